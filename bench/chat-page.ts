@@ -32,7 +32,7 @@ export async function run(): Promise<string> {
     await page.getByTestId("acp-chat-timeline").waitFor({ timeout: 60_000 })
     const folded = page.getByTestId("session-history").locator("button[aria-expanded=false]")
     while (await folded.count()) await folded.first().click()
-    // The long one was used last, so it is open.
+    // The long chat was used last, so it is open.
     const times = { short: [] as number[], long: [] as number[] }
     const results = { short: [] as Smoothness[], long: [] as Smoothness[] }
     for (let count = 0; count < runs; count++) {

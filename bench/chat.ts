@@ -52,7 +52,7 @@ export async function run(): Promise<string> {
     const sessionKey = "agent:main:session-2"
     const rates: number[] = []
     for (let count = 0; count < runs; count++) {
-      // Anew each time: the page opens its own chat when the list changes.
+      // Loaded for each run, since the page opens its own chat when the list changes.
       await callHost(page, "chat", "loadAcpSession", {
         sessionKey,
         workspaceRoot: folder,
@@ -65,7 +65,7 @@ export async function run(): Promise<string> {
         ),
       )
     }
-    // The first load starts the agent's process.
+    // The first load doesn't count: it starts the agent's process.
     const [ours, baseline] = [loads.slice(1), reads.slice(1)]
     return [
       `chat: session updates per second: ${spread(rates)} against ${spread(await bridgeAlone(update))} by the bridge alone`,
@@ -76,7 +76,7 @@ export async function run(): Promise<string> {
   }
 }
 
-/** In the page: what its tester's connection costs is not the chat's. */
+/** Runs in the page, so that the time for Playwright's connection doesn't count. */
 function timeLoad(page: Page, folder: string): Promise<number> {
   const payload = { sessionKey: longSession, workspaceRoot: folder, cwd: folder }
   return page.evaluate(async load => {

@@ -30,7 +30,7 @@ export async function run(): Promise<string> {
   try {
     await page.getByRole("button", { name: "Workspace", exact: true }).click({ timeout: 60_000 })
     await page.getByRole("treeitem", { name: "changed.ts" }).waitFor()
-    // The first text of all brings the editor with it.
+    // The first text also loads the editor.
     lines.push(await measure(page, "the first text of all", [() => openFile(page, "changed.ts")]))
     for (const size of Object.keys(sizes)) {
       const clicks = Array.from({ length: runs }, (_, run) => () => openFile(page, `${size} ${run}.ts`))
@@ -46,7 +46,7 @@ export async function run(): Promise<string> {
   return lines.join("\n")
 }
 
-/** No two lines are the same. */
+/** Returns a text in which no two lines are the same. */
 function code(length: number, seed: number): string {
   let text = `export const file = ${seed}\n`
   for (let line = 0; text.length < length; line++) {
@@ -55,7 +55,7 @@ function code(length: number, seed: number): string {
   return text
 }
 
-/** In passages, since one of 2 MB is too long to be looked for. */
+/** Changes passages of 1,000 lines, since one of 2 MB is too long to be found. */
 function changeEverything(): ScriptStep {
   const lines = code(sizes["2 MB"], 0).split(/(?<=\n)/)
   const edits = []
@@ -76,7 +76,7 @@ async function measure(page: Page, what: string, works: (() => Promise<number>)[
   return `${what}: ${spread(times)} ms, ${describeLongestTask(longest)}`
 }
 
-/** Answers how long it takes from the click until the text is on the screen. */
+/** Returns the milliseconds from the click until the text is on the screen. */
 const openFile = (page: Page, name: string) =>
   page.evaluate(timeUntilDrawn, { press: `[role=treeitem][title="${name}"]`, drawn: ".cm-content .cm-line" })
 
@@ -93,7 +93,7 @@ async function timeUntilDrawn({ press, drawn }: { press: string; drawn: string }
     return line && line !== before && line.textContent
   }
   while (!isDrawn()) await new Promise(requestAnimationFrame)
-  // Once more, when that frame has been painted.
+  // Waits until that frame has been painted.
   await new Promise(requestAnimationFrame)
   return performance.now() - begun
 }

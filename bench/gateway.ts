@@ -30,7 +30,7 @@ async function measure() {
   }
 }
 
-/** One second of the second time is the pause before the first reconnect. */
+/** The second time includes a pause of one second before the first reconnect. */
 export async function run(): Promise<string> {
   await untilPortIsFree()
   const results = []

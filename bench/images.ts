@@ -45,12 +45,12 @@ export async function run(): Promise<string> {
     await page.getByTestId("acp-chat-timeline").waitFor({ timeout: 60_000 })
     const folded = page.getByTestId("session-history").locator("button[aria-expanded=false]")
     while (await folded.count()) await folded.first().click()
-    // Neither of them is open.
+    // Opens a new chat, so that neither of the two is open.
     await page.keyboard.press("Control+n")
     await page.getByTestId("acp-chat-timeline").waitFor({ state: "detached" })
     for (let run = 0; run <= runs; run++) {
       const time = { plain: await openChat(page, plain), pictured: await openChat(page, pictured) }
-      // The first pictures are there, and others still come.
+      // By now, the first images are there, and others are still loading.
       await page.getByTestId("acp-image-part").first().waitFor()
       await wait(1000)
       if (run > 0) times.push(time)
@@ -75,7 +75,7 @@ export async function run(): Promise<string> {
   ].join("\n")
 }
 
-/** As large as what services deliver, and as hard to make small. */
+/** Returns an image as large as those of services, and as hard to compress. */
 function samplePhoto(): Promise<Buffer> {
   const noise = { type: "gaussian", mean: 128, sigma: 20 } as const
   return sharp({ create: { width: 1024, height: 1024, channels: 3, background: "grey", noise } })
@@ -84,7 +84,7 @@ function samplePhoto(): Promise<Buffer> {
     .toBuffer()
 }
 
-/** A chat that orders a picture with each question. */
+/** Returns a chat that requests an image with each question. */
 function chatOf(sessionKey: string): SampleChat {
   const { cwd, turns } = longChat(sessionKey, count * 6, 0)
   const ordered = turns.slice(0, count).map((turn, index) => {

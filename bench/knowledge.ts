@@ -15,7 +15,7 @@ export async function run(): Promise<string> {
   const rows = page.getByTestId("knowledge-file")
   const { lines, measure } = timeSteps(page)
   try {
-    // The application's own start is measured elsewhere.
+    // Waits for the application's own start, which is measured elsewhere.
     await page.waitForTimeout(2000)
     await measure("opening the page", async () => {
       await page.getByTestId("sidebar-new-chat").click()
@@ -52,7 +52,7 @@ function writeNotes(vault: string): void {
   }
 }
 
-/** Runs in the page. Twenty characters without a blank have as many pieces to look for. */
+/** Runs in the page. Twenty Chinese characters without whitespace lead to that many search terms. */
 function ask(): Promise<unknown> {
   const { tessro } = globalThis as unknown as { tessro: HostBridge }
   const queries = Array.from({ length: 84 }, (_, piece) =>

@@ -40,7 +40,7 @@ export async function run(): Promise<string> {
   return lines.join("\n")
 }
 
-/** The gateway hands out 200 at a time. */
+/** Loads the whole chat, of which the gateway returns 200 messages at a time. */
 async function loadAll(page: Page): Promise<void> {
   const view = page.getByTestId("chat-scroll-container")
   const more = page.getByTestId("chat-load-more-history")

@@ -23,7 +23,7 @@ export async function run(): Promise<string> {
   }
 }
 
-/** As the application logs: a few lines, then something else has its turn. */
+/** Logs as the application does: a few lines, then other work. */
 async function logLines(log: (line: string) => void): Promise<void> {
   for (let number = 1; number <= 10_000; number++) {
     log(`[2026-03-04T05:06:07.089Z] [INFO ] Line ${number} of a busy minute`)

@@ -31,7 +31,7 @@ export async function run(): Promise<string> {
     const { body } = await fetch(`${address}/${bytes}`)
     for await (const _ of body!);
   }
-  /** The next piece is sent when the last has arrived. */
+  /** Sends each piece when the one before has arrived. */
   const alternate = (address: string) => async () => {
     const { body } = await fetch(`${address}/0`)
     const reader = body!.getReader()

@@ -10,7 +10,7 @@ export const name = "A question after some years, and on the first day"
 const runs = 12
 const chats = 4000
 
-/** From the Enter key until the answer is shown. The model takes no time. */
+/** Measures the time from the Enter key until the answer is shown. The model takes no time. */
 async function timeQuestions(prepare: (home: string) => void) {
   const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
   prepare(home)
@@ -26,7 +26,7 @@ async function timeQuestions(prepare: (home: string) => void) {
     await input.press("Enter")
     await answers.nth(count).waitFor()
     const time = performance.now() - begun
-    // The list is written, and the page asks for it.
+    // Waits until the list of chats is written, and the page has requested it.
     await page.waitForTimeout(1200)
     return time
   }
@@ -36,7 +36,7 @@ async function timeQuestions(prepare: (home: string) => void) {
       await page.getByTestId("sidebar-new-chat").click()
       await answers.first().waitFor({ state: "detached" })
       const [first, second] = [await ask(0), await ask(1)]
-      // The first chat loads the program's parts.
+      // The first chat doesn't count: it loads the program's modules.
       if (run < 0) continue
       times.first.push(first)
       times.second.push(second)
@@ -50,7 +50,7 @@ async function timeQuestions(prepare: (home: string) => void) {
 export async function run(): Promise<string> {
   const few = await timeQuestions(() => {})
   const many = await timeQuestions(home => writeManyChats(home, chats))
-  // The shortest ones: whatever else the machine does only adds to a time.
+  // Compares the shortest times, since any other work of the machine only adds to them.
   const tell = (which: "first" | "second") =>
     `questions: the ${which} of a chat with ${chats} others ` +
     `${(Math.min(...many[which]) / Math.min(...few[which])).toFixed(2)} times as long as in a new home (at most 2): ` +

@@ -10,7 +10,7 @@ export const name = "Clicks in the list of chats after some years"
 
 const runs = 5
 const chats = 4000
-/** Some of the work comes after the click. */
+/** Milliseconds. Some of the work comes after the click. */
 const settleMs = 500
 
 export async function run(): Promise<string> {
@@ -45,7 +45,7 @@ export async function run(): Promise<string> {
         await input.fill("Hi")
         await input.press("Enter")
         await page.getByText("Hello", { exact: true }).waitFor()
-        // The list follows with a pause.
+        // The list is updated with a delay.
         await page.waitForTimeout(2000)
       },
     ],

@@ -13,7 +13,7 @@ export const name = "The sidebar with many chats"
 
 const runs = 5
 const events = 500
-/** The page asks for the chats at most this often. */
+/** Milliseconds. The page requests the chats at most this often. */
 const pauseMs = 1300
 
 export async function run(): Promise<string> {
@@ -33,7 +33,7 @@ export async function run(): Promise<string> {
     const session = await page.context().newCDPSession(page)
     await session.send("Performance.enable")
 
-    /** How long the page works until it shows so many chats, in milliseconds. */
+    /** Returns how many milliseconds the page works until it shows so many chats. */
     const draw = async (chats: number) => {
       await ask({ chats: 0 })
       await page.reload()
@@ -84,7 +84,7 @@ async function expectRows(page: Page, count: number): Promise<void> {
   while ((await page.locator("li[data-entry]").count()) < count) await wait(20)
 }
 
-/** Notes each row of the list that changes, moves, comes or goes. */
+/** Records each row of the list that changes, moves, or is added or removed. */
 const watchRows = (page: Page) =>
   page.evaluate(`
     globalThis.changedRows = new Set()

@@ -15,7 +15,7 @@ export const run = () =>
     return usable - begun
   })
 
-/** Runs in the page, which answers the time itself: the way back would count otherwise. */
+/** Runs in the page, which reads the clock itself, since the way back would count otherwise. */
 async function untilUsable(): Promise<number> {
   while (!document.querySelector("[data-testid=chat-composer-input]:enabled"))
     await new Promise(requestAnimationFrame)

@@ -8,12 +8,12 @@ const runs = 5
 
 export const name = "What is put in order before the gateway starts, when there is nothing to do"
 
-/** The application with five messengers, as its user starts it each day. */
+/** Starts the application with five messengers, as its user does each day. */
 export async function run(): Promise<string> {
   const home = makeHome("2026.6.5")
   const times: { upkeep: number; spawnToReady: number }[] = []
   try {
-    // The first starts have much to do.
+    // The first starts don't count: they have much to do.
     for (let number = -2; number < runs; number++) {
       const application = await startApplication(home, {})
       const read = async (field: string) => {

@@ -1,6 +1,6 @@
 import type { ProxyRoute } from "../common/model-proxy-messages.ts"
 
-/** The route that a request's address names, and the provider's address for it. */
+/** Returns the route that a request's URL names, and the provider's URL for that request. */
 export function findUpstream(
   routes: ReadonlyMap<string, ProxyRoute>,
   requested = "",
@@ -11,7 +11,10 @@ export function findUpstream(
   return route ? { route, url: joined(route.upstreamBaseUrl.replace(/\/+$/, ""), rest!) + search } : undefined
 }
 
-/** The gateway adds the version to an address without one. Behind this proxy it can't see whether there is one. */
+/**
+ * The gateway appends the version to a base URL without one. It can't see whether the provider's, behind this proxy,
+ * has one.
+ */
 const joined = (address: string, path: string) =>
   (path.startsWith("/v1/") ? address.replace(/\/v1$/, "") : address) + path
 

@@ -15,7 +15,7 @@ interface Exchange {
   response: ServerResponse
 }
 
-/** Passes both bodies on as they arrive. Never fails: what goes wrong is the answer. */
+/** Streams the request to the provider, and its response back. Never rejects: an error becomes the response. */
 export async function forwardRequest({ routes, agent, request, response }: Exchange): Promise<void> {
   const upstream = findUpstream(routes, request.url)
   if (!upstream) {
@@ -23,7 +23,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     return
   }
   const { route, url } = upstream
-  // The gateway knows only the address of this proxy, and has to name the provider's.
+  // The gateway only knows the URL of this proxy, and has to name the provider's.
   const { origin = "unknown", pathname = "" } = URL.parse(route.upstreamBaseUrl) ?? {}
   const sender = { "x-upstream-base-url": origin + pathname }
   const begun = performance.now()
@@ -36,7 +36,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
   const silence = setTimeout(giveUp, route.timeoutMs)
   const endWatch = onWaking(route.upstreamBaseUrl, giveUp)
   response.once("close", () => end.abort())
-  // On a slow line a picture takes minutes, and that is no silence.
+  // On a slow connection, an image takes minutes to send, which is no silence.
   request.on("data", () => silence.refresh())
 
   try {
@@ -45,7 +45,8 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
       dispatcher: agent,
       method: method as Dispatcher.HttpMethod,
       headers: passedHeaders(request.headersDistinct),
-      // A failed request destroys a stream that it was given, and with it the connection for the answer.
+      // A failed request destroys the stream that it was given: `request` itself would take the response's connection
+      // with it.
       body: method === "GET" || method === "HEAD" ? null : request.pipe(new PassThrough()),
       signal: end.signal,
     })
@@ -59,7 +60,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     }
     response.end()
   } catch (error) {
-    // The gateway has left.
+    // The gateway has closed the connection.
     if (response.destroyed && !isTooSilent) return
     const { failure, errorCode } = isTooSilent
       ? { failure: timeoutFailure, errorCode: undefined }
@@ -68,18 +69,18 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     const elapsedMs = Math.round(performance.now() - begun)
     const report = { routeId: route.routeId, origin, category, elapsedMs, code: errorCode }
     console.error(`[model-proxy] upstream request failed ${JSON.stringify(report)}`)
-    // What is missing of a reply that has begun must not look like its end.
+    // An incomplete reply must not look like a complete one.
     if (response.headersSent) response.destroy()
     else answer(response, status, { code, message, errorCode, attempt: attemptOf(error) }, sender)
   } finally {
     clearTimeout(silence)
     endWatch()
-    // A question that was answered before its end has to be read all the same: the next one follows on its connection.
+    // Reads the rest of a request that was answered early: the next one follows on the same connection.
     request.unpipe().resume()
   }
 }
 
-/** Why and where no connection came about: the gateway finds out whether that was the user's proxy. */
+/** Describes the failed connection, by which the gateway recognises a failure of the user's proxy. */
 function attemptOf(error: unknown) {
   const { errors } = Object(error) as { errors?: unknown[] }
   const { message, port, address, hostname } = Object(errors?.[0] ?? error) as Record<string, unknown>

@@ -9,8 +9,8 @@ import { forwardRequest } from "./forward-request.ts"
 import { proxyAgent } from "./proxy-agent.ts"
 
 /**
- * Passes the gateway's requests for models on to their providers, through the user's proxy. The application starts it
- * as a process of its own and tells it the routes.
+ * Passes the gateway's requests for models on to their providers, through the user's proxy. The application starts this
+ * as a separate process, and sends it the routes.
  */
 
 const application = process.parentPort
@@ -37,6 +37,6 @@ server.on("listening", () => {
   if (address && typeof address === "object") tell({ type: "ready", port: address.port })
   else process.exitCode = 1
 })
-// Somebody else may have the earlier worker's port by now.
+// Another program may use the earlier worker's port by now.
 server.once("error", () => server.listen(0, "127.0.0.1"))
 server.listen(Number(process.env[proxyPortVariable] ?? 0), "127.0.0.1")

@@ -1,4 +1,4 @@
-/** These are about one connection and not about the message. */
+/** Headers that concern one connection, not the message. */
 const hopByHop = new Set([
   "connection",
   "keep-alive",
@@ -11,7 +11,7 @@ const hopByHop = new Set([
   "host",
 ])
 
-/** What goes on to the other side. A header that came once stays a single value. */
+/** Returns the headers to pass on. One that came once stays a single value. */
 export function passedHeaders(headers: NodeJS.Dict<string | string[]>): Record<string, string | string[]> {
   const passed: Record<string, string | string[]> = {}
   for (const [name, value] of Object.entries(headers)) {

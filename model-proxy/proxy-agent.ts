@@ -8,13 +8,13 @@ const hasNetworkChanged = watchNetwork()
 let agent: Dispatcher | undefined
 
 /**
- * Sends as the proxy variables of this process say. After a change of the network no connection from before is used
- * again: the next request would wait in vain.
+ * Returns an agent that uses this process's proxy variables. After a change of the network, it is a new one: on an old
+ * connection, a request would wait in vain.
  */
 export function proxyAgent(): Dispatcher {
   const isDead = hasNetworkChanged()
   if (agent && !isDead) return agent
-  // What it still passes on may live.
+  // Requests in progress may still succeed.
   if (agent) agent.close().catch(() => {})
   else silenceExperimentalWarnings()
   agent = newAgent()
@@ -27,18 +27,18 @@ function newAgent(): Dispatcher {
     httpProxy: withScheme(http_proxy ?? HTTP_PROXY),
     httpsProxy: withScheme(https_proxy ?? HTTPS_PROXY),
     noProxy: [no_proxy ?? NO_PROXY, thisMachine].filter(Boolean).join(","),
-    // On one connection for all, a reply that stalls would hold up the others.
+    // With HTTP/2, all replies share one connection, and one that stalls would hold up the others.
     allowH2: false,
-    // Each route has a limit of its own.
+    // Each route has its own timeout.
     headersTimeout: 0,
     bodyTimeout: 0,
   })
 }
 
-/** Many write only "host:port", as most programs take it. */
+/** Many users write only "host:port", which most programs accept. */
 const withScheme = (proxy?: string) => (proxy && !proxy.includes("://") ? `http://${proxy}` : proxy)
 
-/** A SOCKS proxy gives one, and the application would log it at each start. */
+/** A SOCKS proxy causes such a warning, which the application would log at each start. */
 function silenceExperimentalWarnings(): void {
   const printers = process.listeners("warning")
   process.removeAllListeners("warning")

@@ -37,7 +37,7 @@ function check(channel: string, allowed: boolean): void {
   if (!allowed) throw new Error(`Invalid IPC channel: ${channel}`)
 }
 
-/** The shell's own event object stays on this side. */
+/** Hides the shell's own event object from the page. */
 function withoutEvent(listener: EventListener) {
   return (_event: unknown, ...args: unknown[]) => listener(...args)
 }

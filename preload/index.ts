@@ -6,8 +6,8 @@ import { createDesktopBridge } from "./desktop-bridge.ts"
 import { freezeDeep } from "./freeze-deep.ts"
 
 /**
- * Gives the page its only two ways to the main process. Both live among the page's own scripts, so they are
- * frozen: none of those can put a function of its own in their place.
+ * Gives the page its only two ways to the main process. The page's own scripts can access both, so they are frozen: no
+ * script can replace their functions.
  */
 export function installBridge(shell: PreloadShell): void {
   const hostBridge: HostBridge = {

@@ -21,12 +21,12 @@ for (const file of globSync("*.ts", { cwd: inProject("bench") }).sort()) {
   if (wanted.length && !wanted.some(word => file.includes(word))) continue
   try {
     const { name, run } = (await import(inProject("bench", file))) as Measurement
-    // Ahead of its figures: some take minutes.
+    // Comes before the measurement, which can take minutes.
     console.log(name)
     console.log(`  ${(await run()).replaceAll("\n", "\n  ")}`)
   } catch (error) {
     console.log(`${file}: ${error instanceof Error ? error.stack : error}`)
   }
 }
-// A measurement is no test: whatever it says, the command has done its work.
+// Exits with 0 even if a measurement has failed, since it is no test.
 process.exit(0)

@@ -15,18 +15,18 @@ const sources = [
 ]
 const stamp = inProject("build/stamp")
 
-/** Builds the page and the bridge script when a source has changed since the last build. */
+/** Builds the page and the bridge script if a source has changed since the last build. */
 export async function buildPage(): Promise<void> {
   const state = sourceState()
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return
   console.log("Building the page …")
   rmSync(stamp, { force: true })
-  // In a process of its own: the bundler's memory would stay with the application for its whole life.
+  // In a process of its own, since the application would never release the bundler's memory.
   const bundle = promisify(execFile)(process.execPath, [inProject("scripts/bundle.ts")], {
     cwd: projectFolder,
   })
   await bundle.catch(({ stderr, stdout }) => {
-    // After "sudo npm start", or in somebody else's clone.
+    // This happens after "sudo npm start", or in somebody else's clone.
     if (/Permission denied|EACCES/.test(stderr)) {
       throw new CommandError(
         `The page could not be built: ${projectFolder} has files of another user. Make them yours ("sudo chown -R $USER ." there), or use a clone of your own.`,

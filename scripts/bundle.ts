@@ -1,7 +1,7 @@
 import { build } from "vite"
 import { inProject } from "./project.ts"
 
-// A shell or a test may have another one set, and the page would be the slow one for development.
+// A shell or a test may have set another value, which would build the slow development version.
 process.env.NODE_ENV = "production"
 
 await build({ configFile: inProject("renderer/vite.config.ts"), configLoader: "native", logLevel: "warn" })

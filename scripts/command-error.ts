@@ -1,4 +1,4 @@
-/** Something that the user has to mend: its message is the whole output, without a stack trace. */
+/** An error that the user has to fix. Only its message is printed, without a stack trace. */
 export class CommandError extends Error {}
 
 export async function runCommand(command: () => unknown): Promise<void> {

@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 
-/** Only root on Debian: Ubuntu, for one, has a chromium that only leads to another package system. */
+/** Only root on Debian can. On Ubuntu, for example, the package "chromium" only leads to another package system. */
 export function canInstallDebianPackages() {
   try {
     return process.getuid?.() === 0 && /^ID="?debian"?$/m.test(readFileSync("/etc/os-release", "utf8"))
@@ -12,7 +12,7 @@ export function canInstallDebianPackages() {
 }
 
 /**
- * Installs them and answers undefined, or what went wrong.
+ * Installs the packages. Returns undefined, or what went wrong.
  * @param {string[]} packages
  * @returns {string | undefined}
  */

@@ -1,7 +1,7 @@
 import { createServer } from "vite"
 import { inProject } from "./project.ts"
 
-/** The page with a fake bridge, in the ordinary browser: pages can be built without the shell. */
+/** Opens the page in the default browser, with a fake bridge, so that it can be developed without the shell. */
 const server = await createServer({
   configFile: inProject("renderer/vite.config.ts"),
   server: { open: true },

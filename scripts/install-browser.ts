@@ -2,7 +2,7 @@ import { findBrowser } from "../shell/browser/find-browser.ts"
 import { CommandError } from "./command-error.ts"
 import { canInstallDebianPackages, installDebianPackages } from "./debian-packages.mjs"
 
-/** Makes sure that there is a browser for the window; on Debian, as root, by installing one. */
+/** Throws if there is no browser for the window. As root on Debian, installs one instead. */
 export function installBrowser(env = process.env): void {
   if (findBrowser(env)) return
   if (env.TESSRO_BROWSER) {

@@ -13,23 +13,25 @@ import { delimiter, dirname, join } from "node:path"
 import { canInstallDebianPackages, installDebianPackages } from "./debian-packages.mjs"
 import { usersEnvironment } from "./users-environment.mjs"
 
-/** Tessro's own Node, which the packages bring. */
+/** Returns the path of Tessro's own Node, which is one of the packages. */
 export const nodeIn = project => join(project, "node_modules/node/bin/node")
 
-/** Installs the packages when the lock file is not the one of the last finished install. */
+/** Installs the packages, unless the last complete installation had the same lock file. */
 export function installPackages(project) {
   const lock = readFileSync(join(project, "package-lock.json"), "utf8")
-  // Inside node_modules, so that it goes with it; written last, so that a cut-off install does not count.
+  // Inside node_modules, so that it is deleted with it. Written last, so that an interrupted installation doesn't
+  // count.
   const stamp = join(project, "node_modules/.installed-lock.json")
   const isInstalled = () =>
     existsSync(stamp) && readFileSync(stamp, "utf8") === lock && existsSync(nodeIn(project))
   if (isInstalled()) return true
 
   console.log("Installing Tessro's packages (npm ci) …")
-  // Two at once would delete each other's files. The lock belongs to our open folder, and goes with this process.
+  // Two installations at once would delete each other's files. The lock belongs to this open folder, and ends with this
+  // process.
   const opened = openSync(project)
   spawnSync("flock", ["3"], { stdio: ["ignore", "ignore", "ignore", opened] })
-  // Not in the system's temporary folder: on some machines no program may run from there.
+  // Not in the system's temporary folder: on some machines, no program may run from there.
   const folder = join(project, "build/node-for-npm")
   try {
     if (isInstalled()) return true
@@ -48,8 +50,8 @@ export function installPackages(project) {
 }
 
 /**
- * npm runs on our own Node. On an older one it leaves out, without a word, native parts whose package asks for a newer
- * one, and some packages refuse to be installed. It can't be the one in node_modules either: npm deletes that first.
+ * Installs a Node for npm. On an older one, npm silently leaves out native parts whose package requires a newer one,
+ * and some packages refuse to be installed. The one in node_modules can't run npm either: npm deletes it first.
  */
 function installNode(folder, lock) {
   rmSync(folder, { recursive: true, force: true })
@@ -57,7 +59,7 @@ function installNode(folder, lock) {
   const { version } = JSON.parse(lock).packages["node_modules/node"]
   const wanted = { dependencies: { node: version }, allowScripts: { node: true } }
   writeFileSync(join(folder, "package.json"), JSON.stringify(wanted))
-  // A script of its package fetches it, and npm's setting "ignore-scripts" forbids that like all others.
+  // An install script of the package downloads it, which npm's setting "ignore-scripts" would prevent.
   const failure = npm(folder, process.execPath, "install", "--ignore-scripts=false", "--no-package-lock")
   return failure ?? prepareNode(nodeIn(folder))
 }
@@ -69,9 +71,9 @@ function installOn(folder, project) {
   renameSync(nodeIn(folder), nodeIn(project))
 }
 
-/** Answers what went wrong, if anything did. */
+/** Runs an npm command. Returns what went wrong, or undefined. */
 function npm(cwd, node, ...command) {
-  // Whoever types "yarn start" or "pnpm start" has the path of that one there, and its settings.
+  // After "yarn start" or "pnpm start", this is the path of that program, and the environment contains its settings.
   const { npm_execpath = "" } = process.env
   const isNpm = /npm-cli\.c?js$/.test(npm_execpath)
   const env = isNpm ? process.env : usersEnvironment()
@@ -83,11 +85,11 @@ function npm(cwd, node, ...command) {
     env: {
       ...env,
       PATH: `${dirname(node)}${delimiter}${env.PATH}`,
-      // Only Debian's Node knows a company's certificate authority from the system. Newer ones ask for it when told to,
-      // older ones read a file.
+      // Only Debian's Node uses the system's certificates, which may include a company's authority. Newer versions of
+      // other builds do so with the first variable, older ones read the file in the second.
       NODE_USE_SYSTEM_CA: "1",
       NODE_EXTRA_CA_CERTS: env.NODE_EXTRA_CA_CERTS ?? "/etc/ssl/certs/ca-certificates.crt",
-      // Its warnings of npm's code would hide what npm says.
+      // Node's warnings about npm's code would hide npm's own messages.
       NODE_NO_WARNINGS: "1",
     },
     stdio: ["ignore", "ignore", "pipe"],
@@ -95,7 +97,7 @@ function npm(cwd, node, ...command) {
   if (status !== 0) return explain(error ? error.message : stderr, cwd)
 }
 
-/** A bare Debian lacks a library that Node needs. */
+/** Installs a library that Node needs, and that a minimal Debian lacks. */
 function prepareNode(node) {
   const trial = spawnSync(node, ["--version"], { encoding: "utf8" })
   if (!/libatomic/.test(trial.stderr)) return
@@ -108,7 +110,7 @@ function explain(output, folder) {
   if (/ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT/.test(output)) {
     return `${failed} the npm registry cannot be reached. Check the network connection and npm's proxy setting, then run the command again.`
   }
-  // On a full disk npm leaves files empty without a word, and stumbles over them later. Node 18.0 can't tell the room.
+  // On a full disk, npm silently leaves files empty, and fails on them later. Node 18.0 has no `statfsSync`.
   const { bavail, bsize } = fs.statfsSync?.(folder) ?? {}
   if (/ENOSPC/.test(output) || bavail * bsize < 1e9) {
     return `${failed} the disk has too little room. They need 1.5 GB. Make room, then run the command again.`

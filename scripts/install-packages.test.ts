@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { promisify } from "node:util"
 import { beforeEach, expect, test } from "vitest"
 
-/** Does what npm does with our Node and its own, and notes each command. */
+/** A fake of npm, which also deletes Tessro's Node and installs it. Records each command. */
 const npm = `
 const { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } = require("node:fs")
 const command = process.argv[2]
@@ -38,7 +38,7 @@ const changeLock = (version: string) =>
     JSON.stringify({ packages: { "node_modules/node": { version } } }),
   )
 
-/** As npm starts it: with the packages' own Node first on the path. */
+/** Starts the installation as npm does, with the packages' own Node first in PATH. */
 const install = (variables = {}) =>
   promisify(execFile)(process.execPath, ["--input-type=module", "--eval", script], {
     cwd: project,

@@ -8,11 +8,11 @@ import { gatherRelease } from "./release/gather.ts"
 import { publishRelease } from "./release/publish.ts"
 
 /**
- * Writes a release and its record into `release/<channel>`, for any web server to offer `release` as the address for
- * updates. Without a version it takes that of package.json; a second word names another folder than `release`.
+ * Writes a release and its record into `release/<channel>`. Any web server can offer `release` as the URL for updates.
+ * The first argument is the version, by default that of package.json, the second another folder than `release`.
  */
 
-/** What the application needs to run. Whoever adds a folder at the top of the project adds it here. */
+/** What the application needs to run. A new top-level folder of the project has to be added here. */
 const parts = [
   "common",
   "shell",

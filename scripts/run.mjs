@@ -1,5 +1,5 @@
-// The entry of every npm script. It runs before any package exists, on whatever Node the machine has:
-// plain JavaScript, nothing newer than Node 18.
+// The entry of every npm script. It runs before any package is installed, on whatever Node the machine has: plain
+// JavaScript, nothing newer than Node 18.
 import { spawn } from "node:child_process"
 import { constants } from "node:os"
 import { dirname, join } from "node:path"
@@ -9,17 +9,17 @@ import { usersEnvironment } from "./users-environment.mjs"
 
 const project = dirname(dirname(fileURLToPath(import.meta.url)))
 const [command, ...rest] = process.argv.slice(2)
-// Read at once: who started this can be gone when the packages are there.
+// Read before the installation: the npm process with this environment may have ended afterwards.
 const env = command === "start" ? usersEnvironment() : process.env
 
 if (!installPackages(project)) process.exit(1)
 
 const node = nodeIn(project)
-// A company's certificate authority is known to the system, and Node asks that only when told to.
+// Uses the system's certificates, which may include a company's authority.
 const options = command === "start" ? ["--use-system-ca"] : []
-// A process group of its own: Ctrl+C would otherwise reach the command twice, from the terminal and from npm.
+// In a process group of its own. Otherwise, Ctrl+C would reach the command twice, from the terminal and from npm.
 const child = spawn(node, [...options, join(project, "scripts", `${command}.ts`), ...rest], {
-  // Node keeps what it compiled. Without that, the window comes a tenth of a second later.
+  // Node's compile cache. Without it, the window opens a tenth of a second later.
   env: { NODE_COMPILE_CACHE: join(project, "build/compile-cache"), ...env },
   stdio: "inherit",
   detached: true,

@@ -4,8 +4,8 @@ import { join } from "node:path"
 import { endProcesses, killProcesses } from "../tests/kill-processes.ts"
 
 /**
- * Gives this process and all that it starts a temporary folder of their own. However it ends, the folder goes with it,
- * and so does every process that has the folder in its environment.
+ * Gives this process, and all that it starts, a temporary folder of their own. However this process ends, the folder is
+ * deleted, and every process that has it in its environment is killed.
  */
 export function useTestFolder(): void {
   const folder = mkdtempSync(join(tmpdir(), "tessro-tests-"))
@@ -16,7 +16,7 @@ export function useTestFolder(): void {
   })
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
-      // Not killed at once: the test runner has hidden the terminal's cursor.
+      // SIGKILL comes only later: first, the test runner has to show the terminal's cursor again.
       killProcesses(folder, "everything", signal)
       endProcesses(folder, 2000)
       process.exit(128 + constants.signals[signal])

@@ -39,7 +39,7 @@ await runCommand(async () => {
   process.exitCode = results.every(result => result.passed) ? 0 : 1
 })
 
-/** Those that have a file for the filters. */
+/** Returns the projects that have a test file for the filters. */
 function filteredProjects(): Project[] {
   const { stdout } = spawnSync(
     process.execPath,

@@ -2,12 +2,12 @@ import { readFileSync, readlinkSync, realpathSync } from "node:fs"
 import { delimiter } from "node:path"
 
 /**
- * The environment of the terminal in which npm was started. npm adds our Node, our tools and much else, and the
- * commands of the agents would find all of it.
+ * Returns the environment of the terminal in which npm was started. npm adds Tessro's Node, its tools and much else,
+ * which the agents' commands would find.
  */
 export const usersEnvironment = () => withoutAdditions(givenToNpm() ?? process.env)
 
-/** Only Linux tells it, and only while npm still runs. */
+/** Returns the environment of the npm process. This needs Linux, and npm has to be running still. */
 function givenToNpm() {
   const { npm_node_execpath, npm_lifecycle_script } = process.env
   if (!npm_lifecycle_script) return
@@ -15,13 +15,13 @@ function givenToNpm() {
     const parent = `/proc/${process.ppid}`
     const entries = readFileSync(`${parent}/environ`, "utf8").split("\0").filter(Boolean)
     const env = Object.fromEntries(entries.map(entry => entry.split(/=(.*)/s, 2)))
-    // A program that npm runs has the same script. What that one hands on is meant to be so.
+    // A program that npm has started has the same script. What that program passes on is intended.
     const isNpm = env.npm_lifecycle_script !== npm_lifecycle_script
     if (isNpm && readlinkSync(`${parent}/exe`) === realpathSync(npm_node_execpath)) return env
   } catch {}
 }
 
-/** What npm is known to add, also when one has started another. */
+/** Removes what npm is known to add, even if one npm has started another. */
 function withoutAdditions({ ...env }) {
   if (!env.npm_lifecycle_script) return env
   for (const name of Object.keys(env)) {

@@ -27,7 +27,7 @@ const config = { npm_config_fund: "false" }
 test.runIf(hasNpm).each([
   ["start", config],
   ["run start", config],
-  // What a script of the user's own sets for it is kept.
+  // Variables that the user's own script sets are kept.
   ["run outer", { OWN: "1" }],
   ["run spawn", { OWN: "1" }],
 ])("npm %s adds nothing to the user's environment", (command, more) => {

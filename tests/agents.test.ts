@@ -32,7 +32,7 @@ const card = (name: string) => page.getByRole("article", { name })
 const button = (name: string) => page.getByRole("button", { name })
 const toast = (text: string) => page.locator("[data-sonner-toast]").getByText(text).first().waitFor()
 
-/** What is done on the agents page; afterwards the chat is open as before. */
+/** Does something on the agents page, and returns to the chat. */
 async function onAgentsPage(work: () => Promise<void>) {
   await page.getByTestId("sidebar-nav-agents").click()
   await work()

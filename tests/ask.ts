@@ -3,7 +3,7 @@ import { expect } from "vitest"
 
 const inputOf = (page: Page) => page.getByTestId("chat-composer-input")
 
-/** Writes to the agent, once it can be written to: a gateway that was killed takes a while to come back. */
+/** Sends a message once the composer is enabled: a gateway that was killed takes a while to come back. */
 export async function write(page: Page, question: string): Promise<void> {
   const input = inputOf(page)
   await expect.poll(() => input.isEnabled(), { timeout: 30_000 }).toBe(true)
@@ -11,10 +11,10 @@ export async function write(page: Page, question: string): Promise<void> {
   await input.press("Enter")
 }
 
-/** Not for a question that is refused: its text comes back before anyone has seen the composer empty. */
+/** Not for a question that is refused: its text is back before this has seen the composer empty. */
 export async function ask(page: Page, question: string): Promise<void> {
   await write(page, question)
-  // It stays in the composer while the gateway restarts.
+  // The text stays in the composer while the gateway restarts.
   await expect.poll(() => inputOf(page).inputValue(), { timeout: 30_000 }).toBe("")
 }
 

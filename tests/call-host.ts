@@ -4,7 +4,7 @@ import type { HostActionName, HostModuleName, HostPayload, HostResult } from "..
 
 declare const tessro: HostBridge
 
-/** Asks the application as its page does. */
+/** Calls an action of the main process, as the page does. */
 export async function callHost<M extends HostModuleName, A extends HostActionName<M>>(
   page: Page,
   module: M,

@@ -7,7 +7,7 @@ import { startTelegram } from "../gateway/testing/services/telegram.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** A bot that answers from the first minute on, with a service of its own in Telegram's place. */
+/** A bot that answers from the first minute on, with a fake of Telegram's service. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-channels-"))
 const controlFile = join(home, "control.json")

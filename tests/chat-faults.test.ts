@@ -7,7 +7,7 @@ import { ask } from "./ask.ts"
 import { killProcesses, type ProcessName } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** Processes die while the agent answers. The page and the transcript must have every word once. */
+/** Processes are killed while the agent answers. The page and the transcript must contain every word once. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chat-faults-"))
 const control = join(home, "control.json")
@@ -27,7 +27,7 @@ const shown = () => find("acp-chat-timeline").innerText()
 const numbersIn = (text: string) => [...text.matchAll(/Line (\d+)/g)].map(([, number]) => Number(number))
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
 
-/** What the gateway wrote down of the chat that began with the question. */
+/** Returns the transcript of the chat that began with the question. */
 function transcriptOf(question: string): string {
   const folder = join(home, ".brantlix/agents/main/sessions")
   const texts = readdirSync(folder)
@@ -43,11 +43,11 @@ test.each(["the gateway", "the agent's process", "everything"] as const)(
   async name => {
     const question = `What if ${name} ends?`
     await find("sidebar-new-chat").click()
-    // In one paragraph: of a long reply only what is near the view is in the page.
+    // In one paragraph: of a long reply, the page only contains what is near the view.
     play({ repeat: 60, steps: [{ text: "Line {n}, ", waitMs: 30 }] }, { text: "The end." })
     await ask(application.page, question)
     await soon(async () => numbersIn(await shown()).length).toBeGreaterThan(10)
-    // A new gateway knows nothing of the old one's script.
+    // The new gateway would start the old script from its beginning.
     play({ text: "The end." })
     const before = numbersIn(await shown())
     kill(name)
@@ -70,7 +70,7 @@ test.each(["the gateway", "the agent's process", "everything"] as const)(
 test.each(["the gateway", "the agent's process"] as const)("%s is killed right after Enter", async name => {
   const question = `And if ${name} never hears of it?`
   await find("sidebar-new-chat").click()
-  // A reply that is cut off at its last word is written once more.
+  // Waits first: a reply that is interrupted at its last word would be written again.
   play({ waitMs: 300 }, { text: "Here is the answer." })
   await ask(application.page, question)
   kill(name)

@@ -7,7 +7,7 @@ import { copiedText } from "./copied-text.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { writeChats } from "./write-chats.ts"
 
-/** From one chat page to the other, in a chat that is longer than what the gateway hands out at once. */
+/** From one chat page to the other, in a chat that is longer than what the gateway returns at once. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chat-runtimes-"))
 let application: RunningApplication
@@ -31,7 +31,7 @@ const loadedCode = () =>
       .join(),
   )
 
-/** Answers which parts of the chat are copied. */
+/** Copies the chat, and returns which of its parts the copy contains. */
 async function copyAll(): Promise<number[]> {
   const { page } = application
   await find("chat-scroll-column").getByText("That was part 98.").last().click()

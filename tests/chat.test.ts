@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** The chat as a user meets it, from the first start on a machine that knows nothing of Tessro. */
+/** The chat as a new user meets it, from the first start on. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chat-"))
 const project = join(home, "project")
@@ -23,7 +23,7 @@ beforeAll(async () => {
 })
 afterAll(() => application?.quit())
 
-/** What the agent does with the next prompt. Until the first call, the built-in agent answers. */
+/** Sets what the agent does with the next prompt. Until the first call, the built-in agent answers. */
 const play = (...turn: ScriptStep[]) => writeFileSync(control, JSON.stringify({ turns: [turn] }))
 const lines = (name: string, count: number): ScriptStep => ({
   repeat: count,
@@ -34,7 +34,7 @@ const soon = <T>(look: () => Promise<T>) => expect.poll(look)
 const input = () => page.getByTestId("chat-composer-input")
 const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
 const lastReply = () => page.getByTestId("acp-assistant-message").last().innerText()
-/** How far a reply of numbered lines has come. */
+/** Returns the last number in a reply of numbered lines. */
 const lastLine = async () => Number(/(\d+)\.\s*$/.exec(await lastReply())?.[1] ?? 0)
 const hasEnded = () => page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
 const chat = (title: string) => page.getByTestId("session-history").getByText(title)
@@ -45,7 +45,7 @@ async function ask(question: string): Promise<void> {
   await page.keyboard.press("Enter")
 }
 
-/** All that was said in the shown chat, from its beginning: only what is near the view is in the page. */
+/** Returns all messages of the open chat. Scrolls through it, since the page only contains what is near the view. */
 function conversation(): Promise<string[]> {
   return page.getByTestId("chat-scroll-container").evaluate(async view => {
     const said = new Map<string, string>()
@@ -56,7 +56,7 @@ function conversation(): Promise<string[]> {
     view.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 }))
     for (let position = 0; position < view.scrollHeight; position += view.clientHeight / 2) {
       view.scrollTop = position
-      // The rows that come into view, and those that follow when they are lower than they were thought to be.
+      // Once for the rows that come into view, and once for those that follow if these are lower than estimated.
       await drawn()
       await drawn()
       for (const row of view.querySelectorAll<HTMLElement>("[data-row]")) {
@@ -106,7 +106,7 @@ test("the line that the user reads stays in its place while the reply grows, end
   const line = page.getByText(firstInView, { exact: true })
   const before = await line.boundingBox()
   await hasEnded()
-  // The tools fold a second later.
+  // The tool calls fold a second later.
   await page.waitForTimeout(1500)
   expect(await line.boundingBox()).toEqual(before)
 })
@@ -186,7 +186,7 @@ test("a reply can be stopped, and the next question is answered", async () => {
 })
 
 test("a reply goes on while the user is in another chat, in another folder", async () => {
-  // A start opens the chat with the latest answer.
+  // Held until the other chat has its reply: the next start opens the chat with the latest one.
   play(lines("First", 199), { hold: "end" }, { text: "First 200." })
   await ask("Take your time")
   await soon(lastLine).toBeGreaterThan(5)
@@ -244,7 +244,7 @@ test("in a narrow window, as large letters make it, files lie above the agent's 
   await page.getByTestId("chat-toolbar-actions").getByRole("button", { name: "Workspace" }).click()
   const panel = page.getByTestId("artifact-panel-aside")
   await panel.getByText("Waits for your answer").waitFor()
-  // What is typed beside the file is seen.
+  // The file must not cover the composer.
   await input().click()
   await panel.getByRole("button", { name: "Show", exact: true }).click()
   await reject.click()

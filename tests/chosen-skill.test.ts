@@ -25,7 +25,7 @@ afterAll(async () => {
 const question = "Write the report for the team:\n    3 visits"
 const token = "/weekly-report"
 
-/** Everywhere the user reads what they typed, and a lone token where that was all. */
+/** Expects the user's own text wherever it is shown, and the token alone where that was all. */
 async function expectOwnWords(): Promise<void> {
   const { page } = application
   await expect.poll(() => page.getByTestId("acp-user-message").allInnerTexts()).toEqual([question, token])

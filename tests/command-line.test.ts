@@ -22,7 +22,7 @@ const askOldWay = (channel: string, ...values: unknown[]) =>
 
 test("the page gets all that a talkative doctor says, up to 10 MiB", async () => {
   await callHost(application.page, "brantlix", "getSkillsDir")
-  // The doctor names the key that it doesn't know, twice.
+  // The doctor names the unknown key twice.
   const key = `private${"é".repeat(4 * 1024 * 1024)}`
   writeFileSync(join(gatewayHome(), "brantlix.json"), JSON.stringify({ meta: { [key]: 1 } }))
   const { stdout, ...result } = await callHost(application.page, "app", "brantlixDoctor", {

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { type Browser, chromium, type Page } from "playwright-core"
 
-/** The browser notes its debugging port in its profile. */
+/** The browser writes its debugging port into its profile. */
 const portFile = (userData: string) => join(userData, "browser/DevToolsActivePort")
 
 export function hasWindow(userData: string): boolean {
@@ -11,7 +11,7 @@ export function hasWindow(userData: string): boolean {
   return existsSync(file) && readFileSync(file, "utf8").includes("\n")
 }
 
-/** So that the next window can be told from the last one. */
+/** Lets `hasWindow` wait for the next window. */
 export const forgetWindow = (userData: string) => rmSync(portFile(userData), { force: true })
 
 export async function connectToWindow(userData: string): Promise<{ browser: Browser; page: Page }> {
@@ -21,7 +21,7 @@ export async function connectToWindow(userData: string): Promise<{ browser: Brow
     const pages = browser.contexts().flatMap(context => context.pages())
     const page = pages.find(page => page.url().startsWith("https:"))
     if (page) {
-      // The browser may still be on the way to it, and refuses commands until it is there.
+      // The browser may still be loading the page, and rejects commands until then.
       await page.waitForLoadState("domcontentloaded")
       return { browser, page }
     }

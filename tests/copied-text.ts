@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core"
 
-/** Copies what is selected in the page. */
+/** Returns what a copy of the page's selection contains. */
 export const copiedText = (page: Page): Promise<string> =>
   page.evaluate(() => {
     const clipboardData = new DataTransfer()

@@ -102,7 +102,7 @@ test("other users of the machine, who see all programs' arguments, see no token"
   await expect.poll(opened).toContain("/dreaming#token=")
   expect(opened().split("\n")[0]).toBe(`file://${home}/tessro-opens-gateway.html`)
 
-  // Nor does who takes the port while the page is open: its key opens the page, and is not the token.
+  // Nor does a program that takes the port while the page is open: the page's key only opens the page.
   expect(opened()).not.toContain(token)
   const [, origin, key] = /url=(.+)\/dreaming#token=(\w+)/.exec(opened())!
   const headers = { Authorization: `Bearer ${key}` }

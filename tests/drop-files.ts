@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core"
 
-/** Drags files out of another program. */
+/** Drops files, as if they were dragged from another program. */
 export async function dropFiles(target: Locator, ...files: string[]): Promise<void> {
   const { x, y } = (await target.boundingBox())!
   const session = await target.page().context().newCDPSession(target.page())

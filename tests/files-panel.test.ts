@@ -85,7 +85,7 @@ test("the line that is read keeps its place when the agent changes the file abov
   await page.getByRole("treeitem", { name: "c-long.txt" }).click()
   const line = (text: string) => page.locator(".cm-line").getByText(text, { exact: true })
   await line("line 0").waitFor()
-  // At once: what the wheel scrolls may still move when its place is read.
+  // Without the mouse wheel, after which the text may still be moving when its position is read.
   await line("line 0").evaluate(first => first.closest(".cm-scroller")!.scrollTo({ top: 2000 }))
   const read = line("line 110")
   const place = await read.boundingBox()

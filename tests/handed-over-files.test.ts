@@ -12,12 +12,12 @@ import { ask } from "./ask.ts"
 import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** What an agent shows in its answer, and what it hands over. */
+/** Images and files in an agent's reply. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-files-"))
 const control = join(home, "control.json")
 const picture = join(home, "wide.png")
-/** Drawn as it is, it ends in ".png". */
+/** Displayed as it is, it ends in ".png". */
 const disguised = "a\u202egnp.exe"
 
 const requests: string[] = []
@@ -80,7 +80,7 @@ That is all.`
     expect(await transcript().innerText()).not.toContain("MEDIA:")
   }
   await looksRight()
-  // What is no part of the agent's text shows at once.
+  // Images outside of the agent's text are loaded immediately.
   await expect.poll(() => requests).toEqual(["/part.png"])
   await page
     .getByRole("button", { name: /Show picture from 127\.0\.0\.1/ })

@@ -17,12 +17,12 @@ import { callHost } from "./call-host.ts"
 import { makeHome, type OldHome } from "./homes/make-home.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** Tessro over what older versions, crashes and text editors leave behind. */
+/** Starts Tessro with what older versions, crashes and text editors leave behind. */
 
 let application: RunningApplication | undefined
 afterEach(() => application?.end())
 
-/** As a user starts it: nobody clicks anything until the gateway is there. */
+/** Starts the application as a user does, who clicks nothing until the gateway has started. */
 async function start(home: string, wishes: TestControl = {}): Promise<RunningApplication> {
   await application?.end()
   const control = join(home, "control.json")
@@ -32,7 +32,7 @@ async function start(home: string, wishes: TestControl = {}): Promise<RunningApp
   return application
 }
 
-/** What the gateway says of each messenger. */
+/** Returns the gateway's error for each messenger. */
 async function channelErrors({ page }: RunningApplication): Promise<Record<string, string>> {
   const { channelAccounts } = (await callHost(page, "gateway", "rpc", { method: "channels.status" })) as {
     channelAccounts: Record<string, { lastError?: string }[]>
@@ -52,7 +52,7 @@ function installRecords(home: string): Record<string, { version: string }> {
   )
 }
 
-/** What a start may leave alone. */
+/** Returns what a start with nothing to repair has to leave alone. */
 function upkeepOf(home: string) {
   const extensions = stateFile(home, "extensions")
   const files = readdirSync(extensions, { recursive: true, encoding: "utf8" }).filter(
@@ -68,7 +68,7 @@ function upkeepOf(home: string) {
 interface Row {
   channels: string[]
   hasChats: boolean
-  /** What else must hold after the first start. */
+  /** Further checks after the first start. */
   check(home: string, started: RunningApplication): void
 }
 
@@ -113,7 +113,7 @@ test.each(Object.entries(rows))(
     const { page } = started
     const errors = await channelErrors(started)
     expect(Object.keys(errors).sort()).toEqual(row.channels)
-    // None has a whole login, but every one has its plug-in.
+    // None has a complete login, but every one has its plug-in.
     expect(Object.values(errors).filter(error => error.includes("plug-in"))).toEqual([])
     if (row.hasChats) {
       const folder = page.getByTestId("session-history").locator("section", { hasText: "garden" })
@@ -173,7 +173,7 @@ test("accounts and browser preferences that can't be read keep nobody from the c
   const home = makeHome("by-hand")
   const userData = join(home, ".config/tessro")
   mkdirSync(join(userData, "browser/Default/Preferences/mine"), { recursive: true })
-  // Nobody can follow it, not even root.
+  // A link to itself, which not even root can read.
   const accounts = join(userData, "tessro-providers.json")
   symlinkSync(accounts, accounts)
   const { page } = await start(home)
@@ -186,7 +186,7 @@ test("a file that can't be written is named, and Restart tries again", async () 
   const home = makeHome("by-hand")
   const inTheWay = stateFile(home, "migrations")
   writeFileSync(inTheWay, "")
-  // Then no failed start can tell.
+  // Otherwise, a failed start would report the file.
   const userData = join(home, ".config/tessro")
   mkdirSync(userData, { recursive: true })
   writeFileSync(join(userData, "settings.json"), JSON.stringify({ gatewayAutoStart: false }))

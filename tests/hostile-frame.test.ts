@@ -5,7 +5,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { type RunningShell, startShell } from "./start-shell.ts"
 
-/** A page in a frame that wants to command the window, or the user's browser. */
+/** A page in a frame that tries to control the window, or the user's browser. */
 
 const place = { input: 50, button: 150, link: 250 }
 const attack = `<style>[style] { position: fixed; height: 80px; width: 200px }</style>
@@ -51,7 +51,7 @@ const expectSeen = async (...events: string[]) => {
 beforeAll(async () => {
   await once(server.listen(0, "127.0.0.1"), "listening")
   shell = await startShell()
-  // The browser's questions are for the shell to answer.
+  // The shell has to answer the browser's dialogs. Without a listener, Playwright would do so.
   shell.page.on("dialog", () => {})
   await shell.run(({ window, Menu, seen }) => {
     window.webContents.setWindowOpenHandler(({ url }) => {

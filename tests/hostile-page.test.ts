@@ -10,7 +10,9 @@ import { attackPage } from "./hostile-page/attack.ts"
 import { listen } from "./hostile-page/listen.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** Pages that an agent has written, in the two places that show them. One wants out, the others only want to work. */
+/**
+ * Pages that an agent has written, in the two places that show them. One tries to escape, the others only have to work.
+ */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-hostile-"))
 const netLog = join(home, "net-log.json")
@@ -37,7 +39,7 @@ const pages = {
   </script>`,
   "slides.html": `<script>location.hash = "1"</script><h1>First slide</h1>`,
   "eager.html": `<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 10)</script>`,
-  // Some names could be read in two ways: such a page isn't loaded.
+  // Some names could be decoded in two ways: such a page isn't loaded.
   "100%.html": "",
   "clinging.html": `<script>onbeforeunload = () => { while (true); }</script>`,
   "endless.html": `<h1>Counting</h1><script>setTimeout(() => { while (true); }, 500)</script>`,
@@ -75,7 +77,7 @@ afterAll(async () => {
   servers.close()
 })
 
-/** Among those that show pages. */
+/** Returns the id of the busiest process among those that show pages. */
 async function busiestProcess(): Promise<number> {
   const browser = await application.page.context().browser()!.newBrowserCDPSession()
   const read = async () => {
@@ -107,7 +109,7 @@ async function show(place: Place, name: keyof typeof pages): Promise<Frame> {
   }
 }
 
-/** Either place has a frame of its own, and the other one may show the same page. */
+/** Each place has its own frame, and the other one may show the same page. */
 async function findFrame(place: Place, name: string): Promise<Frame | undefined> {
   for (const frame of application.page.frames()) {
     if (!new URL(frame.url() || "about:blank").pathname.endsWith(name)) continue
@@ -154,7 +156,7 @@ for (const place of ["Preview", "Workspace"] as const) {
 
     const slides = await show(place, "slides.html")
     await slides.waitForURL(/#1$/)
-    // It would load again and again.
+    // A page that is loaded again and again never gets this old.
     await slides.waitForFunction("performance.now() > 1000")
   })
 }
@@ -191,7 +193,7 @@ test("a page that never ends holds up nothing, and comes back after its process 
   await page.keyboard.type("Typing goes on")
   expect(await input.inputValue()).toBe("Typing goes on")
 
-  // Playwright takes the end of a frame's process for the page's.
+  // Playwright reports the end of a frame's process as the page's crash.
   const crash = page.waitForEvent("crash")
   process.kill(await busiestProcess(), "SIGKILL")
   await crash
@@ -201,7 +203,7 @@ test("a page that never ends holds up nothing, and comes back after its process 
   await again.getByRole("button", { name: "Retry" }).click()
   await expect.poll(() => findFrame("Preview", "endless.html")).toBeDefined()
 
-  // A page that never agrees to leave goes with Tessro's own, and leaves its place to the next.
+  // A page that blocks leaving goes with Tessro's own page, and makes room for the next.
   await show("Preview", "clinging.html")
   await again.reload()
   await show("Preview", "to-do.html")
@@ -209,7 +211,7 @@ test("a page that never ends holds up nothing, and comes back after its process 
 
 test("the browser's own log knows none of the page's hosts, and the user's browser got no address", async () => {
   const { page } = application
-  // What the servers and the log would have told.
+  // A control: the servers and the log do record such requests.
   await page.evaluate(port => {
     for (const origin of [`http://127.0.0.1:${port}`, "https://control.example"]) {
       fetch(`${origin}/control`, { mode: "no-cors" }).catch(() => {})

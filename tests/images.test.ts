@@ -7,7 +7,7 @@ import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { startImages } from "../gateway/testing/services/images.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** Pictures that the agent orders and that come while the chat goes on. */
+/** Images that the agent requests, and that arrive while the chat continues. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-pictures-"))
 const control = join(home, "control.json")
@@ -35,7 +35,7 @@ const pictures = () => page.getByTestId("acp-image-part").getByRole("img")
 const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
 const view = () => page.getByTestId("chat-scroll-container")
 const placeOf = async (element: Locator) => Math.round((await element.boundingBox())!.y)
-/** Where it stands once the view has stopped scrolling. */
+/** Returns the position of an element once the view has stopped scrolling. */
 async function restingPlaceOf(element: Locator): Promise<number> {
   let place = await placeOf(element)
   const isAtRest = async () => {
@@ -51,7 +51,7 @@ async function scrollToStart(): Promise<void> {
   await view().hover()
   await page.mouse.wheel(0, -100_000)
 }
-/** Those that the gateway still has to hand over. */
+/** Returns the number of images that the gateway still has to deliver. */
 const pendingPictures = () =>
   readdirSync(join(home, ".brantlix/state/pictures")).filter(name => name.endsWith(".json")).length
 const order: ScriptStep = { tool: { name: "image_generate", input: { prompt: "A red circle" } } }
@@ -117,7 +117,7 @@ test("what is read below the call stays in its place", async () => {
   await scrollToStart()
   const call = page.getByTestId("acp-tool-call-card")
   await soon(() => call.getAttribute("data-expanded")).toBe("false")
-  // Half of the call is still in view.
+  // Leaves half of the call in view.
   await page.mouse.wheel(0, (await placeOf(call)) + 14 - (await placeOf(view())))
   const row = page.getByText("Row 3.", { exact: true })
   const before = await restingPlaceOf(row)

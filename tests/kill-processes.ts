@@ -9,8 +9,8 @@ const processes = {
 export type ProcessName = keyof typeof processes
 
 /**
- * Those with this text in their environment: a folder that only one test uses names all that it has started, however
- * far from it. Answers whether there were any; the signal 0 only looks.
+ * Sends a signal to all processes with this text in their environment. A folder that only one test uses marks
+ * everything that the test has started, however indirectly. Returns whether there were any. The signal 0 only checks.
  */
 export function killProcesses(
   mark: string,
@@ -25,7 +25,7 @@ export function killProcesses(
       process.kill(Number(pid), signal)
       hasFound = true
     } catch {
-      // It has just ended, or is another user's.
+      // The process has just ended, or is another user's.
     }
   }
   return hasFound
@@ -33,7 +33,7 @@ export function killProcesses(
 
 const pause = () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5)
 
-/** Kills them, and what they start meanwhile. `patienceMs` is for what ends by itself. */
+/** Kills the marked processes, and what they start in the meantime. Before that, waits `patienceMs` for them to end. */
 export function endProcesses(mark: string, patienceMs = 0): void {
   for (const end = Date.now() + patienceMs; Date.now() < end && killProcesses(mark, "everything", 0); )
     pause()

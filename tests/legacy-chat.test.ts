@@ -9,7 +9,7 @@ import { ask } from "./ask.ts"
 import { killProcesses } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** The legacy chat page, which talks to the gateway itself. */
+/** The legacy chat page, which communicates with the gateway directly. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-legacy-chat-"))
 const control = join(home, "control.json")

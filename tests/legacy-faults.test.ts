@@ -7,7 +7,7 @@ import { ask } from "./ask.ts"
 import { killProcesses } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** Processes die on the legacy chat page. Each message is answered, or can be sent again, and stands there once. */
+/** Processes are killed on the legacy chat page. Each message is answered, or can be sent again, and is shown once. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-legacy-faults-"))
 const controlFile = join(home, "control.json")

@@ -7,7 +7,7 @@ import { startImages } from "../gateway/testing/services/images.ts"
 import { ask } from "./ask.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** What the agent makes, on the legacy chat page. */
+/** Files and images that the agent creates, on the legacy chat page. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-legacy-files-"))
 const control = join(home, "control.json")

@@ -89,7 +89,7 @@ test("closed, the window lives on until a second start brings it back; Ctrl+Q en
   await expect.poll(() => running.output()).toContain("redirecting to the existing window")
   expect(await page.title()).toBe("still the same page")
 
-  // The page may be gone before it could answer.
+  // Rejects if the page is gone before it has responded.
   page.keyboard.press("Control+q").catch(() => {})
   expect(await running.exit).toEqual([0, null])
   expect(existsSync(join(userData, "tessro.instance.lock"))).toBe(false)

@@ -9,7 +9,7 @@ import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
 
-/** From the message in the window through the gateway and the model-request proxy to a provider, and back. */
+/** A message's way from the window through the gateway and the model-request proxy to a provider, and back. */
 
 const words = Array.from({ length: 200 }, (_, index) => `word${index} `)
 const reply = [...completion.text(...words), completion.end()]
@@ -65,7 +65,7 @@ test("an endpoint written by hand answers as before once its requests take the w
   await ask(page, "Are you there?")
   await expect.poll(paths).toEqual([path])
 
-  // Settings lists it, and the next start of the gateway knows it as an account.
+  // Listing the accounts creates one for the endpoint, which the next start of the gateway knows.
   await callHost(page, "providers", "accounts")
   await callHost(page, "gateway", "restart")
   expect(readConfig().models.providers.mine).toMatchObject({ baseUrl: throughProxy })

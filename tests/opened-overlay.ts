@@ -1,7 +1,7 @@
 import type { Frame, Page } from "playwright-core"
 import { expect } from "vitest"
 
-/** The menu or dialog of the shell that lies above the page, once it has the keyboard. */
+/** Waits until a menu or dialog of the shell is above the page and has the focus. */
 export async function openedOverlay(page: Page): Promise<Frame> {
   await expect.poll(() => page.frame("tessro-overlay")).not.toBeNull()
   const overlay = page.frame("tessro-overlay")!

@@ -6,8 +6,8 @@ import { afterAll, afterEach, beforeEach } from "vitest"
 import { endProcesses } from "./kill-processes.ts"
 
 /**
- * Each test file has a temporary folder of its own, and each test one in there. They name the owner of every process:
- * what a test started in a home that it made ends with the test, and all the rest with the file, also after a time-out.
+ * Gives each test file a temporary folder, and each test one in there. They name the owner of every process: what a
+ * test has started in its own home is killed after the test, and all the rest after the file, even after a timeout.
  */
 const folder = join(tmpdir(), `tests-${process.ppid}-${process.env.VITEST_POOL_ID}`)
 
@@ -16,16 +16,16 @@ function clear() {
   rmSync(folder, { recursive: true, force: true, maxRetries: 50 })
 }
 
-/** The slash keeps one name from being the beginning of another. */
+/** The slash prevents one path from being the beginning of another. */
 function use(path: string) {
   mkdirSync(path, { recursive: true })
   process.env.TMPDIR = `${path}/`
 }
 
-// The file before this one may have failed before it had any hook.
+// The previous file may have failed before it had any hook.
 clear()
 use(folder)
-// The home of whoever types "npm test" stays as it is: the gateway's log there would tell of the tests' errors.
+// Protects the home of the user who types "npm test": the gateway's log there would contain the tests' errors.
 process.env.HOME = folder
 afterAll(clear)
 

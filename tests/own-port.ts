@@ -1,2 +1,2 @@
-/** Test files run side by side, and each gateway ends whatever else listens on its port. */
+/** Test files run in parallel, and each gateway ends whatever else listens on its port. */
 process.env.TESSRO_E2E_GATEWAY_PORT = String(18800 + Number(process.env.VITEST_POOL_ID))

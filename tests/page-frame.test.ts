@@ -15,7 +15,7 @@ beforeAll(async () => {
     if (["error", "warning"].includes(message.type())) complaints.push(message.text())
   })
   page.on("pageerror", error => complaints.push(String(error)))
-  // All that the page says and moves from its first frame on; not what the one before said of its end.
+  // Counts from the new page's first frame on, without what the old page reports at its end.
   page.once("framenavigated", () => complaints.splice(0))
   await page.reload()
   sidebar = page.getByTestId("sidebar")
@@ -32,7 +32,7 @@ test("nothing moves and nobody complains until the gateway is ready", async () =
   await sidebar.waitFor()
   await askGateway("start")
   await page.getByText("gateway connected").waitFor()
-  // The banner has to leave, too.
+  // The banner has to disappear, too.
   await expect
     .poll(() => page.getByTestId("sidebar-gateway-restarting").boundingBox())
     .toMatchObject({ height: 0 })
@@ -82,7 +82,7 @@ test("language and theme change at once and are there in the first frame after a
 
 test("a page that can't be drawn says why, and works again after a reload", async () => {
   const { page } = application
-  // Only here: other tests run beside this one on the same files.
+  // Only in this browser, since other tests use the same files in parallel.
   const browser = await page.context().newCDPSession(page)
   await browser.send("Network.enable")
   await browser.send("Network.setBlockedURLs", { urls: ["*/settings-page-*.js"] })

@@ -12,7 +12,7 @@ import { ask, lastReply, write } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** The account on the LumarixAI platform: who answers with it, and where its secrets may be seen. */
+/** The account on the LumarixAI platform: which models answer, and where its secrets may be seen. */
 
 declare const desktopBridge: DesktopBridge
 
@@ -41,13 +41,13 @@ const call: typeof callHost = async (...request) => {
   return answer
 }
 
-/** The whole talk before a key is there; a refusal repeats what it refuses. */
+/** Sends all requests that come before there is a key. A refusal repeats the refused values. */
 async function goThroughSignIns() {
   // biome-ignore lint/suspicious/noExplicitAny: the test takes what it needs out of the platform's answers
   const post = async (path: string, body?: object): Promise<any> => {
     const request: PlatformRequest = { path, body, method: body ? "POST" : "GET" }
     const answer = await callHost(page, "apiKey", "publicAuth", request)
-    // Only this is where the page gets the key.
+    // Only these responses give the page the key.
     const { apiKey: _, data, ...rest } = answer.body as Record<string, unknown>
     answers.push(JSON.stringify(rest))
     return { ...rest, ...(data as object) }
@@ -86,7 +86,7 @@ test("after signing in the platform answers, and no secret shows anywhere else",
     success: false,
   })
   expect(await call(page, "apiKey", "acceptLogin", { apiKey })).toMatchObject({ success: true })
-  // A person is on the way through the next pages meanwhile.
+  // In the meantime, a user would click through the next pages.
   await expect.poll(application.log).toContain("result=applied")
   await ask(page, "Who are you?")
   await expect.poll(() => lastReply(page)).toContain("Hello from LumarixAI.")
@@ -118,17 +118,17 @@ test("after signing in the platform answers, and no secret shows anywhere else",
 test("a start doesn't wait for the platform, and who was signed in still is", async () => {
   platform.provider.play({ events: [...completion.text("Back again."), completion.end()] })
   for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"]) platform.will(path, "wait")
-  // Its key has just been refused.
+  // The platform's key has just been rejected.
   await callHost(page, "providers", "clearAuthLockouts", { providerId: "lumarix-ai" })
   await application.end()
   await start(application.home)
-  // The chat of before is open again.
+  // The previous chat is open again.
   await page.getByText("There is no key").first().waitFor()
   await ask(page, "Are you there?")
   await expect.poll(() => lastReply(page)).toContain("Back again.")
   expect(await callHost(page, "apiKey", "status")).toMatchObject({ saved: true })
 
-  // By now the page has the models of before.
+  // By now, the page has loaded the old models.
   platform.catalog.push({ dictValue: "lumarix-new", dictLabel: "Lumarix New", status: "0" })
   for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"]) platform.will(path, "obey")
   const accounts = async () => JSON.stringify(await callHost(page, "providers", "accounts"))

@@ -1,6 +1,6 @@
 import { afterEach } from "vitest"
 
-/** What the application said explains why a test has failed. */
+/** Prints the application's log if a test has failed. */
 afterEach(async ({ task }) => {
   if (task.result?.state !== "fail") return
   const { newestApplication } = await import("./start-application.ts")

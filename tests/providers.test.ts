@@ -10,7 +10,7 @@ import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
 
-/** Accounts as the user makes them on the settings page, and who answers then. */
+/** Accounts that the user adds on the settings page, and which model answers then. */
 
 let application: RunningApplication
 let page: Page
@@ -26,7 +26,7 @@ const signInService = await startProvider({
 const programs = mkdtempSync(join(tmpdir(), "tessro-programs-"))
 
 beforeAll(async () => {
-  // Signing in opens the user's browser.
+  // Replaces the user's browser, which a sign-in opens.
   symlinkSync("/bin/true", join(programs, "xdg-open"))
   application = await startApplication(undefined, {
     TESSRO_OPENAI_CLIENT_ID: "tessro",
@@ -57,7 +57,7 @@ test("a model added in the settings answers the next message of the chat that wa
   await page.getByLabel("Display Name").fill("Hosting partner")
   await page.getByLabel("Base URL").fill("http://127.0.0.1:2/v1")
   await page.getByLabel("Model ID", { exact: true }).fill("model")
-  // A press beside the dialog doesn't lose what was typed.
+  // A click beside the dialog must not lose what was typed.
   await page.mouse.click(5, 5)
   const key = page.getByLabel("API Key", { exact: true })
   await key.fill("sk-revoked-0123456789")
@@ -94,7 +94,7 @@ test("the account chosen as default answers from the next message on", async () 
   await useModelAt(page, "two", second.url, "sk-two-0123456789")
   await ask(page, "And now?")
   await expect.poll(() => lastReply(page)).toContain("The second model speaks.")
-  // As the gateway wrote it down once the reply was whole.
+  // The gateway records this once the reply is complete.
   const lastUsage = () => callHost(page, "usage", "recentTokenHistory", { limit: 1 })
   await expect
     .poll(lastUsage)
@@ -116,7 +116,7 @@ test("when the default account goes the next one answers, and without any the bu
 test("a vendor's account answers with its key, and commands of the agent don't get that", async () => {
   const apiKey = "sk-deepseek-0123456789"
   await useModelAt(page, "deepseek-1", first.url, apiKey, "deepseek")
-  // A gateway that starts gets the keys in its own environment.
+  // When it starts, the gateway gets the keys in its own environment.
   await callHost(page, "gateway", "restart")
   const call = completion.call(0, { id: "env", name: "exec", arguments: '{"command":"env"}' })
   first.play({ events: [call, completion.end("tool_calls")] }, says("Done."))
@@ -132,7 +132,7 @@ test("a vendor's account answers with its key, and commands of the agent don't g
 })
 
 test("who signs in on the provider's page gets an account, which answers from then on", async () => {
-  // With this port taken the browser can't come back by itself, and the address is pasted.
+  // With this port in use, the browser can't return by itself, and the URL is pasted.
   const taken = createServer().listen(1455, "127.0.0.1")
   taken.on("error", () => {})
   await page.getByTestId("sidebar-nav-settings").click()

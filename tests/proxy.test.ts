@@ -10,7 +10,7 @@ import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
 
-/** All that Tessro asks for has names that only the proxy knows. */
+/** All hosts that Tessro uses here have names that only the proxy knows. */
 
 const reply = [...completion.text("Hello from afar"), completion.end()]
 let server: Awaited<ReturnType<typeof startProvider>>
@@ -19,7 +19,7 @@ let application: RunningApplication
 beforeEach(async () => {
   server = await startProvider({ events: reply })
   application = await startApplication(undefined, {})
-  // As whoever changes a setting.
+  // Users change settings only once the page is there.
   await application.page.getByTestId("chat-composer-input").waitFor()
 })
 afterEach(async () => {
@@ -29,7 +29,7 @@ afterEach(async () => {
 
 const setProxy = (page: Page, patch: Partial<AppSettings>) => callHost(page, "settings", "setMany", { patch })
 
-/** Whether it could be loaded doesn't matter: the server has none. */
+/** Requests an image. Whether it loads doesn't matter: the server has none. */
 const showPicture = (page: Page, address: string) =>
   page.evaluate(
     address =>
@@ -49,14 +49,14 @@ test.each([
 ])("the page, the application and the agents use %s", async (_, startProxy) => {
   const proxy = await startProxy()
   const has = (host: string) => expect.arrayContaining([expect.stringContaining(host)])
-  /** The browser doesn't know the proxy's login in the first moment. */
+  /** Retries, since the browser doesn't know the proxy's login in the first moment. */
   const expectPicture = async (host: string) => {
     const show = () => showPicture(application.page, `https://${host}/a.png`).then(() => proxy.asked)
     await expect.poll(show).toEqual(has(host))
   }
   await setProxy(application.page, { proxyEnabled: true, proxyServer: proxy.address })
   await expectPicture("picture.example")
-  // Not by "https:", where many hosts have nothing.
+  // The browser must not use "https:" instead, where many hosts offer nothing.
   await showPicture(application.page, "http://plain.example/a.png")
   expect(proxy.asked.join()).toMatch(/plain\.example(?::80|\/)/)
 

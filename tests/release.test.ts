@@ -43,13 +43,13 @@ const server = createServer((request, response) => {
 let browser: Browser
 let page: Page
 
-/** The window that opens next, whoever started it. */
+/** Connects to the window that opens next, whoever started it. */
 async function nextWindow(): Promise<void> {
   while (!hasWindow(userData)) await wait(25)
   ;({ browser, page } = await connectToWindow(userData))
 }
 
-/** A search path with the few programs that a release needs. */
+/** Returns a search path with only the few programs that a release needs. */
 function bareTools(): string {
   const tools = join(folder, "tools")
   mkdirSync(tools)
@@ -61,7 +61,7 @@ function bareTools(): string {
   return tools
 }
 
-/** A newer version that is about to be tried, and can't start. */
+/** Creates a newer version that is about to be tried, and can't start. */
 function leaveBrokenUpdate(version: string): void {
   const place = join(installed, "versions", version)
   mkdirSync(join(place, "main"), { recursive: true })
@@ -71,7 +71,7 @@ function leaveBrokenUpdate(version: string): void {
   writeFileSync(join(installed, "next"), version)
 }
 
-/** Offers a version that is like the installed one. It shares what would take most of the time. */
+/** Offers a copy of the installed version. What would take most of the time is only linked. */
 function offer(version: string): void {
   const draft = join(folder, "draft")
   const place = join(draft, "tessro/versions", version)
@@ -95,7 +95,7 @@ const press = (name: string) =>
   page.locator("[data-sonner-toast]").getByRole("button", { name }).click({ timeout: 60_000 })
 
 beforeAll(async () => {
-  // The smallest archive would take most of the time.
+  // The best compression would take most of the time.
   vi.stubEnv("GZIP", "--fast")
   const made = spawnSync(
     process.execPath,
@@ -130,7 +130,7 @@ afterAll(async () => {
   await browser?.close().catch(() => {})
 })
 
-/** The command for the terminal, which belongs to one version. */
+/** Returns the target of the terminal's command, which belongs to one version. */
 const command = () => readlinkSync(join(home, ".local/bin/brantlix"))
 
 test("the version before comes back when a new one doesn't start", async () => {

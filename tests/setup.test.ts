@@ -3,7 +3,7 @@ import { afterAll, expect, test } from "vitest"
 import { ask, lastReply } from "./ask.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** The first start of a new person, who speaks Russian and has a uv that works. */
+/** The environment of a new user, who speaks Russian and has a uv that works. */
 const person = {
   TESSRO_E2E_SKIP_SETUP: "",
   LANGUAGE: "ru",
@@ -14,7 +14,7 @@ const person = {
 let application: RunningApplication | undefined
 afterAll(() => application?.quit())
 
-/** The wizard loads on first use. */
+/** Whether the page has loaded the wizard's code, which it does on first use. */
 const hasLoadedWizard = ({ page }: RunningApplication) =>
   page.evaluate(() =>
     performance.getEntriesByType("resource").some(({ name }) => name.includes("setup-wizard")),

@@ -112,12 +112,12 @@ test("dropped and picked files reach the page with their paths, text a field, an
   await session.send("DOM.setFileInputFiles", { files: [file], objectId: result.objectId })
   await expect.poll(paths).toEqual([file])
 
-  // Where the page has no use for them, they open nothing.
+  // Files that are dropped elsewhere open nothing.
   await drop(600, 600)
   await page.evaluate("new Promise(requestAnimationFrame)")
   await expectSamePage()
 
-  // Text goes into a text field by itself.
+  // The browser inserts text into a text field on its own.
   const field = page.getByRole("searchbox")
   const place = (await field.boundingBox())!
   await drop(place.x + 5, place.y + 5, { items: [{ mimeType: "text/plain", data: "words" }] })
@@ -237,7 +237,7 @@ test("where no program can raise a window, a hidden page comes back in a new one
   expect(await page.title()).toBe("still the same page")
 })
 
-// The last one: a debugger of the test's own would let the worker go on that the shell has halted.
+// The last test, since it disconnects Playwright: a second debugger would resume the worker that the shell has paused.
 test("workers start", async () => {
   const { page, run } = shell
   await run(({ ipcMain, seen }) => {

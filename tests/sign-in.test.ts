@@ -5,7 +5,7 @@ import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** The ways in to the platform, and that its models answer then. */
+/** The ways to sign in to the platform, and that its models answer then. */
 
 let application: RunningApplication
 let page: Page
@@ -34,18 +34,18 @@ test("a wrong password shows the reason and a new picture, the right one leads t
   await page.keyboard.press("Enter")
   await page.getByRole("alert").getByText("用户不存在/密码错误").waitFor()
   await expect.poll(() => platform.timesAsked("/captchaImage")).toBe(2)
-  // The last one can't be answered again.
+  // The old captcha can't be used again.
   await picture().waitFor({ state: "detached" })
   platform.will("/captchaImage", "obey")
   await picture().waitFor()
-  // Whoever types on does so in the field that is empty now.
+  // The focus is in the field that is empty now.
   await page.locator("[data-testid=auth-captcha-input]:focus").fill(platform.captchaAnswer)
   await page.getByTestId("auth-password-input").fill(platform.person.password)
   await expect.poll(gatewayPid).toBeTruthy()
   const pid = await gatewayPid()
   await page.getByTestId("auth-primary-button").click()
   await page.getByTestId("main-layout").waitFor()
-  // The gateway starts anew with the platform's models.
+  // The gateway restarts with the platform's models.
   await expect.poll(gatewayPid).not.toBe(pid)
   await ask(page, "Hello")
   await expect.poll(() => lastReply(page)).toBe("Hello from LumarixAI.")

@@ -8,7 +8,7 @@ import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
 
-/** Skills from the first start on: which there are, what the model is told of them, and their page. */
+/** Skills from the first start on: which there are, what the model gets of them, and their page. */
 
 let application: RunningApplication
 let page: Page
@@ -52,7 +52,7 @@ const openSkills = async () => {
 const openChat = () => page.getByTestId("session-history").getByText("What do my notes").click()
 const isSaid = (text: string) => expect.poll(() => lastReply(page)).toContain(text)
 
-/** What the model is told in the next request that the user makes. */
+/** Asks a question, and returns the model's next request. */
 async function nextRequest(question: string): Promise<string> {
   const before = model.requests.length
   model.play(says(`Answer to "${question}"`))
@@ -159,7 +159,7 @@ test("an agent writes a skill without a question, but asks before it sets one as
   model.play({ ...workshop({ action: "apply", content }), pauseMs: 500 }, says("Written."))
   await openChat()
   await ask(page, "Learn to plan a day")
-  // The page is open before the skill is there.
+  // The page is open before the skill exists.
   await page.getByTestId("sidebar-nav-skills").click()
   await rows().filter({ hasText: "Plans a day" }).waitFor()
   await openChat()

@@ -11,11 +11,11 @@ import { connectToWindow, forgetWindow, hasWindow } from "./connect-to-window.ts
 export interface RunningApplication {
   page: Page
   pid: number
-  /** A folder of its own, with its settings, its gateway's state and its chats. */
+  /** The application's own folder, with its settings, its gateway's state and its chats. */
   home: string
-  /** What the page's console and the application's log say, to explain a test that failed. */
+  /** Returns the page's console and the application's log, to explain a failed test. */
   log(): string
-  /** Ends the application. Its home is still there for another start. */
+  /** Ends the application, and keeps its home for another start. */
   end(): Promise<void>
   /** Ends the application and removes its home. */
   quit(): Promise<void>
@@ -29,13 +29,13 @@ const {
   ...environment
 } = process.env
 
-/** A test file has one at a time. */
+/** A test file runs one at a time. */
 export let newestApplication: RunningApplication | undefined
 
 /** In this mode the gateway starts only when the page or a test asks for it. */
 const testMode = { TESSRO_E2E: "1" }
 
-/** Starts the built application; `variables` join its environment. */
+/** Starts the built application. `variables` are added to its environment. */
 export async function startApplication(
   home = mkdtempSync(join(tmpdir(), "tessro-application-")),
   variables: Record<string, string> = testMode,

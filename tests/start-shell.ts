@@ -14,7 +14,7 @@ export interface RunningShell {
   process: ChildProcess
   home: string
   page: Page
-  /** Runs a function in the application's main process. It sees nothing of the test but its argument. */
+  /** Runs a function in the application's main process. It is sent as text, so it can only use its arguments. */
   run<Argument, Answer>(
     task: (parts: ShellParts, argument: Argument) => Answer,
     argument?: Argument,
@@ -31,7 +31,7 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
       ...env,
       ...(process.env.TESSRO_TEST_DISPLAY && { DISPLAY: process.env.TESSRO_TEST_DISPLAY }),
       HOME: home,
-      // Installed nowhere: file names must do without it.
+      // Installed nowhere: file names must work without it.
       LANG: "en_XX.UTF-8",
       TESSRO_USER_DATA_DIR: userData,
     },
@@ -64,7 +64,7 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
         child.kill("SIGKILL")
         await exit
       }
-      // It ends a moment later, and would write into the folder again.
+      // The browser ends a moment later, and would write into the folder again.
       await outlastProfileUser(join(userData, "browser"))
       rmSync(home, { recursive: true, force: true, maxRetries: 50 })
     },

@@ -8,7 +8,7 @@ import { dropFiles } from "./drop-files.ts"
 import { killProcesses } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
-/** What the user had not finished when the application ended is there at the next starts. */
+/** What was unfinished when the application ended is still there after the next starts. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-unfinished-"))
 const control = join(home, "control.json")

@@ -3,7 +3,7 @@ import { expect } from "vitest"
 import type { ProviderAccount } from "../common/provider-account.ts"
 import { callHost } from "./call-host.ts"
 
-/** Adds an endpoint of the user's own, or one that passes for a vendor's, and makes it the default. */
+/** Adds a custom provider, or one that poses as a vendor's, and makes it the default. */
 export async function useModelAt(
   page: Page,
   id: string,

@@ -79,7 +79,7 @@ test("after the home has moved all chats can be read, and those in the agents' f
   await callHost(page, "channels", "saveConfig", { channelType: "telegram", accountId: "default", config })
   telegram.says("42", "From the phone")
   await expect.poll(() => telegram.heard().length).toBe(1)
-  // In the window its folder is written down.
+  // Opening the chat in the window stores its folder.
   await history().getByText("From the phone").click()
   await question("From the phone").waitFor()
   await application.end()

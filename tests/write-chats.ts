@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { gatewayFiles, type SampleChat } from "../renderer/dev/transcripts.ts"
 
-/** Puts chats into a home folder, as the gateway keeps them. */
+/** Writes chats into a home folder, in the gateway's format. */
 export function writeChats(home: string, ...chats: SampleChat[]): void {
   for (const { path, text } of gatewayFiles(chats)) {
     const file = join(home, ".brantlix", path)

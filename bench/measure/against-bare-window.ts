@@ -6,7 +6,10 @@ import { spread } from "./compare.ts"
 
 const runs = 5
 
-/** Starts the application and a bare browser window by turns. `start` ends the application, and answers its time. */
+/**
+ * Starts the application and a bare browser window in turn. `start` also ends the application, and resolves with its
+ * time.
+ */
 export async function againstBareWindow(
   start: (home: string, isLast: boolean) => Promise<number>,
 ): Promise<string> {
@@ -14,7 +17,7 @@ export async function againstBareWindow(
   const [applicationHome, browserHome] = homes as [string, string]
   const times: { application: number; bare: number }[] = []
   try {
-    // The first start of all makes the browser's profile and is not counted.
+    // The first start creates the browser's profile, and isn't counted.
     for (let number = 0; number <= runs; number++) {
       const application = await start(applicationHome, number === runs)
       const bare = await openBareWindow(browserHome)

@@ -5,9 +5,9 @@ import { join } from "node:path"
 import { createInterface } from "node:readline"
 
 export interface RunningApplication {
-  /** From the start of the process, in milliseconds. */
+  /** Milliseconds since the start of the process. */
   firstPaint: number
-  /** Of the main process, in MB. */
+  /** Returns the main process's memory in MB. */
   memory(): number
   quit(): Promise<void>
 }

@@ -4,7 +4,10 @@ import { hasDisplay } from "../../shell/browser/display.ts"
 import { findBrowser } from "../../shell/browser/find-browser.ts"
 import { browserFlags, windowFlags } from "../../shell/browser/flags.ts"
 
-/** The browser alone, with the application's own flags: from its start to the first paint of an empty page. */
+/**
+ * Returns the milliseconds from the start of the browser alone, with the application's flags, to the first paint of an
+ * empty page.
+ */
 export async function openBareWindow(home: string): Promise<number> {
   const program = findBrowser(process.env)
   if (!program) throw new Error("There is no browser.")
@@ -29,7 +32,7 @@ export async function openBareWindow(home: string): Promise<number> {
       if (name === "firstPaint") resolve(performance.now() - start)
     })
   })
-  // Events that the page has had already are told again.
+  // Events from before this are repeated.
   await Promise.all([
     session.send("Page.enable"),
     session.send("Page.setLifecycleEventsEnabled", { enabled: true }),

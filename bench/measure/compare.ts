@@ -1,6 +1,6 @@
 const runs = 5
 
-/** Runs both by turns and tells how many times as long the baseline takes: median and range, then the times. */
+/** Runs both in turn. Returns how many times as long the baseline takes (median and range), then the times. */
 export async function compare(
   ours: () => Promise<unknown>,
   baseline: () => Promise<unknown>,
@@ -20,7 +20,7 @@ async function time(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start
 }
 
-/** "median (lowest to highest)" */
+/** Returns "median (lowest to highest)". */
 export function spread(values: number[]): string {
   const sorted = values.toSorted((a, b) => a - b)
   const text = (value: number) => String(Number(value.toPrecision(3)))

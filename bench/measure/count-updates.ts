@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core"
 import type { DesktopBridge } from "../../common/bridge.ts"
 
-/** Counts session updates where the bridge hands them to the page. Answers how many came in a second. */
+/** Returns how many session updates per second the bridge passes to the page. */
 export async function countUpdates(
   page: Page,
   expected: number,
@@ -19,7 +19,7 @@ export async function countUpdates(
       })
     })
   }, expected)
-  // The listener is there before the first event.
+  // Waits until the page has added the listener.
   await page.evaluate(() => {})
   await send()
   return rate

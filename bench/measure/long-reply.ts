@@ -2,7 +2,10 @@ import type { Page } from "playwright-core"
 import type { ScriptStep } from "../../gateway/testing/control/test-control.ts"
 import { sampleTexts } from "../../renderer/dev/sample-texts.ts"
 
-/** The gateway reads it again and again, so it is written down once and repeated. */
+/**
+ * Returns the steps of a long reply. The gateway reads them again and again, so they contain the text once, with a
+ * number of repeats.
+ */
 export function longReply(kilobytes: number, seconds: number): ScriptStep[] {
   const text = `${sampleTexts.join("\n\n")}\n\n`
   const pieces = text.match(/[\s\S]{1,250}/g)!
@@ -11,7 +14,7 @@ export function longReply(kilobytes: number, seconds: number): ScriptStep[] {
   return [{ repeat, steps: pieces.map(piece => ({ text: piece, waitMs })) }]
 }
 
-/** Has the agent write it, and types until it is there. */
+/** Makes the agent write that reply, and types until it is complete. */
 export async function streamAndType(page: Page, isScrolledUp: boolean): Promise<void> {
   const stop = page.getByRole("button", { name: "Stop" })
   await page.getByTestId("chat-composer-input").focus()

@@ -4,7 +4,7 @@ import { DatabaseSync } from "node:sqlite"
 
 const hour = 3_600_000
 
-/** Fills a home as years of daily use do: so many chats, the latest first, in folders of 130 each. */
+/** Fills a home as years of daily use do: `count` chats, the latest first, and 130 in each folder. */
 export function writeManyChats(home: string, count: number): void {
   const state = join(home, ".brantlix")
   const sessions = join(state, "agents/main/sessions")

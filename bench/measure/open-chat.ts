@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core"
 
-/** Answers how long it takes from the click until the chat's end is on the screen. */
+/** Returns the milliseconds from the click until the chat's end is on the screen. */
 export function openChat(page: Page, sessionKey: string): Promise<number> {
   return page.evaluate(async row => {
     const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid="${id}"]`)

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core"
 
-/** To the start of the chat and back, ten seconds each way. */
+/** Scrolls to the start of the chat and back, ten seconds each way. */
 export function scrollThrough(page: Page): Promise<void> {
   return page.getByTestId("chat-scroll-container").evaluate(async view => {
     view.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 }))

@@ -3,7 +3,7 @@ import type { HostServices } from "../../common/host-api.ts"
 import { createHostDispatcher } from "../../main/core/host-api/host-dispatcher.ts"
 import { app, BrowserWindow, ipcMain } from "../../shell/index.ts"
 
-/** The built page in its real window, with as many chats as the measurement asks for and no gateway. */
+/** Shows the built page in its real window, with as many chats as the measurement asks for and no gateway. */
 
 export type SidebarCommand = { chats: number } | { events: number }
 
@@ -13,7 +13,7 @@ const now = Date.now()
 let chats = 0
 let connections = 0
 
-// All of them in the last days, whose headings are open.
+// All chats are from the last days, whose sections are expanded.
 const sessions = () =>
   Array.from({ length: chats }, (_, index) => ({
     key: `agent:main:session-${now - index}`,
@@ -41,7 +41,7 @@ const window = new BrowserWindow({
   webPreferences: { preload: join(root, "build/preload.js") },
 })
 
-/** A reply that arrives in small pieces. */
+/** Sends a reply in small chunks. */
 async function stream(events: number) {
   const { key } = sessions()[0]!
   for (let seq = 1; seq <= events; seq++) {
@@ -61,7 +61,7 @@ async function stream(events: number) {
 process.on("message", async (command: SidebarCommand) => {
   if ("events" in command) await stream(command.events)
   else {
-    // A new connection makes the page load the chats again.
+    // After a new connection, the page loads the chats again.
     chats = command.chats
     connections++
     window.webContents.send("gateway:status-changed", status())

@@ -2,12 +2,12 @@ import type { Page } from "playwright-core"
 import type { DesktopBridge } from "../../common/bridge.ts"
 import { spread } from "./compare.ts"
 
-/** Shorter ones are not reported by the browser. */
+/** The browser doesn't report shorter tasks. */
 const longestTaskMs = 50
 
-/** How smoothly the page worked, times in milliseconds. */
+/** How smoothly the page has worked, with times in milliseconds. */
 export interface Smoothness {
-  /** 0 when no task was long enough for the browser to report it, which is 50 ms. */
+  /** 0 if the browser has reported no task, as it does from 50 ms on. */
   longestTask: number
   frames: number
   dropped: number
@@ -21,7 +21,7 @@ interface Watcher {
   end(): Smoothness
 }
 
-/** Watches the page while `work` is done in it. */
+/** Measures the page while `work` runs. */
 export async function watchPage(page: Page, work: () => Promise<unknown>): Promise<Smoothness> {
   const watcher = await page.evaluateHandle(watch)
   await work()
@@ -49,7 +49,7 @@ function watch(): Watcher {
     requestAnimationFrame(count)
   })
 
-  /** A message that is sent while a frame is made arrives when it has been painted. */
+  /** A message that is sent in an animation frame arrives after its paint. */
   const afterPaint = (done: () => void) =>
     requestAnimationFrame(() => {
       const { port1, port2 } = new MessageChannel()
@@ -74,10 +74,10 @@ function watch(): Watcher {
   const drawn = new MutationObserver(() => {
     const shown = arrived
     arrived = []
-    // What is written below the view isn't painted.
+    // Changes below the visible part aren't painted.
     const isInView = view.scrollHeight - view.clientHeight - view.scrollTop < view.clientHeight
     if (!shown.length || !isInView) return
-    // The change was made in a frame that is still to be painted.
+    // The frame with this change is still to be painted.
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = () => result.updates.push(...shown.map(time => performance.now() - time))
     port2.postMessage(null)
@@ -97,7 +97,7 @@ function watch(): Watcher {
 export const describeLongestTask = (ms: number) =>
   ms > longestTaskMs ? `longest task ${Math.round(ms)} ms (too slow)` : `no task over ${longestTaskMs} ms`
 
-/** Does something several times, and says in a line how smoothly the page worked. */
+/** Does something several times, and returns a line about how smoothly the page has worked. */
 export async function measureSmoothness(
   page: Page,
   what: string,
@@ -109,7 +109,7 @@ export async function measureSmoothness(
   return describeSmoothness(what, results)
 }
 
-/** One line about several runs. */
+/** Returns one line about several runs. */
 export function describeSmoothness(what: string, results: Smoothness[]): string {
   const middle = (pick: (result: Smoothness) => number) =>
     results.map(pick).sort((one, other) => one - other)[results.length >> 1]!

@@ -3,10 +3,10 @@ import { spread } from "./compare.ts"
 import { describeLongestTask, watchPage } from "./smoothness.ts"
 
 const runs = 5
-/** Some answers come after the page shows what was asked for. */
+/** Milliseconds. Some responses arrive after the page has shown the result. */
 const settleMs = 500
 
-/** Does each step several times. `lines` tells how long it took, and whether the page was held up meanwhile. */
+/** `measure` runs a step several times. `lines` says how long that took, and whether the page was blocked. */
 export function timeSteps(page: Page) {
   const lines: string[] = []
   async function measure(what: string, work: () => Promise<unknown>, before?: () => Promise<unknown>) {

@@ -22,28 +22,27 @@ import { reconcileProviderRuntime } from "./gateway-files/switch-default.ts"
 import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
 import { syncProviderToRuntime } from "./gateway-files/sync-provider.ts"
 
-/**
- * Every change of an account: what is stored, then what the gateway has to know of it. They run one after another.
- * `sync` decides what becomes of a change that the gateway's files don't take.
- */
+/** Changes accounts in the application's store and in the gateway's files, one change at a time (a lock). */
 export interface ProviderChanges {
-  /** Without a key the stored one stays, an empty one deletes it. */
+  /** Keeps the stored key if `apiKey` is undefined, and deletes it if it is empty. */
   saveAccount(account: ProviderAccount, apiKey?: string): Promise<ProviderAccount>
   deleteAccount(id: string): Promise<void>
-  /** Takes an id without an account too: the key waits for one. */
+  /** Also stores a key for an id that has no account yet. */
   setApiKey(id: string, apiKey: string): Promise<void>
   deleteApiKey(id: string): Promise<void>
   setDefaultAccount(id: string): Promise<void>
 }
 
-/** None leaves it to the caller to make the gateway take a change up. */
+/** If undefined, the caller makes the gateway apply the change. */
 type Gateway = RefreshableGateway | undefined
 
+/** Runs a step that writes the gateway's files. Decides whether its failure fails the change. */
 export type SyncStep = (failure: string, step: () => Promise<void>) => Promise<void>
 
-/** The change fails with it, and nothing stays changed. */
+/** A failed step fails the whole change. */
 export const mustSync: SyncStep = (_failure, step) => step()
 
+/** A failed step is only logged. */
 export const logFailedSync: SyncStep = (failure, step) => step().catch(error => logger.warn(failure, error))
 
 export function createProviderChanges(gateway: Gateway, sync: SyncStep): ProviderChanges {
@@ -62,7 +61,7 @@ export function createProviderChanges(gateway: Gateway, sync: SyncStep): Provide
       withConfigLock(async () => {
         const account = getProviderAccount(id)
         if (!account) throw new Error("Provider account not found")
-        // For a damaged configuration the next step fails too, and says so.
+        // A corrupt configuration makes the next step fail as well, which reports it.
         const former = await getDefaultAccountId().catch(() => null)
         await sync("Failed to set Brantlix default model:", () => reconcileProviderRuntime(account, gateway))
         setDefaultProviderAccount(id, former)
@@ -101,7 +100,7 @@ async function saveAccount(
   }
 }
 
-/** A server of the user's own may need no key; with one its requests take another way. */
+/** A custom server may need no key. Only if it has one do its requests go through the model-request proxy. */
 function authModeOf({ vendorId, authMode }: ProviderAccount, hasKey: boolean) {
   if (vendorId !== "custom") return authMode
   return hasKey ? "api_key" : "local"
@@ -113,28 +112,29 @@ async function deleteAccount(id: string, gateway: Gateway, sync: SyncStep): Prom
   const key = runtimeProviderKey(account)
   const wasDefault = (await getDefaultAccountId()) === id
   await sync("Failed to completely remove provider from Brantlix:", async () => {
-    // Saves the tokens that the gateway has renewed: removing one sign-in can take another's from its files.
+    // Stores the tokens that the gateway has renewed: removing "openai" also removes the sign-in "openai-codex" from
+    // the gateway's files.
     await syncProviderAuth()
     for (const unused of unusedWithout(account, [key, id])) await removeProviderEverywhere(unused)
   })
   deleteProviderSecret(id)
   deleteProviderAccount(id)
-  // The account is gone: what fails from here on is no reason to say that it could not be deleted.
+  // The account is deleted: any failure from here on is logged, not reported as a failed deletion.
   await logFailedSync("Failed to restore the other providers' credentials:", syncProviderAuth)
-  if (wasDefault) await logFailedSync("Failed to hand the default on:", () => handOverDefault(id))
+  if (wasDefault) await logFailedSync("Failed to replace the default account:", () => handOverDefault(id))
   scheduleGatewayRefresh(gateway, `Scheduling Gateway restart after deleting provider "${key}"`, {
     mode: "restart",
   })
 }
 
-/** Those of the keys under which the gateway knows no other account. */
+/** Returns those of the keys under which the gateway knows no other account. */
 function unusedWithout(account: ProviderAccount, keys: string[]): string[] {
   const others = listProviderAccountRecords().filter(({ id }) => id !== account.id)
   const used = new Set(others.map(runtimeProviderKey))
   return [...new Set(keys)].filter(key => !used.has(key))
 }
 
-/** There is no default when nobody else can answer. */
+/** Makes the next usable account the default, or none if there is none. */
 export async function handOverDefault(leaving: string): Promise<void> {
   const next = await nextDefaultAccount(leaving)
   if (next) await reconcileProviderRuntime(next)
@@ -156,7 +156,7 @@ async function deleteApiKey(id: string, gateway: Gateway, sync: SyncStep): Promi
   const key = runtimeProviderKey(account)
   await sync("Failed to remove the key from Brantlix:", () => removeKeyEverywhere(key))
   deleteProviderSecret(id)
-  // The gateway's process has it in its environment.
+  // The gateway's process has the key in its environment, which a reload doesn't change.
   scheduleGatewayRefresh(gateway, `Scheduling Gateway restart after deleting the key of "${key}"`, {
     mode: "restart",
   })

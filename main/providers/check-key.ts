@@ -6,7 +6,9 @@ import { azureAddress } from "./gateway-files/base-url.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
 import { getProviderConfig } from "./vendors.ts"
 
-/** Tries a key, for an account or before there is one. What the request leaves open comes from the account. */
+/**
+ * Checks a key for an account, or for a vendor that has none yet. What the request leaves out comes from the account.
+ */
 export async function validateKey(request: ValidateKeyRequest): Promise<KeyCheck> {
   const { apiKey, options } = request
   const [accountId, vendorId, providerId] = [request.accountId, request.vendorId, request.providerId].map(
@@ -22,8 +24,8 @@ export async function validateKey(request: ValidateKeyRequest): Promise<KeyCheck
 }
 
 /**
- * Tries a key with one cheap request. `options` hold what the user or the account says; the vendor's own values stand
- * in for what is missing. Never fails.
+ * Checks a key with a cheap request, or with a second one if the first tells nothing about the key. The vendor's own
+ * values replace missing `options`. Never rejects.
  */
 export async function validateApiKey(
   vendorId: string,

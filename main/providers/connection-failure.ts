@@ -1,7 +1,9 @@
 import { classifyUpstreamFailure, unknownFailure } from "../../common/upstream-failure.ts"
 import { messageOf } from "../core/text-of.ts"
 
-/** Why a request got no answer. `fetch` itself only says that it failed; the reason is among the causes. */
+/**
+ * Returns why a request got no response. The error of `fetch` only says that it failed, the reason is among its causes.
+ */
 export function connectionFailure(error: unknown): string {
   const { failure, errorCode } = classifyUpstreamFailure(error)
   if (errorCode === "EAI_AGAIN") return "This computer seems to be offline"

@@ -1,6 +1,6 @@
 import { envSetting } from "../core/env-setting.ts"
 
-/** The services outside this machine, each with the environment variable that replaces its address. */
+/** The base URLs of the vendors' services, each with the environment variable that overrides it. */
 const endpoints = {
   anthropic: { address: "https://api.anthropic.com", variable: "TESSRO_ANTHROPIC_URL" },
   openai: { address: "https://api.openai.com/v1", variable: "TESSRO_OPENAI_URL" },
@@ -16,7 +16,7 @@ const endpoints = {
   "moonshot-global": { address: "https://api.moonshot.ai/v1", variable: "TESSRO_MOONSHOT_GLOBAL_URL" },
   siliconflow: { address: "https://api.siliconflow.cn/v1", variable: "TESSRO_SILICONFLOW_URL" },
   deepseek: { address: "https://api.deepseek.com/v1", variable: "TESSRO_DEEPSEEK_URL" },
-  /** Models and sign-in of MiniMax lie below the same address. */
+  /** MiniMax's models and its sign-in share a base URL. */
   "minimax-portal": { address: "https://api.minimax.io", variable: "TESSRO_MINIMAX_URL" },
   "minimax-portal-cn": { address: "https://api.minimaxi.com", variable: "TESSRO_MINIMAX_CN_URL" },
   modelstudio: {
@@ -32,8 +32,8 @@ export function endpoint(name: keyof typeof endpoints): string {
 }
 
 /**
- * A vendor gives an application such an identifier when it is registered there. Tessro has none yet, and its sign-ins
- * can't be used until then.
+ * OAuth client ids, which a vendor gives to a registered application. Tessro isn't registered with any vendor yet, so
+ * these sign-ins don't work without the environment variables.
  */
 const clientIds = {
   openai: { id: "", variable: "TESSRO_OPENAI_CLIENT_ID" },

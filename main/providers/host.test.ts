@@ -110,7 +110,7 @@ test("a change without a change writes nothing; an empty key is deleted wherever
   expect(JSON.stringify([home.config(), home.credentials(), home.models()])).not.toContain(key)
   expect(readFileSync(home.store, "utf8")).not.toContain('apiKey"')
   expect(gateway.debouncedRestart).toHaveBeenCalled()
-  // Without a key it is a server of the user's own, which the page still offers.
+  // Without a key, the account counts as a local server, which the page still offers.
   expect(getProviderAccount(uuid)).toMatchObject({ authMode: "local" })
   expect(home.config().models.providers["custom-5f0c9e2a"].baseUrl).toBe("https://relay.example/v1")
 })
@@ -331,7 +331,7 @@ test("accounts that a new configuration doesn't know are back before the gateway
   await syncCustomProviderRoutes()
   const { providers } = home.config().models
   expect(Object.keys(providers)).toEqual(["openai-codex", "deepseek", "local"])
-  // It is restored with a protocol that needs the version in the address.
+  // The restored entry has a protocol that needs the version in the URL.
   expect(providers.local.baseUrl).toBe("http://127.0.0.1:11434/v1")
   expect(defaultModel().primary).toBe("openai-codex/gpt-5.5")
   home.write("brantlix.json", { ...home.config(), agents: { defaults: { model: "deepseek/other" } } })

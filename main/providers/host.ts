@@ -16,7 +16,9 @@ import { listProviderVendors } from "./vendors.ts"
 
 const read = payloadReader("providers")
 
-/** Each start reads the accounts. What changes them, checks a key or signs in is loaded on first use. */
+/**
+ * A start only reads the accounts, so the code that changes them, checks a key or signs in is imported on first use.
+ */
 export function createProvidersHostService(gateway: RefreshableGateway): HostService<"providers"> {
   const loadChanges = async () => {
     const { createProviderChanges, mustSync } = await import("./changes.ts")

@@ -7,7 +7,7 @@ import { createProvidersHostService } from "./host.ts"
 import { registerProviderChannels } from "./legacy-api/channels.ts"
 import { onModelProxyLost, stopModelRequestProxy } from "./model-proxy/proxy.ts"
 
-/** The user's accounts with vendors of models, and everything that the gateway has to know of them. */
+/** Stores the user's accounts with model vendors, and writes them into the gateway's files. */
 export const providers: Feature = {
   name: "providers",
   host({ gatewayManager }) {
@@ -17,7 +17,7 @@ export const providers: Feature = {
         .then(() =>
           scheduleGatewayRefresh(gatewayManager, "Scheduling Gateway reload after the model proxy's end"),
         )
-        .catch(error => logger.error("[model-proxy] Failed to give the providers new addresses:", error))
+        .catch(error => logger.error("[model-proxy] Failed to update the providers' URLs:", error))
     })
     return { providers: createProvidersHostService(gatewayManager) }
   },

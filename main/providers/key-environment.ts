@@ -6,7 +6,9 @@ import { getApiKey } from "./accounts/secrets.ts"
 import { managedVariables, ownEnvironment, platformVariable } from "./own-environment.ts"
 import { getProviderEnvVar, listProviderEnvVars } from "./vendors.ts"
 
-/** The stored keys in the variables in which the gateway looks for them. It has them in files of its own, too. */
+/**
+ * Returns the stored keys in the environment variables that the gateway reads. The gateway's files contain them, too.
+ */
 export function buildProviderKeyEnv(): EnvironmentPart {
   const env: NodeJS.ProcessEnv = {}
   let providerKeyCount = 0
@@ -28,7 +30,9 @@ export function buildProviderKeyEnv(): EnvironmentPart {
   return { env, providerKeyCount }
 }
 
-/** What the agents' commands get in place of these keys: the values of the user's own, or nothing. */
+/**
+ * Returns what the agents' commands get instead of these keys: the user's own values, or null to remove the variable.
+ */
 export function ownProviderVariables(): Record<string, string | null> {
   const names = [...listProviderEnvVars().flatMap(id => getProviderEnvVar(id) ?? []), platformVariable]
   return Object.fromEntries([...names, managedVariables].map(name => [name, ownEnvironment[name] ?? null]))

@@ -1,6 +1,8 @@
 import { isPlainObject, type JsonObject } from "../core/plain-object.ts"
 
-/** The payloads of one module's requests. Some callers send a list of values, others an object or a bare id. */
+/**
+ * Reads the payloads of one module's requests. Some callers send an array of values, others an object or only an id.
+ */
 export function payloadReader(module: "provider" | "providers") {
   const invalid = (action: string) => new Error(`Invalid ${module}.${action} payload`)
   return {
@@ -15,7 +17,7 @@ export function payloadReader(module: "provider" | "providers") {
       return id.trim()
     },
 
-    /** The values of a list take these names in turn. */
+    /** The values of an array get these names in turn. */
     fields(payload: unknown, action: string, ...names: string[]): JsonObject {
       if (Array.isArray(payload))
         return Object.fromEntries(names.map((name, index) => [name, payload[index]]))
@@ -33,7 +35,6 @@ export function payloadReader(module: "provider" | "providers") {
       return value
     },
 
-    /** Absent is fine. */
     optionalText(value: unknown, action: string): string | undefined {
       if (value !== undefined && value !== null && typeof value !== "string") throw invalid(action)
       return value ?? undefined

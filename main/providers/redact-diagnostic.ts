@@ -1,6 +1,5 @@
 import { maskSecrets } from "../core/mask-secrets.ts"
 
-/** A quoted text, or what stands up to the next separator. */
 const quoted = `"[^"]*"|'[^']*'`
 const token = `[^\\s,;}]+`
 
@@ -10,12 +9,13 @@ const authorization = new RegExp(
   "gi",
 )
 const scheme = new RegExp(`\\b(basic|bearer)\\s+(?:${quoted}|${token})`, "gi")
+/** Finds `OPENAI_API_KEY=sk-123` and `clientSecret: 'x y'`, but not "2 tokens left". */
 const namedSecret = new RegExp(
   `(["']?)(?<![\\w-])([\\w-]*(?:api[-_]?key|token|password|secret)[\\w-]*)\\1\\s*[:=]\\s*(?:${quoted}|[^\\s,;]+)`,
   "gi",
 )
 
-/** A line for the log without credentials, request bodies and the paths of addresses. */
+/** Returns a log line without credentials and request bodies, and with URLs shortened to their origin. */
 export function redactDiagnosticText(text: string): string {
   const redacted = text
     .replace(/https?:\/\/[^\s<>"']+/gi, url => URL.parse(url)?.origin ?? "[REDACTED_URL]")

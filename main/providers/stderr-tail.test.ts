@@ -4,7 +4,7 @@ import { readStderrTail } from "./stderr-tail.ts"
 
 const cut = "[diagnostic line truncated]"
 
-/** What comes out of chunks: the lines, and the tail in one text. */
+/** Returns the lines and the tail that the chunks lead to. */
 function read(limit: number, ...chunks: (string | Buffer)[]) {
   const lines: string[] = []
   const reader = readStderrTail(limit, line => lines.push(line))

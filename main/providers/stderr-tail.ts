@@ -5,8 +5,8 @@ const lineEnd = /\r\n|[\r\n\u2028\u2029]/
 const tooLong = "[diagnostic line truncated]"
 
 /**
- * Keeps the last `limit` characters of a process's error output, without secrets, whatever the process writes. A line
- * that is longer is left out whole: half a secret could not be recognised. `onLine` gets each line.
+ * Keeps the last `limit` characters of a process's error output, with secrets redacted. A line that is longer than that
+ * is replaced as a whole, since half a secret couldn't be recognised. `onLine` is called with each line, also redacted.
  */
 export function readStderrTail(limit: number, onLine?: (line: string) => void) {
   const byteLimit = Math.min(limit * 4, Number.MAX_SAFE_INTEGER)
@@ -33,7 +33,7 @@ export function readStderrTail(limit: number, onLine?: (line: string) => void) {
     }
   }
 
-  /** Only what follows the first line end in the last bytes can be whole. */
+  /** Reads only the last bytes of a chunk. Up to the first line end among them, the line is incomplete. */
   function feedEndOf(chunk: Buffer): void {
     decoder = new StringDecoder("utf8")
     line = ""
@@ -57,7 +57,7 @@ export function readStderrTail(limit: number, onLine?: (line: string) => void) {
       else feed(decoder.write(chunk))
     },
 
-    /** Ends the last line and answers everything that was kept. */
+    /** Ends the last line and returns the tail. */
     flush(): string {
       feed(decoder.end())
       endLine()

@@ -3,8 +3,8 @@ import { endpoint, oauthClientId } from "./endpoints.ts"
 import { ownEnvironment } from "./own-environment.ts"
 
 /**
- * The vendors that the application knows by name, in the order in which they are offered. Some are better known by
- * their models.
+ * Returns the vendors that the application knows, in the order in which the page offers them. Some names add the
+ * vendor's models, which are better known.
  */
 export function listProviderVendors(): ProviderVendor[] {
   return [
@@ -73,7 +73,7 @@ function miniMax(id: "minimax-portal" | "minimax-portal-cn", name: string): Prov
   })
 }
 
-/** Vendors that only the gateway knows: a key stored under such an id reaches it in this variable. */
+/** Vendors that only the gateway knows. It gets a key that is stored under such an id in this variable. */
 const otherEnvVars: Record<string, string> = {
   groq: "GROQ_API_KEY",
   deepgram: "DEEPGRAM_API_KEY",
@@ -96,7 +96,7 @@ export function getProviderEnvVar(id: string): string | undefined {
   )
 }
 
-/** The ids of all vendors whose key has an environment variable. */
+/** Returns the ids of all vendors whose key has an environment variable. */
 export function listProviderEnvVars(): string[] {
   const known = listProviderVendors().filter(({ envVar }) => envVar)
   return [...known.map(({ id }) => id), ...Object.keys(otherEnvVars)]

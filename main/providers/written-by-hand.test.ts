@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest"
 import { createProvidersHostService } from "./host.ts"
 import { providersHome } from "./testing/home.ts"
 
-/** Providers that somebody wrote into the gateway's configuration answer as before, whatever is changed in the settings. */
+/** Providers that somebody wrote into the gateway's configuration keep working, whatever is changed in the settings. */
 
 const home = providersHome()
 const gateway = { getStatus: () => ({ state: "stopped" }), debouncedReload() {}, debouncedRestart() {} }
@@ -58,6 +58,6 @@ test("a change to another provider leaves the protocol as it is", async () => {
   const baseUrl = "https://acme.example/v1"
   written({ openai: { baseUrl }, acme: { baseUrl } }, { primary: "openai/m" })
   await rename("acme")
-  // The gateway looks there for what the configuration doesn't say.
+  // With this registry, the gateway fills the gaps of its configuration.
   expect(home.models().providers.openai.api).toBe("openai-completions")
 })

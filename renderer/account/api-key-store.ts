@@ -9,16 +9,16 @@ import { useProvidersStore } from "../core/stores/providers.ts"
 import { useSettingsStore } from "../core/stores/settings.ts"
 
 interface PlatformApiKeyStore {
-  /** The first answer is in. */
+  /** Whether `init` has finished. */
   initialized: boolean
-  /** The user is signed in. The key itself stays in the main process. */
+  /** Whether the user is signed in. The key itself stays in the main process. */
   saved: boolean
-  /** A sign-in is under way. */
+  /** A sign-in is in progress. */
   validating: boolean
   error: string | null
   info: PlatformUserInfo | null
 
-  /** What this version of Tessro knows of the platform. It stays the same until the next start. */
+  /** The platform's settings in this version of Tessro. They stay the same until the next start. */
   hasAddress: boolean
   wechatLoginScript: string
   transferImage: string
@@ -26,13 +26,13 @@ interface PlatformApiKeyStore {
 
   init: () => Promise<void>
   refreshValue: () => Promise<void>
-  /** Has the key checked: the platform may refuse it, which signs the user out. */
+  /** Makes the platform check the key. If it rejects the key, the user is signed out. */
   refreshInfo: () => Promise<PlatformUserInfo | null>
-  /** Signs in with the key of a login that has just succeeded. When it can't, `error` tells why. */
+  /** Signs in with the key of a login that has just succeeded. If that fails, `error` says why. */
   acceptLogin: (apiKey: string) => Promise<boolean>
   /** Signs in with a key that the platform has to check first. */
   validate: (apiKey: string) => Promise<boolean>
-  /** Signs out. When it can't, the user stays signed in and `error` tells why. */
+  /** Signs out. If that fails, the user stays signed in and `error` says why. */
   clear: () => Promise<boolean>
 }
 
@@ -40,25 +40,25 @@ const firstProfileWaitMs = 800
 const profileWaitMs = 1500
 const profileTries = 5
 
-/** Counts sign-ins and sign-outs, where they begin and where they end: what was asked for before belongs to another user. */
+/** Counts the starts and ends of sign-ins and sign-outs. A request from before the last one belongs to another user. */
 let changes = 0
 
-/** What the sidebar shows of a user. */
+/** Returns the part of a profile that the sidebar shows. */
 const cardOf = ({ userId, userName, nickName, avatar }: PlatformUserInfo): PlatformUserInfo => ({
   ...{ userId, userName, nickName, avatar },
 })
 
-/** There from the first frame, and brought up to date by `init`. */
+/** Persisted, so that the first frame shows the user. `init` updates it. */
 export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
   persist(
     (set, get) => {
-      /** Asks the main process who is signed in, and answers nothing when that has changed meanwhile. */
+      /** Asks the main process who is signed in. Returns undefined if that has changed in the meantime. */
       const askForUser = async (verify: boolean) => {
         const asked = changes
         const answer = await (verify ? hostApi.apiKey.value({ verify }) : hostApi.apiKey.value())
         if (asked !== changes) return undefined
         const { saved, info } = answer
-        // Without network no profile comes, and the one that is there still holds.
+        // Offline, no new profile arrives, and the old one stays valid.
         set({ saved, info: saved ? (info ?? get().info) : null })
         return answer
       }
@@ -82,7 +82,7 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
         return answer
       }
 
-      /** The platform tells who has signed in a little later. */
+      /** Polls for the user's profile, which the platform sends only some time after the sign-in. */
       const followProfile = async () => {
         const current = changes
         for (let tries = 0; tries < profileTries; tries++) {

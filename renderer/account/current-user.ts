@@ -1,15 +1,15 @@
 import { usePlatformApiKeyStore } from "./api-key-store.ts"
 
-/** Unknown until the platform has told who signed in. */
+/** Undefined until the platform has sent the user's profile. */
 export const currentUserId = () => usePlatformApiKeyStore.getState().info?.userId ?? undefined
 
 let changes = 0
 const listeners: (() => void)[] = []
 
-/** Grows whenever somebody else is signed in, or nobody any more. */
+/** Increases whenever another user signs in, or the user signs out. */
 export const userChanges = () => changes
 
-/** Nobody may see what belongs to the one before. */
+/** `forget` has to remove what belongs to the previous user. */
 export function onOtherUser(forget: () => void): void {
   listeners.push(forget)
 }

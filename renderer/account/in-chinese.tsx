@@ -1,2 +1,2 @@
-/** For a text that is Chinese in every language, where it stands among others: in a toast, say. */
+/** Marks a text as Chinese that isn't translated, but shown among texts in the user's language, as in a toast. */
 export const inChinese = (text: string) => <span lang="zh">{text}</span>

@@ -2,7 +2,7 @@ import type { PlatformRequest } from "../../common/host/apiKey.ts"
 import { hostApi } from "../core/host/host-api.ts"
 
 export class LumarixRequestError extends Error {
-  /** 0 when no answer came. */
+  /** 0 if no response came. */
   readonly status: number
   readonly body?: unknown
 
@@ -14,9 +14,9 @@ export class LumarixRequestError extends Error {
   }
 }
 
-/** What every answer of the platform looks like. */
+/** The form of all responses of the platform. */
 export interface PlatformBody<Data = unknown> {
-  /** 200 when the platform did what was asked. */
+  /** 200 if the platform has fulfilled the request. */
   code?: number | string
   msg?: string
   data?: Data
@@ -25,8 +25,8 @@ export interface PlatformBody<Data = unknown> {
 }
 
 /**
- * Asks the platform in the name of the signed-in user. Whether the platform did what was asked stands in the `code` of
- * the answer: only a request that failed on its way is thrown, as a `LumarixRequestError`.
+ * Sends a request to the platform for the signed-in user. Throws a `LumarixRequestError` only if the request itself
+ * failed. Whether the platform has fulfilled it is in the `code` of the response.
  */
 export async function platformRequest<Data = unknown>(
   path: string,
@@ -40,5 +40,5 @@ export async function platformRequest<Data = unknown>(
   throw new LumarixRequestError(answer.error || `LumarixAI request failed (${status})`, status, answer.body)
 }
 
-/** The platform writes yes in several ways. */
+/** The platform has several values for true. */
 export const isYes = (value: unknown) => ["true", "1"].includes(String(value))

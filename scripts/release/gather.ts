@@ -4,7 +4,7 @@ import { dirname, join } from "node:path"
 import { inProject } from "../project.ts"
 import { shippedPackages } from "./shipped-packages.ts"
 
-/** Lays out in `folder` what the archive holds: the starter and one version beside it. */
+/** Writes the content of the archive into `folder`: the script that starts Tessro, and one version beside it. */
 export function gatherRelease(version: string, parts: string[], folder: string): void {
   const top = join(folder, "tessro")
   const place = join(top, "versions", version)
@@ -15,7 +15,7 @@ export function gatherRelease(version: string, parts: string[], folder: string):
   dropSymbols(join(place, "bin/node"))
   copy("scripts/release/start", join(place, "start"))
   copy("scripts/release/brantlix", join(place, "cli/brantlix"))
-  // Node runs no TypeScript below "node_modules": there, too, the gateway stays a link.
+  // Node runs no TypeScript below "node_modules", so the gateway is a link there, too.
   symlinkSync("../gateway", join(place, "node_modules/brantlix"))
   symlinkSync("gateway", join(place, "brantlix"))
   writeFileSync(join(place, "release.json"), `${JSON.stringify({ version })}\n`)
@@ -29,12 +29,15 @@ function copy(from: string, to: string): void {
   cpSync(inProject(from), to, { recursive: true, filter: runs, verbatimSymlinks: true })
 }
 
-/** What Tessro has installed later in this clone. */
+/** What Tessro installs later in this clone. */
 const installedLater = ["gateway/node_modules", "resources/bin"].map(path => inProject(path))
 
 const runs = (path: string) => !/\.test\.tsx?$|\/testing$/.test(path) && !installedLater.includes(path)
 
-/** Without the packages in it: each has its own row in the lock file, or doesn't ship. */
+/**
+ * Copies a package without those in its own node_modules: each of them has its own entry in the lock file, or isn't
+ * shipped.
+ */
 function copyPackage(path: string, to: string): void {
   const inner = inProject(path, "node_modules")
   const filter = (file: string) => file !== inner && (!onlyForDevelopers.test(file) || license.test(file))
@@ -42,12 +45,12 @@ function copyPackage(path: string, to: string): void {
   cpSync(inProject(path), to, { recursive: true, filter, verbatimSymlinks: true })
 }
 
-/** Half of all that the packages hold. Node runs no TypeScript there. */
+/** Half of what the packages contain. Node runs no TypeScript there. */
 const onlyForDevelopers = /\.(map|md|[cm]?ts)$/
 const license = /licen[cs]e|notice/i
 
-/** The program's symbols are a fifth of it, and help only those who write it. */
+/** Removes the program's symbols, a fifth of its size: only its developers need them. */
 function dropSymbols(program: string): void {
-  // Where the tool is missing, the program stays as it is.
+  // If the tool is missing, the program stays as it is.
   spawnSync("strip", [program])
 }

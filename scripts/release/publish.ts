@@ -13,8 +13,8 @@ export function publishRelease(version: string, gathered: string, feed: string):
   const archive = join(feed, file)
   const packed = spawnSync(
     "tar",
-    // Unpacked by root, it belongs to root, not to whoever has the number of the packager. And everybody can start it,
-    // also when the packager's own files are private.
+    // If root unpacks the archive, the files belong to root, not to the user with the packager's id. All users can
+    // start Tessro, even if the packager's own files are private.
     [
       "--create",
       "--gzip",
@@ -41,7 +41,7 @@ export function publishRelease(version: string, gathered: string, feed: string):
     size: content.length,
     sha512: createHash("sha512").update(content).digest("hex"),
   }
-  // At once: Tessro may ask for it at any time.
+  // An atomic write, since Tessro may request the record at any time.
   const place = join(feed, recordName(platform, arch))
   writeFileSync(`${place}.new`, `${JSON.stringify(record, null, 2)}\n`)
   renameSync(`${place}.new`, place)

@@ -6,10 +6,10 @@ interface LockedPackage {
   link?: boolean
 }
 
-/** Its program, 154 MB, would ship twice: it lies in the release's own folder `bin`. */
+/** Left out, since the program (154 MB) is already in the release's own folder `bin`. */
 const node = /^node_modules\/node(-bin-setup)?(\/|$)/
 
-/** The folders of all packages that the application runs with. Some are there only on other systems. */
+/** Returns the folders of all packages that the application needs. Some are only installed on other systems. */
 export function shippedPackages(): string[] {
   const { packages } = JSON.parse(readFileSync(inProject("package-lock.json"), "utf8")) as {
     packages: Record<string, LockedPackage>

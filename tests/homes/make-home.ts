@@ -13,9 +13,9 @@ import { dirname, join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 
 /**
- * Home folders as users of an older version, of a full disk or of a text editor have them. What lies in the folders
- * beside this file is copied; links, databases and damage are made here. Each messenger lacks a part of its login, so
- * that no test ever calls a real service.
+ * Home folders as an older version, a full disk or a text editor leaves them. Files are copied from the folders beside
+ * this one; links, databases and damage are created here. Each messenger's login is incomplete, so that no test ever
+ * calls a real service.
  */
 const homes = {
   "2026.6.5"(home: string) {
@@ -48,7 +48,7 @@ const homes = {
     write(home, ".brantlix/migrations/tessro-brantlix-2026.7.1.json", JSON.stringify(marker))
   },
 
-  /** Channels from somebody's instructions, and never a plug-in for them. */
+  /** Channels that the user has copied from instructions, without their plug-ins. */
   "by-hand"(home: string) {
     const config = {
       plugins: ["/opt/my-plugins/weather"],
@@ -64,7 +64,7 @@ const homes = {
 
 export type OldHome = keyof typeof homes
 
-/** Answers the path of a new home folder: what lies in `~` there. */
+/** Creates a home folder, and returns its path. */
 export function makeHome(name: OldHome): string {
   const home = mkdtempSync(join(tmpdir(), `tessro-home-${name}-`))
   homes[name](home)
@@ -92,13 +92,13 @@ function write(home: string, name: string, text: string) {
   writeFileSync(join(home, name), text)
 }
 
-/** Into the gateway of a Tessro that has been moved or deleted. */
+/** Creates a link into the gateway of a Tessro that has been moved or deleted. */
 function link(home: string, name: string) {
   mkdirSync(dirname(join(home, name)), { recursive: true })
   symlinkSync("/opt/old-tessro/node_modules/brantlix", join(home, name))
 }
 
-/** The header stays good and the rows can be read; whoever looks for one by its key hears of a malformed file. */
+/** The header stays valid and the rows can be read, but a search by key fails with a malformed database. */
 function breakIndex(path: string) {
   using database = new DatabaseSync(path)
   const { rootpage } = database

@@ -2,7 +2,7 @@ import { createSocket } from "node:dgram"
 import { once } from "node:events"
 import { type AddressInfo, createServer } from "node:net"
 
-/** Servers for a page that must not reach any: whatever comes, in whatever protocol, is in `heard`. */
+/** Starts servers that a page must not reach. `heard` records whatever arrives, in any protocol. */
 export async function listen() {
   const heard: string[] = []
   const tcp = createServer(socket => {

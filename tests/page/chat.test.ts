@@ -16,13 +16,13 @@ const banner = () => page.getByTestId("acp-error-banner")
 const timeline = () => page.getByTestId("acp-chat-timeline")
 
 beforeEach(async () => {
-  // What nobody has answered would be there again. The database goes with the page that has it open.
+  // Otherwise, unanswered prompts would be there again. The database is deleted once the page that uses it is gone.
   await page.evaluate("localStorage.clear(); void indexedDB.deleteDatabase('tessro')")
   await page.reload()
   await timeline().waitFor()
 })
 
-/** From now on the main process refuses an action. The page's calls are counted in `refused`. */
+/** Makes the main process refuse an action from now on. The page's calls are counted in `refused`. */
 const refuse = (action: string, error: string) =>
   page.evaluate(`{
     const { hostInvoke } = tessro
@@ -178,7 +178,7 @@ test("a slow double click answers one question, and the next one says that it wa
   const allow = page.getByTestId("acp-permission-card").locator("button:enabled", { hasText: "Allow once" })
   await input().fill("Hello")
   await page.keyboard.press("Enter")
-  // No mouse: while the list comes to rest, a press could begin on the button and end beside it.
+  // Without the mouse: while the list is still moving, a press could begin on the button and end beside it.
   await allow.dispatchEvent("click")
   await page.getByRole("group", { name: "The second command" }).waitFor()
   await allow.dispatchEvent("click")

@@ -80,7 +80,7 @@ test.each(["light", "dark"])("a long draft shows its tokens exactly over their t
   await input().evaluate(field => {
     field.style.color = "inherit"
   })
-  // Single letters may stand a fraction of a pixel apart. A whole pixel would change thousands.
+  // Single letters may be off by a fraction of a pixel. A whole pixel would change thousands.
   for (const [index, place] of places.entries()) {
     expect(differingPixels(await shots(place), drawn[index]!)).toBeLessThan(600)
   }

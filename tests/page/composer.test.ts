@@ -24,7 +24,7 @@ const text = () => input().inputValue()
 const isFocused = async () => (await page.locator("textarea:focus").count()) === 1
 const sent = () => page.getByTestId("sent").textContent()
 const attachments = () => page.getByTestId("chat-composer").getByRole("listitem").allInnerTexts()
-/** Like the page's own changes, it leaves the focus where it is. */
+/** Turns a switch without moving the focus, like the page's own changes. */
 const turn = (name: string) => page.getByRole("switch", { name }).dispatchEvent("click")
 
 test("Enter sends, Shift+Enter goes to the next line", async () => {
@@ -79,18 +79,18 @@ test("a message that could not be sent comes back, and undo goes on from there",
 test("a returned message waits for its chat and an empty input", async () => {
   await turn("Refuse messages")
   await page.keyboard.type("for the first chat")
-  // Before the page has answered, the user is in another chat.
+  // The user is in another chat before the page has responded.
   await page.evaluate(`for (const label of ["Send", "Other chat"]) {
     document.querySelector("button[aria-label='" + label + "']").click()
   }`)
   await expect.poll(text).toBe("")
   await page.keyboard.type("something else")
-  // Refused as well, it doesn't wait behind the one of the other chat.
+  // This message is refused as well, and doesn't wait behind that of the other chat.
   await page.keyboard.press("Enter")
   await expect.poll(text).toBe("something else")
   await turn("Other chat")
   expect(await text()).toBe("something else")
-  // A chat that is busy keeps what it refuses.
+  // A busy chat keeps a refused message when the user leaves it.
   await turn("Responding")
   await page.keyboard.press("Enter")
   await expect.poll(text).toBe("for the first chat")
@@ -121,7 +121,7 @@ test("many files leave room for the message and the chat", async () => {
 })
 
 test("files can be dropped and pasted, and one that fails holds the message back", async () => {
-  // The browser itself writes the text.
+  // The page leaves the text to the browser.
   expect(await page.evaluate(`pasteCells("Ann\\t12.5")`)).toBe(true)
   await page.evaluate(`pasteFiles("pasted.png"), dropFiles("dropped.md", "dropped.md")`)
   const names = () =>

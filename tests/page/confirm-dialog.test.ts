@@ -14,7 +14,7 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const dialog = () => page.getByRole("dialog")
 const focused = () => page.locator(":focus").textContent()
 
-/** Sends an event to the page and lets it draw what follows from it. */
+/** Dispatches an event in the page, and waits for the next frame. */
 const tell = (event: string) =>
   page.evaluate(`dispatchEvent(new Event("${event}")), new Promise(requestAnimationFrame)`)
 

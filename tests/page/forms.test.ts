@@ -70,12 +70,12 @@ test.each([
 
 test("Escape closes the captured note, and what was typed stays", async () => {
   await goTo("knowledge")
-  // It is still open when somebody has left something in it.
+  // The panel is still open if an earlier test has left text in it.
   if ((await button("Capture").getAttribute("aria-expanded")) === "false") await button("Capture").click()
   await page.getByLabel("Title", { exact: true }).fill("Plan")
   await page.keyboard.press("Escape")
   expect(await page.getByTestId("knowledge-capture-panel").count()).toBe(0)
-  // The button that opened it has the focus.
+  // The focus is on the button that opened the panel.
   await page.keyboard.press("Enter")
   expect(await page.getByLabel("Title", { exact: true }).inputValue()).toBe("Plan")
 })

@@ -76,7 +76,7 @@ test("an answer of many pictures comes to rest, and is copied with all of them",
     return Array.from(images, ({ src }) => src.split(/[;/]/, 2).join("/"))
   })
   expect(copied).toHaveLength(12)
-  // Those out of view weren't read yet.
+  // Images out of view haven't been read yet.
   expect(copied[0]).toBe("file:/")
   expect(copied.at(-1)).toBe("data:image/png")
 })

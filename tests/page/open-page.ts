@@ -13,7 +13,7 @@ export async function openPage(path: string): Promise<{ page: Page; close: () =>
   return { page, close: () => browser.close() }
 }
 
-/** Once more, as another user: what is stored outlives the page. */
+/** Opens the page again as another user, without anything that is stored. */
 export async function openAnew(opened: Page): Promise<Page> {
   const context = await opened.context().browser()!.newContext()
   const page = await context.newPage()

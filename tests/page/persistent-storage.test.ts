@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest"
 import { openPage } from "./open-page.ts"
 
-/** The first use of the browser's database finds no room for it. */
+/** Makes the first use of the browser's database fail, as on a full disk. */
 const failOnce = `{
   const { open } = IDBFactory.prototype
   let hasFailed = false
@@ -31,7 +31,7 @@ test("what is typed is kept, also when it could not be at first", async () => {
   await expect.poll(() => page.evaluate(keptDraft)).toBe("half a thought")
 })
 
-/** From these on, a power cut takes nothing that was written before. */
+/** Counts the transactions after which a power cut loses nothing that was written before. */
 const countFlushes = `{
   const { transaction } = IDBDatabase.prototype
   globalThis.flushes = 0

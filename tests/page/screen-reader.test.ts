@@ -2,14 +2,14 @@ import type { Page } from "playwright-core"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { openPage } from "./open-page.ts"
 
-/** What somebody needs who works with a screen reader. */
+/** What users of a screen reader need. */
 
 let page: Page
 let close: (() => Promise<void>) | undefined
 
 beforeAll(async () => {
   ;({ page, close } = await openPage("/?words=60&step=20&items=60"))
-  // What comes into the page's hidden place for it is said.
+  // Records what is added to the page's live region, which a screen reader says.
   await page.addInitScript(`{
     globalThis.said = []
     const { attachShadow } = Element.prototype
@@ -69,7 +69,7 @@ test("the first message is reached without scrolling, and no message between is 
 test("a question that is chosen in the directory gets the focus", async () => {
   await page.getByRole("button", { name: "Question directory" }).click()
   const question = page.getByTestId("chat-question-directory").getByRole("button").first()
-  // Before its first frame it has no `innerText`.
+  // `innerText` is empty before the first frame.
   const text = await question.textContent()
   await question.press("Enter")
   await expect.poll(() => focused().innerText()).toBe(text)

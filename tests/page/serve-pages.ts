@@ -11,7 +11,7 @@ declare module "vitest" {
   }
 }
 
-/** Builds the pages with the fake bridge: a page of a development server takes seconds to load, and each test has one. */
+/** Builds the pages with the fake bridge: those of a development server take seconds to load, and each test has one. */
 export default async function servePages(project: TestProject) {
   const outDir = mkdtempSync(join(tmpdir(), "tessro-pages-"))
   const configFile = inProject("renderer/vite.config.ts")

@@ -23,7 +23,7 @@ const button = (name: string) => developer().getByRole("button", { name, exact: 
 const toast = (text: string) => page.locator("[data-sonner-toast]").getByText(text, { exact: true })
 const clipboard = () => page.evaluate<string>("navigator.clipboard.readText()")
 
-/** From now on the main process answers an action so: with these fields, or with a failure. */
+/** Makes the main process respond to an action with these fields, or with an error. */
 const answer = (action: string, given: object | string) =>
   page.evaluate(`{
     const { hostInvoke } = tessro
@@ -152,7 +152,7 @@ test("a proxy is saved as the main process has tidied it up; a refused one leave
 
 test("the question before a provider is deleted names the agents that use it", async () => {
   await answer("accounts", [{ id: "openai", vendorId: "openai", label: "OpenAI", model: "gpt-5.5" }])
-  // Each visit of the page asks for the accounts anew. It is over once the other page is there.
+  // Each visit of the page requests the accounts again. It ends when the other page is there.
   await page.getByTestId("sidebar-nav-agents").click()
   await page.getByTestId("settings-page").waitFor({ state: "detached" })
   await page.getByTestId("sidebar-nav-settings").click()

@@ -12,7 +12,7 @@ beforeAll(async () => {
 afterAll(() => opened?.close())
 afterEach(() => page.context().close())
 
-/** As a new person sees it, with a clock that the test turns. */
+/** Opens the page as a new user sees it, with a clock that the test controls. */
 async function start(address: string): Promise<void> {
   const context = await opened!.page.context().browser()!.newContext()
   page = await context.newPage()
@@ -25,7 +25,7 @@ const step = (id: string) => page.getByTestId(`setup-${id}-step`)
 const gateway = () => page.getByTestId("setup-runtime-gateway")
 async function goToInstallation() {
   await next().click()
-  // A second click on the step that is left counts for nothing.
+  // A second click on the old step is ignored.
   await step("runtime").waitFor()
   await next().click()
   await step("installing").waitFor()
@@ -37,7 +37,7 @@ test("every path leads to the wizard until it is over, and again after a sign-in
   await step("welcome").waitFor()
   await next().click()
   await step("runtime").waitFor()
-  // The menu's shortcuts.
+  // The menu's shortcuts send these events.
   await page.evaluate(`sendHostEvent("navigate", "/skills"); sendHostEvent("new-chat")`)
   await page.getByRole("button", { name: "Back" }).click()
   await page.getByTestId("setup-skip-button").click()
@@ -105,7 +105,7 @@ test("a gateway that nobody starts can be started, before and after the patience
   await expect.poll(() => next().isEnabled()).toBe(true)
 })
 
-/** What the page hears of the gateway. */
+/** Sends the page a status of the gateway. */
 const tell = (status: Partial<GatewayStatus>) =>
   page.evaluate(`sendHostEvent("gateway:status-changed", ${JSON.stringify({ port: 18789, ...status })})`)
 
@@ -141,7 +141,7 @@ test("who skips the installation and comes back isn't led on by the first one", 
   await seconds(1.8)
   await step("complete").getByText("OpenCode, Python Environment").waitFor()
   await next().dblclick()
-  // Two of them would make this fail.
+  // Fails if there are two of them.
   await page.locator("[data-sonner-toast]", { hasText: "Setup Complete!" }).waitFor()
   await page.getByTestId("chat-page").waitFor()
 })

@@ -72,7 +72,7 @@ test("a chat that moves to another heading keeps the focus, and what is being ty
   await press("Tab", "Enter")
   await page.keyboard.type("Half a ")
   await answer()
-  // The list follows such events with a pause.
+  // The list is updated with a delay.
   await page.waitForTimeout(2200)
   await page.keyboard.type("name")
   await press("Enter")
@@ -109,7 +109,7 @@ test("a name that takes its time to be saved leaves the next field alone", async
     const saved = new Promise(resolve => { globalThis.save = resolve })
     tessro.hostInvoke = async request => (request.action === "rename" && (await saved), hostInvoke(request))
   }`)
-  // A row that is being renamed doesn't count as one.
+  // `rows` doesn't find a row that is being renamed.
   const first = page.getByTestId((await idOf(rows.nth(1)))!)
   const second = page.getByTestId((await idOf(rows.nth(2)))!)
   const title = (row: Locator) => row.locator("span").first().textContent()
@@ -139,7 +139,7 @@ test("the list goes on when the chat that is being renamed vanishes", async () =
   await tell({ type: "run.ended", runId: "1", sessionKey: "agent:main:elsewhere", status: "completed" })
   await page.getByRole("textbox", { name: "Session title" }).waitFor({ state: "detached" })
   const row = page.getByTestId("session-bucket-today").getByTestId(`sidebar-session-${other}`)
-  // A reply goes on and on: a list that is read meanwhile still has the old time.
+  // Sent repeatedly, as by a running reply: a list that was requested before still has the old time.
   const hasMoved = async () => {
     await tell({ type: "assistant.delta", runId: "2", sessionKey: other })
     return row.isVisible()
@@ -246,7 +246,7 @@ test("the width follows the pointer and the keys within its limits, and a collap
 test("a row far out of sight is reached by keys, and then its buttons", async () => {
   await page.goto(new URL("/?chats=4000#/settings", page.url()).href)
   await rows.first().focus()
-  // The last headings are folded.
+  // The last sections are folded.
   await press("End", "ArrowUp", "ArrowUp")
   expect(await focused()).toBe(await idOf(rows.last()))
   const buttons = page.locator("li[data-entry]").last().locator("span > button")

@@ -17,7 +17,7 @@ beforeEach(async () => {
 })
 afterEach(() => page.context().close())
 
-/** From now on the platform answers a path with this, or waits for `letGo()`. What it is sent stands in `sent`. */
+/** Makes the platform respond to a path with `body`, immediately or after `letGo()`. `sent` contains the requests. */
 const answer = (path: string, body: object, when: "at once" | "later" = "at once") =>
   page.evaluate(
     `{
@@ -105,7 +105,7 @@ test("who goes back while a sign-in is on its way isn't signed in", async () => 
   expect(await page.getByTestId("sidebar-sign-in").count()).toBe(1)
 })
 
-/** Draws a frame that is slow to load at first. */
+/** A fake of WeChat's script, with a frame that loads slowly. */
 const wechatScript = `window.WxLogin = function ({ id, state }) {
   const frame = document.createElement("iframe")
   frame.src = "https://wechat.example/code"
@@ -129,7 +129,7 @@ test("WeChat's code stays through a slow start, and leads on to the phone that i
   const panel = page.getByTestId("wechat-login-panel")
   const code = panel.frameLocator("iframe").frameLocator("iframe").getByText("Scan me")
   await code.waitFor()
-  // At once, and for the load that came late.
+  // The result is requested immediately, and again after the slow load.
   await expect.poll(async () => ((await sent()) as unknown[]).length).toBeGreaterThan(1)
   expect(await code.count()).toBe(1)
 

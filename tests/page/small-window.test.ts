@@ -8,14 +8,14 @@ let close: (() => Promise<void>) | undefined
 beforeAll(async () => {
   ;({ page, close } = await openPage("/#/agents"))
   await page.setViewportSize({ width: 900, height: 600 })
-  // A check for updates after ten seconds would take away the toast that a test asks for.
+  // After ten seconds, a check for updates would remove the toast that a test expects.
   const settings = JSON.stringify({ language: "ru", devModeUnlocked: true, autoCheckUpdate: false })
   await page.evaluate(`localStorage.setItem("fake-bridge-settings", ${JSON.stringify(settings)})`)
   await page.reload()
 })
 afterAll(() => close?.())
 
-/** What can be scrolled to the side, and whether the page scrolls beside its content. */
+/** Returns the elements that scroll sideways, and the page if it scrolls beside its content. */
 const tooLarge = () =>
   page.getByTestId("main-content").evaluate(main =>
     [main, ...main.querySelectorAll("*")]

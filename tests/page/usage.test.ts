@@ -43,7 +43,7 @@ test("without network the rows stay, and say that they are old", async () => {
   await usage.getByText("All", { exact: true }).click()
   await usage.getByText("26 records").waitFor()
   expect(await usage.getByTestId("billing-master-section").count()).toBe(0)
-  // It would fail as well, and say so.
+  // Offline, this list would fail with the same message.
   await usage.getByTestId("billing-allocation-section").getByRole("table", { name: /./ }).waitFor()
 
   await page.context().setOffline(true)

@@ -1,9 +1,10 @@
-# What the programs beside this one start is no part of the command: the user goes on in it, and may have unsaved words.
-# Without the mark it ends neither with the command nor with Tessro, and in its terminals git finds an editor.
+# What the programs beside this one start is no part of the agent's command: the user continues to work in it, and may
+# have unsaved text. Without BRANTLIX_COMMAND_OF, it ends neither with the command nor with Tessro. Without the others,
+# git finds the user's editor in its terminals.
 unset BRANTLIX_COMMAND_OF GIT_EDITOR GIT_SEQUENCE_EDITOR VISUAL EDITOR
-# And it finds the real programs.
+# Removes these programs from PATH, so that the real ones are found.
 all=${0%/*/*}/
 after=${PATH##*"$all"}
 case $PATH in *"$all"*) PATH=${PATH%%"$all"*}${after#*:} ;; esac
-# When memory runs out, a command goes first.
+# When memory runs out, Linux ends the agents' commands first: they have 500.
 echo 200 2>/dev/null >/proc/self/oom_score_adj

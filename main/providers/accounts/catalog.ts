@@ -3,7 +3,7 @@ import type { CatalogModel, ProviderAccount } from "../../../common/provider-acc
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 
-/** The models of a provider's entry in the gateway's configuration. */
+/** Returns the models in a provider's entry of the gateway's configuration. */
 export function readCatalog(entry: JsonObject | undefined): CatalogModel[] {
   const models = Array.isArray(entry?.models) ? entry.models.filter(isPlainObject) : []
   const catalog = new Map<string, CatalogModel>()
@@ -22,7 +22,7 @@ export function readCatalog(entry: JsonObject | undefined): CatalogModel[] {
   return [...catalog.values()]
 }
 
-/** The account with the models that it offers. It answers this for the page; the stored account stays as it is. */
+/** Returns the account with the models that it offers, for the page. The stored account stays unchanged. */
 export function withCatalog(
   account: ProviderAccount,
   key: string,
@@ -53,7 +53,7 @@ export function withCatalog(
   }
 }
 
-/** The page takes the first model for the one that answers. */
+/** Puts a model first: the page takes the first one for the current one. */
 function startingWith(id: string, catalog: CatalogModel[]): CatalogModel[] {
   const first = catalog.find(model => model.id === id) ?? { id, name: id }
   return [first, ...catalog.filter(model => model !== first)]

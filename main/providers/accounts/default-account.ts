@@ -15,8 +15,8 @@ import {
 } from "./records.ts"
 
 /**
- * The one whose model the gateway takes, also when that was changed by hand. The user's choice counts where the gateway's
- * configuration names no account.
+ * Returns a function that tests for the default account: the one whose model the gateway uses, even if that was changed
+ * by hand. The stored choice counts only if the gateway's configuration names no account.
  */
 async function readDefault(): Promise<(account: ProviderAccount) => boolean> {
   const model = valueAt(await readGatewayConfigRaw(), "agents.defaults.model")
@@ -40,7 +40,9 @@ export async function getDefaultAccountId(): Promise<string | null> {
   return chosen && getProviderAccount(chosen) ? chosen : null
 }
 
-/** Which account answers when the default one goes: the default before it, or else the latest. */
+/**
+ * Returns the account that replaces a removed default: the default before it, or else the most recently changed one.
+ */
 export async function nextDefaultAccount(leaving: string): Promise<ProviderAccount | undefined> {
   const candidates = (await listAccounts()).filter(
     account => account.id !== leaving && defaultModelRefFor(account),

@@ -1,10 +1,10 @@
 import type { ProviderAccount, ProviderConfig } from "../../../common/provider-account.ts"
 import { getDefaultAuthMode, getProviderConfig } from "../vendors.ts"
 
-/** Vendors whose accounts each have an address and a list of models of their own. */
+/** Whether each account with a vendor has its own base URL and its own models. */
 export const isCustomLike = (vendorId: string) => vendorId === "custom" || vendorId === "ollama"
 
-/** What the legacy form doesn't know, or its caller leaves out, stays as it is in the `stored` account. */
+/** Fields that the legacy form lacks, or that its caller leaves out, come from the `stored` account. */
 export function providerToAccount(
   provider: ProviderConfig,
   stored?: ProviderAccount | null,

@@ -35,7 +35,7 @@ test("of several accounts for one provider the latest stays, and the default's m
   save("older", "anthropic", "2026-01-01")
   save("newer", "anthropic", "2026-02-01")
   setDefaultProviderAccount("older")
-  // The Chinese region wins whenever it was changed.
+  // The Chinese region wins even if the other one was changed later.
   save("global", "minimax-portal", "2026-03-01")
   save("chinese", "minimax-portal-cn", "2026-01-01")
   save("elsewhere", "deepseek", "2026-01-01")

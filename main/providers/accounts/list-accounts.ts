@@ -24,11 +24,12 @@ import { hasApiKey, hasProviderSecret, storeApiKey } from "./secrets.ts"
 import { accountFromEntry } from "./seed-account.ts"
 
 /**
- * One account for each provider that the gateway knows. Providers that somebody wrote into its configuration get an
- * account here; of several accounts for one provider the latest stays. Fails when that configuration is damaged.
+ * Returns one account for each provider that the gateway knows. Creates accounts for providers that somebody wrote into
+ * its configuration, and deletes all but the latest of several accounts for one provider. Rejects if that configuration
+ * is corrupt.
  */
 export function listAccounts(): Promise<ProviderAccount[]> {
-  // A provider that is just being removed would come back as an account.
+  // Without the lock, a provider that is just being removed would come back as an account.
   return withConfigLock(reconcileAccounts)
 }
 
@@ -39,7 +40,7 @@ async function reconcileAccounts(): Promise<ProviderAccount[]> {
   const openAiKey = active.has("openai") ? await getApiKeyFromAuthProfiles("openai") : null
 
   const accounts = Map.groupBy(listProviderAccountRecords(), runtimeProviderKey)
-  // The user's environment can hold its key, too.
+  // The key can also be in the user's environment.
   const isKeyless = ({ id, authMode = "api_key" }: ProviderAccount) =>
     authMode === "api_key" && !hasApiKey(id) && !openAiKey && !process.env[getProviderEnvVar("openai")!]
   if (active.has("openai-codex")) {
@@ -64,7 +65,7 @@ async function reconcileAccounts(): Promise<ProviderAccount[]> {
 }
 
 function latestOf(key: string, group: ProviderAccount[]): ProviderAccount | undefined {
-  // The two regions of MiniMax share a key, and the one with a name of its own is the rarer choice.
+  // MiniMax's two regions share a key. The Chinese one, whose vendor id differs from it, is the rarer choice and wins.
   const renamed = group.filter(({ vendorId }) => vendorId !== key)
   const [kept] = (renamed.length ? renamed : group).toSorted((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
   if (!kept) return undefined

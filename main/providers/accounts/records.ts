@@ -2,7 +2,7 @@ import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { rememberProviderSecret } from "./secrets.ts"
 import { changeProviderStore, readProviderStore } from "./store.ts"
 
-/** The accounts as they are stored. What the page shows comes from the account service. */
+/** The accounts as they are stored. Those that the page shows come from `listAccounts`. */
 
 export function listProviderAccountRecords(): ProviderAccount[] {
   return Object.values(readProviderStore().providerAccounts)
@@ -19,7 +19,7 @@ export function saveProviderAccount(account: ProviderAccount): void {
   })
 }
 
-/** Leaves its secret alone. */
+/** Keeps the account's secret. */
 export function deleteProviderAccount(id: string): void {
   changeProviderStore(store => {
     delete store.providerAccounts[id]
@@ -28,7 +28,7 @@ export function deleteProviderAccount(id: string): void {
   })
 }
 
-/** `former` has answered until now, and is asked first when the new default goes. */
+/** `former` was the default until now, and the first candidate if the new one is removed. */
 export function setDefaultProviderAccount(id: string | null, former = getDefaultProviderAccountId()): void {
   changeProviderStore(store => {
     if (former !== id) store.formerDefaultAccountId = former
@@ -45,7 +45,9 @@ export function getDefaultProviderAccountId(): string | null {
 
 export const getFormerDefaultAccountId = () => readProviderStore().formerDefaultAccountId ?? null
 
-/** Answers a function that brings back the account as it is now, with its secret, or without both. */
+/**
+ * Returns a function that restores the account and its secret as they are now. It deletes them if there are none yet.
+ */
 export function rememberProviderAccount(id: string): () => void {
   const account = getProviderAccount(id)
   const restoreSecret = rememberProviderSecret(id)

@@ -3,8 +3,8 @@ import { logger } from "../../core/logger.ts"
 import { changeProviderStore, type ProviderSecret, readProviderStore } from "./store.ts"
 
 /**
- * Null also when the desktop no longer has the key to it, which is logged. So nobody may take null for a reason to
- * delete or replace anything: `hasProviderSecret` says whether there is one.
+ * Returns null as well if the desktop can no longer decrypt the secret, which is logged. So null is no reason to delete
+ * or replace anything: `hasProviderSecret` says whether there is a secret.
  */
 export function getProviderSecret(accountId: string): ProviderSecret | null {
   const stored = storedSecret(accountId)
@@ -27,7 +27,7 @@ export function deleteProviderSecret(accountId: string): void {
   putBack(accountId, null)
 }
 
-/** Answers a function that brings back what is stored now, readable or not. */
+/** Returns a function that restores the stored secret, even if it can't be decrypted. */
 export function rememberProviderSecret(accountId: string): () => void {
   const stored = storedSecret(accountId)
   return () => putBack(accountId, stored)

@@ -17,11 +17,14 @@ const accountProtocols: readonly unknown[] = [
 
 export interface SeededAccount {
   account: ProviderAccount
-  /** A key that stood in the configuration in clear. */
+  /** A key that the configuration contains in the clear. */
   apiKey: string | undefined
 }
 
-/** The account for a provider that only the gateway's configuration knows: the user wrote it there by hand. */
+/**
+ * Creates the account for a provider that only the gateway's configuration contains, because the user wrote it there by
+ * hand.
+ */
 export function accountFromEntry(key: string, entry: JsonObject, defaultModel: string | null): SeededAccount {
   const apiKey = literalKey(entry.apiKey)
   const vendorId = vendorOf(key, entry)
@@ -45,7 +48,10 @@ export function accountFromEntry(key: string, entry: JsonObject, defaultModel: s
   return { apiKey, account: key === "openai-codex" ? { ...account, authMode: "oauth_browser" } : account }
 }
 
-/** With the protocol "ollama" the gateway adds the version to the address. An account can't name that protocol. */
+/**
+ * With the protocol "ollama", the gateway adds "/v1" to the base URL. An account can't have that protocol, so its URL
+ * needs the version.
+ */
 function addressOf(key: string, entry: JsonObject): string | undefined {
   const { baseUrl, api } = entry
   if (typeof baseUrl !== "string" || leadsToProxy(key, entry)) return undefined
@@ -67,17 +73,20 @@ function modelOf(key: string, entry: JsonObject, defaultModel: string | null): s
   return first && storedModelName(first.id, key)
 }
 
-/** An entry holds its key itself, the name of a variable, or what stands for a sign-in. */
+/**
+ * Returns the key that an entry contains. It may also name an environment variable, or hold the placeholder for a
+ * sign-in.
+ */
 function literalKey(apiKey: unknown): string | undefined {
   if (typeof apiKey !== "string" || apiKey === "minimax-oauth") return undefined
   return isVariableName(apiKey) ? undefined : apiKey.trim() || undefined
 }
 
-/** The gateway takes a variable that is set, whatever its name, before the text itself. */
+/** The gateway prefers the value of any variable that is set. One that isn't set has to look like `ACME_API_KEY`. */
 const isVariableName = (text: string) =>
   Object.hasOwn(process.env, text) || /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(text)
 
-/** An account that has the provider's name for its id, a sign-in for instance, is not replaced. */
+/** Returns an unused id: an existing account with this id, such as a sign-in, isn't replaced. */
 function freeId(key: string): string {
   let id = key
   for (let number = 2; getProviderAccount(id); number++) id = `${key}-${number}`

@@ -20,23 +20,23 @@ export interface OAuthSecret {
   email?: string
   /** The user's id at the vendor. */
   subject?: string
-  /** Where the tokens are renewed; without it at the vendor's usual place. */
+  /** The URL that renews the tokens. Undefined for the vendor's usual one. */
   tokenUrl?: string
 }
 
 export interface ProviderStore {
   schemaVersion: number
-  /** What earlier versions had in place of accounts. Read once, then empty. */
+  /** The accounts of earlier versions. Converted once, then empty. */
   providers: Record<string, ProviderConfig>
   providerAccounts: Record<string, ProviderAccount>
-  /** The keys among the secrets once more, where earlier versions look for them. */
+  /** A copy of the API keys in `providerSecrets`, where earlier versions look for them. */
   apiKeys: Record<string, string>
-  /** Their secret texts are sealed. */
+  /** Keys and tokens are encrypted if the desktop has a key ring. */
   providerSecrets: Record<string, ProviderSecret>
-  /** The default's id twice, for the same reason. */
+  /** A copy of `defaultProviderAccountId`, where earlier versions look for it. */
   defaultProvider: string | null
   defaultProviderAccountId: string | null
-  /** Who was the default before. */
+  /** The default account before the current one. */
   formerDefaultAccountId?: string | null
 }
 
@@ -44,7 +44,7 @@ const schemaVersion = 2
 
 let opened: JsonStore<ProviderStore> | undefined
 
-/** A fresh copy of everything. */
+/** Returns a new copy of the whole store. */
 export function readProviderStore(): ProviderStore {
   opened ??= openJsonStore(join(app.getPath("userData"), "tessro-providers.json"))
   const stored = opened.read()
@@ -62,10 +62,10 @@ export function readProviderStore(): ProviderStore {
   return store
 }
 
-/** A text editor may have left anything in their place. */
+/** Returns {} for anything but an object: a text editor may have left that. */
 const recordsIn = <T>(value?: Record<string, T>) => fieldsOf(value) as Record<string, T>
 
-/** Read, changed and written in one step. */
+/** Reads, changes and writes the store synchronously, so no change gets lost. */
 export function changeProviderStore(change: (store: ProviderStore) => void): void {
   const store = readProviderStore()
   change(store)

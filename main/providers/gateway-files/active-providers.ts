@@ -6,13 +6,13 @@ import { listAgentIds, modelRefOf } from "./agents.ts"
 import { readAuthProfiles } from "./auth-profiles.ts"
 import { providerEntries } from "./provider-entry.ts"
 
-/** Sign-ins whose credentials count as those of their vendor. */
+/** Sign-ins whose credentials count as those of a vendor. */
 const aliases: Record<string, string> = { "openai-codex": "openai", "google-gemini-cli": "google" }
 
 export const providersCountedAs = (key: string) =>
   Object.keys(aliases).filter(alias => aliases[alias] === key)
 
-/** Every provider that the gateway knows of, from wherever. */
+/** Returns all providers that the gateway knows, by an entry, a plug-in, the default model or credentials. */
 export async function collectActiveProviderIds(
   config: JsonObject,
   snapshot?: ProvidersSnapshot,
@@ -24,12 +24,13 @@ export async function collectActiveProviderIds(
     ...(defaultModel?.includes("/") ? [defaultModel.split("/")[0]!] : []),
     ...Object.keys(providers),
   ])
+  // The provider has discontinued this sign-in.
   ids.delete("qwen-portal")
   return ids
 }
 
 export interface ProvidersSnapshot {
-  /** The gateway's entry of each provider; an empty one where it only has credentials. */
+  /** Each provider's entry in the gateway's configuration, or {} if there are only credentials for it. */
   providers: Record<string, JsonObject>
   defaultModel: string | null
 }

@@ -9,7 +9,7 @@ import { normalizeModelCost } from "./model-entries.ts"
 import { protocolOf } from "./provider-entry.ts"
 import { type RuntimeProvider, resolveRuntimeProvider } from "./runtime-provider.ts"
 
-/** Each agent has a list of providers and models of its own, in which the gateway looks too. */
+/** Writes the provider into the agents' own registries, which fill the gaps of the gateway's configuration. */
 export async function updateAgentModelsJson(agentIds: string[], provider: RuntimeProvider): Promise<void> {
   for (const agentId of agentIds) {
     try {
@@ -43,7 +43,7 @@ function updated(
   return entry
 }
 
-/** Describes to each agent the model that it uses. */
+/** Writes the model that each agent uses into its own registry. */
 export async function syncAgentModelRegistries(agentIds?: ReadonlySet<string>): Promise<void> {
   const accounts = new Map(
     listProviderAccountRecords().map(account => [runtimeProviderKey(account), account] as const),
@@ -63,7 +63,7 @@ export async function syncAgentModelRegistries(agentIds?: ReadonlySet<string>): 
   }
 }
 
-/** The keys in clear that lie in these lists beside a provider. */
+/** Removes a provider's API key from the agents' registries. */
 export async function removeKeysFromRegistries(key: string): Promise<void> {
   await changeRegistries(providers => {
     const entry = providers[key]

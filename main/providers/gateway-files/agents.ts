@@ -8,11 +8,11 @@ import { setDamagedFileAside } from "../../gateway/config/quarantine-config.ts"
 
 export interface AgentModel {
   id: string
-  /** Its own model, or else the default one. */
+  /** The agent's own model, or else the default one. */
   modelRef: string | null
 }
 
-/** The agents of a configuration, "main" without any. Their ids are in small letters. */
+/** Returns the agents of a configuration, or only "main" if it has none. Their ids are in lower case. */
 export function listAgentModels(config: JsonObject): AgentModel[] {
   const inherited = modelRefOf(valueAt(config, "agents.defaults.model"))
   const list = valueAt(config, "agents.list")
@@ -24,13 +24,13 @@ export function listAgentModels(config: JsonObject): AgentModel[] {
   return agents.size ? [...agents.values()] : [{ id: "main", modelRef: inherited }]
 }
 
-/** A model is set as "provider/model", or as an object with that under `primary`. */
+/** Returns the model of a setting: "provider/model", or an object with that as `primary`. */
 export function modelRefOf(choice: unknown): string | null {
   const ref = isPlainObject(choice) ? choice.primary : choice
   return (typeof ref === "string" && ref.trim()) || null
 }
 
-/** The agents that have files of their own, or get them with the first credential. */
+/** Returns the ids of all agents, including those that have no files of their own yet. */
 export async function listAgentIds(): Promise<string[]> {
   return listAgentModels(await readGatewayConfigRaw()).map(({ id }) => id)
 }
@@ -41,7 +41,10 @@ export function agentFilePath(agentId: string, file: AgentFile): string {
   return join(runtimeDirOf(agentId), "agent", file)
 }
 
-/** Changes such a file in place, beside the gateway, which writes it too. An answer of false leaves it as it is. */
+/**
+ * Changes an agent's file, which the gateway writes as well. `change` returns false to leave it alone. Resolves with
+ * whether it was changed.
+ */
 export async function changeAgentFile(
   agentId: string,
   file: AgentFile,

@@ -17,12 +17,12 @@ const lockoutFields = [
 ]
 
 export interface ClearedLockouts {
-  /** How many profiles are used again. */
+  /** The number of profiles that the gateway uses again. */
   cleared: number
   agents: string[]
 }
 
-/** After failures the gateway leaves a credential alone for a while; this makes it try again at once. */
+/** Ends the cooldown of a provider's credentials: after failures, the gateway doesn't use them for a while. */
 export async function clearProviderAuthLockouts(provider: string): Promise<ClearedLockouts> {
   const agents: string[] = []
   let cleared = 0

@@ -2,7 +2,7 @@ import type { JsonObject } from "../../core/plain-object.ts"
 import { getAuthPluginIds, registerProviderAuthPlugin } from "../../gateway/plugins/catalogue/auth-plugins.ts"
 import { removePluginRegistrations } from "../../gateway/plugins/catalogue/registrations.ts"
 
-/** The gateway signs in to these through a plug-in. */
+/** The providers to which the gateway signs in through a plug-in. */
 const withAuthPlugin = ["minimax-portal", "openai-codex"]
 
 export function registerAuthPlugin(config: JsonObject, providerKey: string): void {

@@ -18,18 +18,18 @@ export interface OAuthProfile {
   expires: number
   email?: string
   projectId?: string
-  /** Where the gateway renews the tokens, and as whom. */
+  /** Where the gateway renews the tokens, and with which client id. */
   tokenUrl?: string
   clientId?: string
 }
 
 export type AuthProfile = ApiKeyProfile | OAuthProfile
 
-/** The credentials of one agent. The gateway has more fields in there. */
+/** The credentials of one agent. The gateway's file has further fields. */
 export interface AuthProfiles {
   version: number
   profiles: Record<string, AuthProfile>
-  /** The profiles of a provider in the order in which they are tried. */
+  /** The ids of each provider's profiles, in the order in which they are tried. */
   order?: Record<string, string[]>
   lastGood?: Record<string, string>
 }
@@ -41,7 +41,7 @@ export async function readAuthProfiles(agentId = "main"): Promise<AuthProfiles> 
   return completed(isPlainObject(content) ? content : {})
 }
 
-/** Changes the credentials in place. An answer of false leaves the file as it is. */
+/** Changes an agent's credentials. `change` returns false to leave the file alone. */
 export function changeAuthProfiles(
   agentId: string,
   change: (store: AuthProfiles) => boolean,
@@ -55,7 +55,7 @@ function completed(content: JsonObject): AuthProfiles {
   return content as unknown as AuthProfiles
 }
 
-/** Gives every agent the credential of a provider. */
+/** Writes a provider's credential into the files of all agents. */
 export async function saveAuthProfile(profile: AuthProfile): Promise<void> {
   const { provider } = profile
   const id = profileIdOf(provider)
@@ -81,7 +81,7 @@ export async function saveApiKeyToAuthProfiles(provider: string, key: string): P
   await saveAuthProfile({ type: "api_key", provider, key })
 }
 
-/** A sign-in of the same provider stays. */
+/** Keeps a sign-in with the same provider. */
 export async function removeApiKeyFromAuthProfiles(provider: string): Promise<void> {
   const agentIds = await listAgentIds()
   for (const agentId of agentIds) {
@@ -92,7 +92,7 @@ export async function removeApiKeyFromAuthProfiles(provider: string): Promise<vo
   )
 }
 
-/** Whether it changed anything. */
+/** Returns whether there was anything to remove. */
 export function removeProviderProfiles(store: AuthProfiles, provider: string): boolean {
   const ids = Object.keys(store.profiles).filter(id => store.profiles[id]?.provider === provider)
   for (const id of ids) delete store.profiles[id]
@@ -146,7 +146,7 @@ export function findApiKeyInProfiles(store: AuthProfiles, provider: string): str
   return null
 }
 
-/** A provider's sign-in with the newest tokens that any agent has. The gateway renews them in these files. */
+/** Returns a provider's sign-in with the newest tokens of all agents, since the gateway renews them in these files. */
 export async function newestOAuthProfile(provider: string): Promise<OAuthProfile | undefined> {
   let newest: OAuthProfile | undefined
   for (const agentId of await listAgentIds()) {

@@ -1,7 +1,7 @@
 import type { GatewayApiProtocol, ProviderAccount } from "../../../common/provider-account.ts"
 import { isCustomLike } from "../accounts/legacy-form.ts"
 
-/** What users copy along with an address. The gateway adds it itself. */
+/** Request paths that users copy along with the base URL. The gateway appends them itself. */
 const requestPaths: Partial<Record<GatewayApiProtocol, RegExp>> = {
   "openai-responses": /\/responses?$/i,
   "openai-completions": /\/chat\/completions$/i,
@@ -12,8 +12,8 @@ const azureHost = /\.(openai|cognitiveservices|services\.ai)\.azure\.(com|us|cn)
 const azureForAll = /^\/(openai\/v1|anthropic)$|^\/models\b/
 
 /**
- * Azure shows other addresses first: of a project, or of one model in one version of its protocol. Those that it has for
- * all models take a key as others do, and need no version.
+ * Replaces a URL of Azure by the one for all models, which takes a key like other providers and needs no API version.
+ * Azure's pages first show others: that of a project, or of one model in one version of the API.
  */
 export function azureAddress(address: string, api: GatewayApiProtocol | undefined): string {
   const { hostname = "", origin, pathname = "", search } = URL.parse(address) ?? {}
@@ -21,7 +21,7 @@ export function azureAddress(address: string, api: GatewayApiProtocol | undefine
   return origin + (api === "anthropic-messages" ? "/anthropic" : "/openai/v1")
 }
 
-/** An address in the form in which the gateway wants it. */
+/** Returns a base URL in the form that the gateway expects. */
 export function normalizeProviderBaseUrl(
   { vendorId }: Pick<ProviderAccount, "vendorId">,
   address: string,
@@ -34,7 +34,7 @@ export function normalizeProviderBaseUrl(
   return vendorId === "ollama" && hasNoPath(bare) ? `${bare}/v1` : bare
 }
 
-/** MiniMax names an address for each user, with this path or another. */
+/** MiniMax sends a base URL for each user, with this path or another. */
 export function miniMaxModelAddress(address: string): string {
   const url = /^https?:\/\//i.test(address) ? address : `https://${address}`
   const bare = url

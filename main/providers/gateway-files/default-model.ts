@@ -6,13 +6,13 @@ import { getProviderAccount } from "../accounts/records.ts"
 import { getProviderDefaultModel } from "../vendors.ts"
 import { modelRefOf } from "./agents.ts"
 
-/** The account's model by its full name; undefined when neither account nor vendor names one. */
+/** Returns the account's model as "provider/model", or undefined if neither the account nor its vendor has one. */
 export function defaultModelRefFor(account: ProviderAccount): string | undefined {
   const model = account.model?.trim() || getProviderDefaultModel(account.vendorId)
   return model && withKey(runtimeProviderKey(account), model)
 }
 
-/** What answers when the account's model doesn't: other models of its own, then those of other accounts. */
+/** Returns the fallbacks of the account's model: other models of the account, then those of other accounts. */
 function resolveFallbackModelRefs(account: ProviderAccount): string[] {
   const key = runtimeProviderKey(account)
   const own = (account.fallbackModels ?? []).map(model => model.trim()).filter(Boolean)
@@ -29,7 +29,7 @@ export function setGatewayDefaultModel(config: JsonObject, account: ProviderAcco
   fillAt(config, "gateway.mode", "local")
 }
 
-/** Those that somebody wrote beside the account's model stay until the account names some itself. */
+/** Returns the fallbacks that somebody wrote beside the account's model. They stay until the account has its own. */
 function writtenFallbacks(config: JsonObject, account: ProviderAccount): unknown {
   const model = valueAt(config, "agents.defaults.model")
   if (account.fallbackModels || account.fallbackAccountIds || !isPlainObject(model)) return undefined

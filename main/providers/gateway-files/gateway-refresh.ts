@@ -4,9 +4,9 @@ import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 export type RefreshableGateway = Pick<GatewayManager, "getStatus" | "debouncedReload" | "debouncedRestart">
 
 interface RefreshOptions {
-  /** Otherwise a stopped gateway is started. */
+  /** If not set, a stopped gateway is started. */
   onlyIfRunning?: boolean
-  /** A reload doesn't change the environment of the gateway's process, in which keys may stand. */
+  /** A reload doesn't change the environment of the gateway's process, which may contain keys. */
   mode?: "reload" | "restart"
   delayMs?: number
 }

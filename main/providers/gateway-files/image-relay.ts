@@ -11,7 +11,7 @@ import { removeApiKeyFromAuthProfiles, saveApiKeyToAuthProfiles } from "./auth-p
 import { defaultModelEntry } from "./model-entries.ts"
 import { providerEntries } from "./provider-entry.ts"
 
-/** The provider that draws pictures at an endpoint of the user's choice. It is no account. */
+/** The provider that generates images at a URL of the user's choice. It has no account. */
 export const imageRelayKey = "tessro-openai-image"
 
 const defaultImageModel = "gpt-image-2"
@@ -62,7 +62,7 @@ function disableRelay(config: JsonObject): void {
   removePluginRegistrations(config, [imageRelayKey])
 }
 
-/** The relay, or an OpenAI account that is pointed at one. */
+/** Returns the relay, or else an OpenAI account with another base URL than OpenAI's. */
 export function getImageRelayState(config: JsonObject): ImageRelayState {
   for (const providerKey of [imageRelayKey, "openai"]) {
     const entry = providerEntries(config)[providerKey]

@@ -1,4 +1,4 @@
-/** What a model can do, as far as the gateway wants to know it. */
+/** A model's capabilities, as the gateway's configuration names them. */
 export interface ModelAbilities {
   reasoning: boolean
   input: ("text" | "image")[]
@@ -25,7 +25,7 @@ const withPictures = (name: string) => ({
   maxTokens: 128_000,
 })
 
-/** By the model's id in lower case, whoever offers it. */
+/** By the model's id in lower case, regardless of its provider. */
 const knownModels: Record<string, ModelAbilities & { name: string }> = {
   "deepseek-v4-flash": deepSeek("DeepSeek V4 Flash"),
   "deepseek-v4-pro": deepSeek("DeepSeek V4 Pro"),
@@ -33,7 +33,7 @@ const knownModels: Record<string, ModelAbilities & { name: string }> = {
   "claude-opus-4-7": withPictures("Claude Opus 4.7"),
 }
 
-/** Ark names its models by the user's own endpoints, which tell nothing. */
+/** Ark's model ids are those of the user's own endpoints, which don't reveal the model. */
 const anyArkModel: ModelAbilities = {
   reasoning: true,
   input: ["text"],

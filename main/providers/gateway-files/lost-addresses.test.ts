@@ -8,7 +8,7 @@ const home = providersHome()
 const host = createProvidersHostService({} as never)
 
 const route = (key: string, port = 40731) => `http://127.0.0.1:${port}/providers/${key}`
-/** As the application writes an entry. */
+/** Returns an entry as the application writes it. */
 const written = (key: string) => ({
   name: "Acme",
   baseUrl: route(key),

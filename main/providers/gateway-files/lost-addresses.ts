@@ -4,12 +4,13 @@ import { readGatewayConfigRaw, updateGatewayConfigRaw } from "../../gateway/conf
 import { listProviderAccountRecords } from "../accounts/records.ts"
 import { providerEntries } from "./provider-entry.ts"
 
-/** Nobody can listen there. The gateway knows by this port that the provider's own address is missing. */
+/** Nothing can listen on port 0. By it, the gateway recognises that the provider's own URL is missing. */
 const nowhere = "http://127.0.0.1:0"
 
 /**
- * Where a custom provider really is stands in its account; the gateway only has the address of the model-request proxy.
- * Without the account, as when the application's settings were deleted, that leads to an earlier run of the proxy.
+ * Marks the providers whose own URL is lost. A custom provider's is stored only in its account, and the gateway has a
+ * URL of the model-request proxy. Without the account, for example if the application's settings were deleted, that URL
+ * leads to an earlier run of the proxy.
  */
 export async function markLostAddresses(): Promise<void> {
   const accounts = listProviderAccountRecords().filter(({ baseUrl }) => baseUrl)
@@ -28,9 +29,9 @@ export async function markLostAddresses(): Promise<void> {
 }
 
 /**
- * Whether an entry has the address of the proxy, of this run or an earlier one. A server of the user's own may have one
- * like it. So the rest has to be the application's work too: a name for the provider, its key, without which no way leads
- * through the proxy, and a made-up id or the limit of time that it gives to all others.
+ * Whether an entry's URL leads to the model-request proxy, in this run or an earlier one. A server of the user's own
+ * may have a URL like that, so the rest has to look written by the application, too: a display name, a key (without
+ * one, nothing is routed through the proxy), and a generated id or else the timeout that all other entries get.
  */
 export function leadsToProxy(key: string, entry: unknown): boolean {
   const { baseUrl, name, apiKey, request } = fieldsOf(entry)

@@ -11,7 +11,7 @@ export interface ModelCost {
   cacheWrite: number
 }
 
-/** A model as the gateway's files describe it. */
+/** A model as the gateway's files contain it. */
 export interface ModelEntry extends Partial<ModelAbilities> {
   id: string
   name: string
@@ -19,7 +19,7 @@ export interface ModelEntry extends Partial<ModelAbilities> {
   [field: string]: unknown
 }
 
-/** The account's model and those to fall back on, without the provider's name in front. */
+/** Returns the ids of the account's model and its fallbacks, without the provider's key in front. */
 export function collectModelIds(account: ProviderAccount): string[] {
   const key = runtimeProviderKey(account)
   const ids = [account.model ?? "", ...(account.fallbackModels ?? [])].map(model =>
@@ -50,7 +50,7 @@ export function normalizeModelCost(cost: unknown): ModelCost {
   }
 }
 
-/** The platform tells with its catalog what its models can do. */
+/** Takes the model's capabilities from the platform's catalog. */
 function describedByPlatform(account: ProviderAccount, entry: ModelEntry): ModelEntry {
   const listed = account.metadata?.modelCatalog?.find(({ id }) => id === entry.id)
   const { isDefault: _, supportsVision: __, name, ...fields } = listed ?? ({} as Partial<CatalogModel>)

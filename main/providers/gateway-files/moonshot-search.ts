@@ -3,7 +3,7 @@ import { setAt, valueAt } from "../../gateway/config/object-path.ts"
 import { unfoldPluginList } from "../../gateway/plugins/catalogue/registrations.ts"
 import { endpoint } from "../endpoints.ts"
 
-/** The vendor also searches the web for the gateway, through a plug-in of the same name. */
+/** Sets up Moonshot's web search, which the gateway uses through a plug-in with the provider's key as its id. */
 export function applyMoonshotWebSearch(config: JsonObject, key: string): void {
   if (key === "moonshot") {
     const older = valueAt(config, "tools.web.search.kimi")
@@ -26,7 +26,7 @@ function migrateMoonshotWebSearch(
   setAt(config, path, { ...settings, baseUrl })
 }
 
-/** The place of these settings before there were plug-ins. Whether anything stood there. */
+/** Removes the search settings from before there were plug-ins. Returns whether there were any. */
 function removeLegacyKimiSearch(config: JsonObject): boolean {
   const search = valueAt(config, "tools.web.search")
   if (!isPlainObject(search) || !("kimi" in search)) return false

@@ -28,16 +28,16 @@ export function assertGatewayApiProtocol(api: unknown, providerKey?: string): vo
   if (!isGatewayApiProtocol(api)) throw new InvalidApiProtocolError(api, providerKey)
 }
 
-/** Fails when the gateway's configuration is damaged, before anything is written elsewhere. */
+/** Rejects if the gateway's configuration is corrupt. To be called before anything is written to other files. */
 export const requireGatewayConfig = () => updateGatewayConfigRaw(() => false)
 
-/** The entries of a configuration. Their keys may hold dots. */
+/** Returns the providers of a configuration by their keys, which may contain dots. */
 export function providerEntries(config: JsonObject): JsonObject {
   const providers = valueAt(config, "models.providers")
   return isPlainObject(providers) ? providers : {}
 }
 
-/** Writes the provider into the configuration. What only the gateway or the user knows of it stays. */
+/** Writes the provider into the configuration. Fields that only the gateway or the user has set stay. */
 export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeProvider): void {
   const { key, name, baseUrl, headers, request, isHandWritten } = provider
   assertGatewayApiProtocol(provider.api, key)
@@ -55,10 +55,10 @@ export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeP
   pinEmbeddedAgentRuntime(config)
 }
 
-/** What the user wrote by hand keeps the protocol that it has for the gateway. */
+/** Returns the provider's protocol. An entry written by hand keeps its own, unless the account has one. */
 export function protocolOf(config: JsonObject, provider: RuntimeProvider): GatewayApiProtocol {
   const { api, baseUrl } = fieldsOf(providerEntries(config)[provider.key])
-  // For an address without a protocol the gateway takes the first, whatever the vendor's own is.
+  // The gateway's default for an entry with a URL, whatever the vendor's own protocol is.
   const writtenApi = api ?? (baseUrl ? "openai-completions" : undefined)
   const keepsApi = provider.isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(writtenApi)
   return keepsApi ? (writtenApi as GatewayApiProtocol) : provider.api
@@ -69,7 +69,7 @@ function setOrDelete(entry: JsonObject, field: string, value: string | object): 
   else delete entry[field]
 }
 
-/** The first with an id wins, so what the user wrote about a model stays. */
+/** The first model with an id wins, so the user's own entry for it stays. */
 function withoutRepeats(existing: unknown, added: JsonObject[]): JsonObject[] {
   const seen = new Set<unknown>([undefined])
   const all = [...(Array.isArray(existing) ? existing.filter(isPlainObject) : []), ...added]

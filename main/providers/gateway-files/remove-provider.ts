@@ -9,10 +9,10 @@ import { removeAuthPlugin } from "./auth-plugin.ts"
 import { changeAuthProfiles, removeApiKeyFromAuthProfiles, removeProviderProfiles } from "./auth-profiles.ts"
 import { providerEntries } from "./provider-entry.ts"
 
-/** Takes a provider out of all files of the gateway. The default model goes when it is one of its models. */
+/** Removes a provider from all of the gateway's files, and the default model if it is one of the provider's. */
 export async function removeProviderEverywhere(key: string): Promise<void> {
   const keys = [key, ...providersCountedAs(key)]
-  // First the file that people write by hand: when it is damaged, nothing is removed at all.
+  // First, since people edit the configuration by hand: if it is corrupt, nothing is removed at all.
   await updateGatewayConfigRaw(config => removeFromConfig(config, key, keys))
   for (const agentId of await listAgentIds()) {
     await changeAuthProfiles(
@@ -23,7 +23,7 @@ export async function removeProviderEverywhere(key: string): Promise<void> {
   await removeFromRegistries(key)
 }
 
-/** A key can lie beside its provider's credentials, in its entry and in the agents' lists. */
+/** Removes a provider's API key from its entry, from the agents' credentials and from their registries. */
 export async function removeKeyEverywhere(key: string): Promise<void> {
   await updateGatewayConfigRaw(config => {
     const entry = providerEntries(config)[key]

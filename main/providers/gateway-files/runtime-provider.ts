@@ -11,29 +11,29 @@ import { getProviderConfig } from "../vendors.ts"
 import { normalizeProviderBaseUrl } from "./base-url.ts"
 import { buildModelEntry, collectModelIds, type ModelEntry } from "./model-entries.ts"
 
-/** An account as the gateway gets to know it. */
+/** An account in the form of the gateway's files. */
 export interface RuntimeProvider {
   key: string
   name: string
   api: GatewayApiProtocol
-  /** The account names no protocol. */
+  /** Whether the account has no protocol of its own. */
   isApiGuessed: boolean
-  /** Through the model-request proxy where that applies. */
+  /** A URL of the model-request proxy if that applies. */
   baseUrl: string
-  /** A key, the variable that holds one, or what stands for a sign-in. "" takes away what is there. */
+  /** A key, the variable that holds one, or the placeholder for a sign-in. "" removes the stored one. */
   apiKey?: string
   authHeader?: true
   headers?: Record<string, string>
   request?: JsonObject
   models: ModelEntry[]
-  /** The user wrote the entry by hand: what the account doesn't know of stays. */
+  /** Whether the user wrote the entry by hand. It then keeps what the account doesn't have. */
   isHandWritten: boolean
 }
 
-/** Stands for the tokens that lie in the agents' credentials. */
+/** The placeholder for a key: the tokens are in the agents' credentials. */
 const miniMaxSignIn = "minimax-oauth"
 
-/** Undefined for an account that tells too little, such as one without an address. */
+/** Returns undefined if the account lacks something, such as a base URL. */
 export async function resolveRuntimeProvider(account: ProviderAccount): Promise<RuntimeProvider | undefined> {
   const { id, vendorId, authMode = "api_key" } = account
   const key = runtimeProviderKey(account)

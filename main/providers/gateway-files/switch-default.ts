@@ -11,7 +11,7 @@ import { ensureAnthropicMaxTokensAll } from "./max-tokens.ts"
 import { isGatewayApiProtocol, providerEntries } from "./provider-entry.ts"
 import { refreshRegistries, writeProvider } from "./sync-provider.ts"
 
-/** From now on the account's model answers wherever no other was chosen. */
+/** Makes the account's model the gateway's default, used wherever no other was chosen. */
 export async function reconcileProviderRuntime(
   account: ProviderAccount,
   gateway?: RefreshableGateway,
@@ -29,7 +29,7 @@ export async function reconcileProviderRuntime(
 interface MaintenancePass {
   done: string
   failed: string
-  /** Answers the keys of the providers that it changed. */
+  /** Returns the keys of the changed providers. */
   run(config: JsonObject): string[]
   beforeChange?(): Promise<void>
 }
@@ -66,7 +66,7 @@ async function runPass({ done, failed, run, beforeChange }: MaintenancePass): Pr
   }
 }
 
-/** An entry without a protocol is fine: the gateway takes the usual one. */
+/** Keeps an entry without a protocol, since the gateway has a default. */
 function pruneInvalidModelProviders(config: JsonObject): string[] {
   const providers = providerEntries(config)
   const invalid = Object.keys(providers).filter(key => {

@@ -14,13 +14,13 @@ import { markLostAddresses } from "./lost-addresses.ts"
 import { providerEntries } from "./provider-entry.ts"
 
 /**
- * Runs before each start of the gateway: the addresses of the model-request proxy can be new with each start of it. And a
- * configuration that begins anew, because the old one was lost, knows nothing of the accounts that the page shows. One
- * account that can't be written must not keep the gateway from starting.
+ * Runs before each start of the gateway, since the URLs of the model-request proxy can change with each start of the
+ * proxy. Also restores accounts that are missing in a new configuration, for example because the old one was lost. An
+ * account that can't be written is left out: it must not keep the gateway from starting.
  */
 export async function syncCustomProviderRoutes(): Promise<void> {
   await stopOutdatedModelProxy()
-  // An account that is being removed, as at a sign-out, would come back.
+  // Without the lock, an account that is being removed could come back, as at a sign-out.
   await withConfigLock(async () => {
     await writeRoutes()
     await markLostAddresses()
@@ -41,10 +41,10 @@ async function writeRoutes(): Promise<void> {
   for (const account of accounts) {
     const { id, vendorId, authMode, baseUrl } = account
     const isRouted = vendorId === "custom" && authMode === "api_key" && baseUrl && hasApiKey(id)
-    // The record of who has signed out stays, without its key.
+    // After a sign-out, the account stays stored, but without its key.
     const canAnswer = authMode === "local" || hasProviderSecret(id)
     const isLost = canAnswer && !Object.hasOwn(known, runtimeProviderKey(account))
-    // From before such an address was understood.
+    // Earlier versions wrote these URLs of Azure unchanged.
     const isTranslated = canAnswer && baseUrl && azureAddress(baseUrl, account.apiProtocol) !== baseUrl
     if (!isRouted && !isLost && !isTranslated && id !== lostDefault) continue
     try {

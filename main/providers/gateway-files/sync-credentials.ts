@@ -6,7 +6,7 @@ import type { OAuthSecret } from "../accounts/store.ts"
 import { renewalOf } from "../sign-in/renewal.ts"
 import { newestOAuthProfile, saveApiKeyToAuthProfiles, saveAuthProfile } from "./auth-profiles.ts"
 
-/** Every account's key or sign-in, for all agents. */
+/** Writes every account's key or tokens into the files of all agents. */
 export async function syncProviderAuth(): Promise<void> {
   for (const account of listProviderAccountRecords()) await syncCredentials(account)
 }
@@ -17,7 +17,7 @@ async function syncCredentials(account: ProviderAccount): Promise<void> {
   else if (secret?.apiKey) await saveApiKeyToAuthProfiles(runtimeProviderKey(account), secret.apiKey)
 }
 
-/** The gateway renews the tokens in the agents' files, and the old ones are worthless then. */
+/** Takes newer tokens from the agents' files: the gateway renews them there, and that voids the stored ones. */
 async function withRenewedTokens(account: ProviderAccount, secret: OAuthSecret): Promise<OAuthSecret> {
   const profile = await newestOAuthProfile(runtimeProviderKey(account))
   if (!profile || profile.expires <= secret.expiresAt) return secret

@@ -17,7 +17,7 @@ import {
 import { type RuntimeProvider, resolveRuntimeProvider } from "./runtime-provider.ts"
 import { syncProviderAuth } from "./sync-credentials.ts"
 
-/** Tells the gateway everything about an account. Its model answers at once when it is the default. */
+/** Writes an account into the gateway's files, and the gateway's default model if the account is the default. */
 export async function syncProviderToRuntime(
   account: ProviderAccount,
   gateway?: RefreshableGateway,
@@ -28,11 +28,11 @@ export async function syncProviderToRuntime(
   scheduleGatewayRefresh(gateway, `Scheduling Gateway reload after saving provider "${key}" config`)
 }
 
-/** The account with the credentials of all. `defaultRef` becomes the gateway's default model. */
+/** Writes the account, and the credentials of all accounts. `defaultRef` becomes the gateway's default model. */
 export async function writeProvider(account: ProviderAccount, defaultRef?: string): Promise<RuntimeProvider> {
   const provider = await describeProvider(account)
   await requireGatewayConfig()
-  // When the agents' files were damaged, they begin anew with this.
+  // Those of all accounts, since a corrupt file of an agent is replaced by a new one here.
   await syncProviderAuth()
   await writeEntries(account, provider, defaultRef)
   return provider

@@ -10,10 +10,10 @@ import {
 } from "./classify-answer.ts"
 import { isVendorsAddress } from "./vendors-address.ts"
 
-/** A request as it is for a given key. So the log can show it with a masked one. */
+/** Returns the request for a key. Called a second time with a masked key, for the log. */
 export type KeyedRequest = (key: string) => { url: string; headers: Record<string, string> }
 
-/** Asks for something that every good key may have. */
+/** Checks a key by reading something that any valid key may read. */
 export async function askProvider(
   vendorId: string,
   key: string,
@@ -22,7 +22,7 @@ export async function askProvider(
   return send(vendorId, key, requestFor, undefined, classifyValidationResponse)
 }
 
-/** Asks a model that doesn't exist. */
+/** Checks a key by prompting a model that doesn't exist. */
 export async function probeProvider(
   vendorId: string,
   key: string,
@@ -61,7 +61,7 @@ async function send(
   const text = await response.text().catch(() => "")
   const page = /^\s*</.test(text) ? classifyPage(response.status, isVendorsAddress(url)) : undefined
   const answer = page ?? classify(response.status, parseJsonObject(text))
-  // Some providers repeat what they refuse.
+  // Some providers repeat the rejected key in their error.
   return answer.error && key.length > shortKey
     ? { ...answer, error: answer.error.replaceAll(key, masked) }
     : answer

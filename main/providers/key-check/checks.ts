@@ -7,14 +7,14 @@ import type { CheckedAnswer } from "./classify-answer.ts"
 interface KeyToCheck {
   vendorId: string
   key: string
-  /** Of the provider, without slashes at its end. */
+  /** The provider's base URL, without trailing slashes. */
   address: string
 }
 
 const question = { messages: [{ role: "user", content: "hi" }], max_tokens: 1 }
 const bearer = (key: string) => ({ Authorization: `Bearer ${key}` })
 
-/** What users copy along with an address. */
+/** Users copy this along with the base URL. */
 const requestPath = /\/(responses?|chat\/completions)$/
 
 const openAiProbes = {
@@ -22,11 +22,11 @@ const openAiProbes = {
   "openai-responses": { path: "/responses", isPath: /\/responses?$/, question: { input: "hi" } },
 }
 
-/** A company's key may often ask its models, and not list them. */
+/** Whether the key only lacks the right to list models, which a company's key often does. */
 const mayNotList = ({ authFailure, error = "" }: CheckedAnswer) =>
   Boolean(authFailure) && /\b(scopes?|routes?)\b/i.test(error)
 
-/** Not every such provider lists its models, so the next thing to ask for is a reply. */
+/** Not every provider with OpenAI's API lists its models, so the second request is a prompt. */
 export async function checkOpenAiKey(
   { vendorId, key, address }: KeyToCheck,
   api: Exclude<ProviderApiProtocol, "anthropic-messages">,
@@ -66,7 +66,7 @@ export function checkGoogleKey({ vendorId, key, address }: KeyToCheck): Promise<
   }))
 }
 
-/** It lists its models to everybody. */
+/** Reads the key's own data: OpenRouter lists its models without a key, too. */
 export function checkOpenRouterKey({ vendorId, key }: KeyToCheck): Promise<CheckedAnswer> {
   return askProvider(vendorId, key, key => ({
     url: `${endpoint("openrouter")}/auth/key`,

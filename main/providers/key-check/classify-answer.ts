@@ -2,11 +2,11 @@ import type { KeyCheck } from "../../../common/host/providers.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 
 export interface CheckedAnswer extends KeyCheck {
-  /** Absent when no answer came. */
+  /** Undefined if no response came. */
   status?: number
 }
 
-/** How providers say that they don't take a key, as words of a text or parts of an error code. */
+/** Phrases with which providers reject a key, in an error's text or with other separators in its code. */
 const refusals = [
   "unauthorized",
   "forbidden",
@@ -35,10 +35,10 @@ const refusalCode = new RegExp(`\\b(?:${refusalCodes.join("|").replaceAll(" ", "
 
 const isOk = (status: number) => status >= 200 && status < 300
 
-/** Only a provider that refuses the key makes it invalid: one that has had too many requests has taken it. */
+/** Sets `authFailure` only if the provider rejects the key. One that reports a rate limit (429) has accepted it. */
 export function classifyValidationResponse(told: number, body: unknown): CheckedAnswer {
   const answer = isPlainObject(body) ? body : {}
-  // LM Studio answers so at an address that it doesn't know.
+  // LM Studio responds to an unknown path with status 200 and an error.
   const status = isOk(told) && answer.error ? 404 : told
   if (isOk(status) || status === 429) return { valid: true, status }
   const inner = isPlainObject(answer.error) ? answer.error : {}
@@ -60,8 +60,9 @@ export function classifyValidationResponse(told: number, body: unknown): Checked
 const obstacles = { blocked: "This network is blocked", webPage: "A web page answered" }
 
 /**
- * What a web page in place of an answer says. The services that Tessro knows send none: it comes from somebody on the way
- * there, or from a guard before the service. Another server may well refuse a key with one.
+ * Returns what a web page in place of a JSON response means, or undefined if only its status counts. Known vendors send
+ * none: it comes from the network, or from a firewall in front of the service. Any other server may well reject a key
+ * with one.
  */
 export function classifyPage(status: number, isFromVendor: boolean): CheckedAnswer | undefined {
   if (!isOk(status) && !(status === 403 && isFromVendor)) return undefined
@@ -72,7 +73,10 @@ export function classifyPage(status: number, isFromVendor: boolean): CheckedAnsw
 const ofModel = /\b(model|deployment)(\b|_)|模型/i
 const mayNotAsk = /access (to )?(the |this )?model/i
 
-/** The answer to a question for a model that doesn't exist: whoever refuses only the model has taken the key. */
+/**
+ * Classifies the response to a prompt for a model that doesn't exist: a provider that only rejects the model has
+ * accepted the key.
+ */
 export function classifyProbeResponse(told: number, body: unknown): CheckedAnswer {
   const answer = classifyValidationResponse(told, body)
   const { status, authFailure, error = "" } = answer

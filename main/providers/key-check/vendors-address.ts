@@ -2,7 +2,7 @@ import { listProviderVendors } from "../vendors.ts"
 
 const hostOf = (address = "") => URL.parse(address)?.host
 
-/** Whether a service answers there that Tessro knows, and no server of the user's own. */
+/** Whether a URL has the host of a known vendor. Ollama's is a server of the user's own. */
 export const isVendorsAddress = (address: string): boolean =>
   listProviderVendors().some(
     ({ id, providerConfig }) => id !== "ollama" && hostOf(providerConfig?.baseUrl) === hostOf(address),

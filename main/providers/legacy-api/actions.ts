@@ -12,7 +12,10 @@ import { payloadReader } from "../payloads.ts"
 
 export type Done = { success: true } | { success: false; error: string }
 
-/** The accounts in their legacy form, for callers who know no other. There are three ways to get here. */
+/**
+ * Actions for callers that only know the accounts' legacy form. They come through the host module "providers", the
+ * channel "app:request" or the channels "provider:…".
+ */
 export function createLegacyActions(
   module: "provider" | "providers",
   loadChanges: () => Promise<ProviderChanges>,
@@ -101,7 +104,7 @@ function toAccount(provider: ProviderConfig) {
   return providerToAccount(provider, getProviderAccount(provider.id))
 }
 
-/** A change answers what became of it; it never fails. */
+/** Runs a change and returns whether it succeeded. Never rejects. */
 export async function answered(change: () => Promise<unknown>): Promise<Done> {
   try {
     await change()

@@ -7,7 +7,7 @@ import { removeProviderEverywhere } from "../gateway-files/remove-provider.ts"
 import { payloadReader } from "../payloads.ts"
 import { createLegacyActions } from "./actions.ts"
 
-/** What each action was called when it was a function, and what has taken its place. */
+/** For a warning: what each action was called when it was a function, and what replaces it. */
 const replacements: Record<string, [name: string, replacement: string]> = {
   list: ["listLegacyProvidersWithKeyInfo", "listAccountsKeyInfo"],
   get: ["getLegacyProvider", "getAccount"],
@@ -21,14 +21,14 @@ const replacements: Record<string, [name: string, replacement: string]> = {
   setDefault: ["setDefaultLegacyProvider", "setDefaultAccount"],
 }
 
-/** The module `provider` of the channel "app:request". */
+/** Creates the module `provider` of the channel "app:request". */
 export function createLegacyProviderModule(
   gateway: RefreshableGateway,
 ): Record<string, (payload: unknown) => unknown> {
   const actions = createLegacyActions("provider", async () => createProviderChanges(gateway, logFailedSync))
   const module = { ...actions, deleteApiKey: deleteKeyAndProvider }
 
-  /** These callers expect that the gateway forgets the whole provider. */
+  /** Callers of this module expect that the whole provider is removed from the gateway. */
   async function deleteKeyAndProvider(payload: unknown) {
     const account = getProviderAccount(payloadReader("provider").id(payload, "deleteApiKey"))
     const answer = await actions.deleteApiKey(payload)

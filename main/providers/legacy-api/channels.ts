@@ -3,7 +3,7 @@ import { logger } from "../../core/logger.ts"
 import type { RefreshableGateway } from "../gateway-files/gateway-refresh.ts"
 import { createLegacyActions } from "./actions.ts"
 
-/** The same for callers from before the host modules, which pass their values one by one. */
+/** Registers the channels from before the host modules, whose callers pass separate arguments. */
 export function registerProviderChannels(gateway: RefreshableGateway): void {
   const actions = createLegacyActions("provider", async () => {
     const { createProviderChanges, logFailedSync } = await import("../changes.ts")

@@ -48,7 +48,7 @@ async function listen(handler: RequestListener) {
 const route = (upstreamBaseUrl: string, timeoutMs = 20_000) =>
   proxy.upsertRoute({ routeId: "custom-a/b", upstreamBaseUrl, timeoutMs })
 
-/** Node's `fetch` would unpack, follow and join what has to be seen as it is. */
+/** Node's `fetch` would decompress the body, follow redirects and join headers. */
 async function ask(url: string, body?: string | Buffer, headers = {}) {
   const sent = request(url, { method: body === undefined ? "GET" : "POST", headers })
   sent.end(body)
@@ -102,12 +102,12 @@ test("each piece of a reply passes at once, and a long one isn't cut", async () 
   const answer = await ask(await route(upstream.url, limit), "")
   const begun = performance.now()
   while (performance.now() - begun < limit * 1.5) {
-    // The next is sent only when this one has arrived.
+    // Each chunk is sent only when the one before has arrived.
     sendNext()
     expect(String((await once(answer, "data"))[0])).toBe("piece")
     await new Promise(resolve => setTimeout(resolve, 50))
   }
-  // Then it falls silent: what is missing must not look like the reply's end.
+  // Now the provider sends nothing more. An incomplete reply must not look like a complete one.
   await expect(once(answer, "end")).rejects.toThrow("aborted")
 })
 
@@ -141,7 +141,7 @@ test("a picture on a slow line is no silence", async () => {
     let size = 0
     for await (const chunk of request) {
       size += chunk.length
-      // What the system has taken already would arrive without a pause.
+      // Without the pauses, all that the system has buffered would arrive immediately.
       if (performance.now() - begun < limit * 2) await new Promise(resolve => setTimeout(resolve, 5))
     }
     response.end(String(size))
@@ -196,7 +196,7 @@ test("tells when its worker was killed, and starts another one at the same addre
   const lost = once(own, "lost")
   process.kill(workers.at(-1)!.pid!, "SIGKILL")
   await lost
-  // A reply that has begun asks again where it asked before.
+  // A reply in progress is retried at its old URL.
   expect(await own.upsertRoute(route)).toBe(address)
   expect(await text(await ask(address))).toBe("here")
 

@@ -7,7 +7,7 @@ import type { ProxyWorker } from "./proxy-worker.ts"
 
 interface Options {
   script: string
-  /** The proxy variables, which lie over those of this process. */
+  /** The proxy variables, which override those of this process. */
   proxyEnv(): Promise<NodeJS.ProcessEnv>
   answerWithinMs: number
 }
@@ -25,9 +25,9 @@ const usual: Options = {
 }
 
 /**
- * Between the gateway and the providers of custom accounts: it sends through the user's proxy and says in plain words
- * why a provider can't be reached. Its worker starts with the first route. "lost" tells that the worker ended by itself:
- * every address that it gave is dead until its routes are there again.
+ * Passes the gateway's requests on to the providers of custom accounts, through the user's proxy, and says in plain
+ * words why a provider can't be reached. Its worker process starts with the first route. "lost" is emitted if the
+ * worker ends on its own: its URLs don't work until their routes are added again.
  */
 export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
   readonly #options: Options
@@ -39,12 +39,12 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
     this.#options = { ...usual, ...options }
   }
 
-  /** Before the first start: the one that the gateway knows from last time. */
+  /** To be called before the first start, with the port that the gateway knows from the last run. */
   preferPort(port: number): void {
     this.#lastPort ||= port
   }
 
-  /** Answers the address that leads to the route's provider. */
+  /** Returns the URL that leads to the route's provider. */
   async upsertRoute(route: ProxyRoute): Promise<string> {
     const { worker, port } = await this.ensureStarted()
     await worker.addRoute(route)
@@ -69,7 +69,7 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
     run?.worker?.stop(stopped())
   }
 
-  /** Stops a worker that was started with other proxy variables than hold now. */
+  /** Stops the worker if the proxy variables have changed since its start. */
   async stopOutdated(): Promise<void> {
     const proxyEnv = await this.#options.proxyEnv()
     if (this.#run?.proxyEnv && !isDeepStrictEqual(this.#run.proxyEnv, proxyEnv)) this.stop()

@@ -7,13 +7,13 @@ import { logger } from "../../core/logger.ts"
 import { readStderrTail } from "../stderr-tail.ts"
 
 const tailLimit = 2000
-/** The last words of a process may come a little later than its end. */
+/** Milliseconds. The last error output of a process can arrive shortly after its exit. */
 const lastWordsMs = 50
 
 export interface ProxyWorkerOptions {
   script: string
   env: NodeJS.ProcessEnv
-  /** Holds for its start and for each route. */
+  /** Milliseconds, for the start and for each route. */
   answerWithinMs: number
 }
 
@@ -23,7 +23,7 @@ export class ProxyWorker {
   readonly #answerWithinMs: number
   readonly #port = Promise.withResolvers<number>()
   readonly #answers = new Map<string, PromiseWithResolvers<void>>()
-  /** Only ever rejects, with the reason. */
+  /** Rejects with the reason for the end, and never resolves. */
   readonly #end = Promise.withResolvers<never>()
   readonly #stderr = readStderrTail(tailLimit, line => logger.warn("[model-proxy] Worker diagnostic:", line))
   #lastRequestId = 0
@@ -42,12 +42,12 @@ export class ProxyWorker {
     )
   }
 
-  /** Resolves once the process has ended or was told to. */
+  /** Resolves once the process has ended or was told to end. */
   async ended(): Promise<void> {
     await this.#end.promise.catch(() => {})
   }
 
-  /** The port on which it listens. */
+  /** Resolves with the port of the process. */
   async started(): Promise<number> {
     try {
       return await this.#answer(this.#port.promise, () =>
@@ -71,7 +71,7 @@ export class ProxyWorker {
     }
   }
 
-  /** Whoever still waits for an answer gets the reason. */
+  /** Ends the process. All pending calls reject with the reason. */
   stop(reason: unknown): void {
     this.#end.reject(reason)
     this.#post({ type: "shutdown" })

@@ -7,22 +7,27 @@ export interface ProviderRoute {
   vendorId: string
   authMode: ProviderAuthMode
   runtimeKey: string
-  /** The provider's own address. */
+  /** The provider's own URL. */
   baseUrl: string
 }
 
 /**
- * Seconds. Behind an address that somebody typed can be a slow computer that reads a long chat, or a relay that sends a
- * long file only when all of it is written. The system notices a dead line after one minute.
+ * Seconds. A URL that the user has entered can lead to a slow computer that reads a long chat, or to a relay that sends
+ * a long file only when it is complete. The system notices a dead connection after one minute (TCP keep-alive).
  */
 export const longestSilence = 900
 
-/** The gateway is to give up first, also where it was told to wait longer: what is cut here would be asked for once more. */
+/**
+ * The gateway has to time out first, even with a longer timeout in its settings: it would retry what the proxy aborts.
+ */
 const aDayMs = 86_400_000
 
 const modelRequestProxy = new ModelRequestProxy()
 
-/** The address that the gateway gets for a provider: its route, or its own address where none applies. Never fails. */
+/**
+ * Returns the URL that the gateway gets for a provider: a route of the proxy, or the provider's own URL if none
+ * applies. Never rejects.
+ */
 export async function setupModelProxyRoute(provider: ProviderRoute): Promise<string> {
   const { vendorId, authMode, runtimeKey, baseUrl } = provider
   const isRouted = vendorId === "custom" && authMode === "api_key" && isWebAddress(baseUrl)
@@ -42,33 +47,39 @@ export async function setupModelProxyRoute(provider: ProviderRoute): Promise<str
   }
 }
 
-/** While the gateway's settings are damaged it works with its last good ones, and can't be told another place. */
+/**
+ * Keeps the port of an earlier run if `address` is a URL of the proxy. While the gateway's configuration is corrupt,
+ * the gateway uses the last good one, and can't be given a new URL.
+ */
 export function keepModelProxyPlace(runtimeKey: string, address: string): void {
   const { hostname, port, pathname } = URL.parse(address) ?? {}
   const isOwn = hostname === "127.0.0.1" && pathname === `/providers/${encodeURIComponent(runtimeKey)}`
   if (isOwn) modelRequestProxy.preferPort(Number(port))
 }
 
-/** Stops a worker that was started with other proxy variables than the settings have now. Never fails. */
+/** Stops the proxy if its variables have changed in the settings since its start. Never rejects. */
 export async function stopOutdatedModelProxy(): Promise<void> {
   try {
     await modelRequestProxy.stopOutdated()
   } catch (error) {
-    logger.warn(
-      "[model-proxy] Failed to read the proxy settings; the worker goes on with the old ones:",
-      error,
-    )
+    logger.warn("[model-proxy] Failed to read the proxy settings; the worker keeps the old ones:", error)
   }
 }
 
-/** Runs when the worker ended by itself: the addresses that it gave are dead until their routes are set up again. */
+/**
+ * Calls `listener` whenever the proxy's worker has ended on its own: its URLs don't work until their routes are added
+ * again.
+ */
 export function onModelProxyLost(listener: () => void): void {
   modelRequestProxy.on("lost", listener)
 }
 
 export const stopModelRequestProxy = () => modelRequestProxy.stop()
 
-/** The gateway has to see that it is Ollama: asked like others, that forgets the question of a longer chat. */
+/**
+ * Ollama isn't routed: the gateway has to recognise it by its port and enlarge its context window. Otherwise, Ollama
+ * drops the user's message from a longer chat.
+ */
 const isOllama = (url: string) => URL.parse(url)?.port === "11434"
 
 const isWebAddress = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? "")

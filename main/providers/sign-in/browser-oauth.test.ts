@@ -37,7 +37,7 @@ async function freePort(): Promise<number> {
   return port
 }
 
-/** Starts once more when given one that runs, and waits until the user's browser is sent off. */
+/** Starts a sign-in, or restarts the given one, and waits until the user's browser is opened. */
 async function start({ port = 0, patienceMs = 60_000, signIn = undefined as BrowserOAuth | undefined } = {}) {
   port ||= await freePort()
   signIn ??= new BrowserOAuth({ port, patienceMs })

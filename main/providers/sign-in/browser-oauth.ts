@@ -12,15 +12,15 @@ import { type ReceivedCode, readPastedCode } from "./pasted-code.ts"
 import { type SignedIn, SignIn } from "./sign-in.ts"
 import { signedInAccount } from "./signed-in-account.ts"
 
-/** As the gateway calls the provider behind this sign-in. */
+/** The gateway's key for the provider that this sign-in gives access to. */
 const runtimeKey = "openai-codex"
 
-/** OpenAI sends the browser back to no other port. */
+/** OpenAI redirects the browser to no other port. */
 const usual = { port: 1455, patienceMs: 60_000 }
 
 /**
- * The user signs in on OpenAI's page, which leads the browser back to this machine with a code. When that takes long or
- * can't work, the user is asked to paste the address on which the browser ended. Whichever comes first counts.
+ * Signs in on OpenAI's page, which redirects the browser to this machine with a code. If that takes long, or if the
+ * port is in use, the user is asked to paste the URL on which the browser has ended. The first code to arrive counts.
  */
 export class BrowserOAuth extends SignIn {
   protected readonly name = "BrowserOAuth"
@@ -32,14 +32,14 @@ export class BrowserOAuth extends SignIn {
     this.#settings = settings
   }
 
-  /** Answers once the sign-in has begun; its outcome comes as an event. */
+  /** Returns once the sign-in has started. Its result is emitted as an event. */
   startFlow(provider: string, { accountId = runtimeKey, label }: SignInOptions): void {
     this.begin(provider, accountId, async signal =>
       signedIn(provider, accountId, label, await this.#obtainTokens(provider, signal)),
     )
   }
 
-  /** False when nobody waits for a code. */
+  /** Returns false if no sign-in waits for a code. */
   submitManualCode(text: string): boolean {
     if (!text.trim() || !this.#code) return false
     this.#code.resolve(readPastedCode(text))
@@ -58,7 +58,7 @@ export class BrowserOAuth extends SignIn {
     }
 
     const received = Promise.withResolvers<ReceivedCode>()
-    // It may be cancelled before anybody waits for it.
+    // The sign-in may be cancelled before anything awaits this promise (an unhandled rejection).
     received.promise.catch(() => {})
     signal.addEventListener("abort", () => received.reject(signal.reason))
     this.#code = received
@@ -114,7 +114,7 @@ function signedIn(
   }
 }
 
-/** The models of the API are others than those of a sign-in. */
+/** Drops a model of OpenAI's API ("openai/…"), since a sign-in offers others. */
 function modelOf(stored = ""): string {
   const model = stored.trim()
   return model.startsWith("openai/") ? "" : model.slice(model.lastIndexOf("/") + 1)

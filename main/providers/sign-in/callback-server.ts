@@ -6,20 +6,20 @@ export const callbackPath = "/auth/callback"
 interface Callback {
   port: number
   state: string
-  /** Closes the server. */
+  /** Closes the server when it aborts. */
   signal: AbortSignal
   onCode(code: string): void
-  /** The user or the provider said no. */
+  /** Called if the user or the provider has refused. */
   onRefusal(reason: string): void
 }
 
-/** Waits on this machine for the browser to come back from the provider's page. False when the port is taken. */
+/** Waits for the provider's page to redirect the browser to this machine. Resolves with false if the port is in use. */
 export async function startOAuthCallbackServer(callback: Callback): Promise<boolean> {
-  // Costs 45 ms at the place where it is first imported, and hardly any start needs it.
+  // The first import of `node:http` takes 45 ms, and hardly any start needs it.
   const { createServer } = await import("node:http")
   const server = createServer((request, response) => {
     const address = URL.parse(request.url ?? "/", "http://localhost")
-    // With a connection that is kept the server would not close.
+    // A keep-alive connection would keep the server from closing.
     response.setHeader("connection", "close")
     if (address?.pathname !== callbackPath) return refuse(response, 404, "Not found")
     const { searchParams } = address

@@ -10,7 +10,10 @@ import { providersHome } from "../testing/home.ts"
 import { outcomeOf, signInService } from "../testing/sign-in.ts"
 import { DeviceOAuth } from "./device-oauth.ts"
 
-/** MiniMax's service. Each question for the tokens gets the next of `polls`, and the last one again. */
+/**
+ * What the fake of MiniMax's service sends. Each request for tokens gets the next of `polls`, and the last one is
+ * repeated.
+ */
 const script = { code: {} as object, polls: [] as { status?: number; body: object | string }[] }
 const requests: Record<string, string>[] = []
 const service = createServer(async (request, response) => {

@@ -15,11 +15,11 @@ import { signedInAccount } from "./signed-in-account.ts"
 
 const usualIntervalMs = 2000
 
-/** The user types a code, shown here, on MiniMax's page, and then this application is given the tokens. */
+/** Shows a code that the user enters on MiniMax's page, and polls for the tokens (OAuth's device flow). */
 export class DeviceOAuth extends SignIn {
   protected readonly name = "DeviceOAuth"
 
-  /** Answers once the sign-in has begun; its outcome comes as an event. */
+  /** Returns once the sign-in has started. Its result is emitted as an event. */
   startFlow(provider: string, region: "global" | "cn" | undefined, options: SignInOptions): void {
     const id = options.accountId ?? provider
     this.begin(provider, id, async signal => {

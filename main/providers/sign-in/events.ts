@@ -1,6 +1,6 @@
 import type { OAuthCode } from "../../../common/host-events.ts"
 
-/** What a sign-in tells, each as a list of arguments. It ends with exactly one success or error, or is cancelled. */
+/** The events of a sign-in. It ends with exactly one success or error, unless it is cancelled. */
 export interface SignInEvents {
   "oauth:start": [{ provider: string; accountId: string }]
   "oauth:code": [OAuthCode]

@@ -3,12 +3,12 @@ import { forwardEvent } from "../../core/host-api/page-events.ts"
 import { type RefreshableGateway, scheduleGatewayRefresh } from "../gateway-files/gateway-refresh.ts"
 import type { SignInEvents } from "./events.ts"
 
-/** A reply that runs when a sign-in ends can still come to its end. */
+/** Gives a running reply time to finish when a sign-in has succeeded. */
 const restartAfterSignInMs = 8000
 
 let loaded: ReturnType<typeof load> | undefined
 
-/** Both ways to sign in. Most starts need neither. */
+/** Imports both kinds of sign-in. Most starts need neither. */
 export function loadSignIns(gateway: RefreshableGateway) {
   loaded ??= load(gateway)
   return loaded
@@ -22,7 +22,7 @@ async function load(gateway: RefreshableGateway) {
   return { browserOAuth, deviceOAuth }
 }
 
-/** What a sign-in tells reaches the page, and its end the gateway. */
+/** Forwards a sign-in's events to the page, and restarts the gateway after its success. */
 function connect(signIn: EventEmitter<SignInEvents>, gateway: RefreshableGateway): void {
   forwardEvent(signIn, "oauth:code", "oauth:code", code => code)
   forwardEvent(signIn, "oauth:success", "oauth:success", success => ({ ...success, success: true as const }))

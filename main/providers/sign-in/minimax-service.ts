@@ -13,7 +13,7 @@ export interface MiniMaxService {
 export interface DeviceCode {
   userCode: string
   verificationUri: string
-  /** Milliseconds before the next question. */
+  /** Milliseconds between two polls. */
   interval?: number
   /** In epoch milliseconds. */
   expiresAt: number
@@ -24,9 +24,9 @@ export interface MiniMaxTokens {
   access: string
   refresh: string
   expires: number
-  /** The user's own address for models. */
+  /** The user's own base URL for models. */
   resourceUrl?: string
-  /** Each region renews its own. */
+  /** Each region renews only its own tokens. */
   tokenUrl: string
 }
 
@@ -61,7 +61,7 @@ export async function requestMiniMaxDeviceCode(service: MiniMaxService): Promise
   return typeof interval === "number" ? { ...code, interval } : code
 }
 
-/** Undefined while the user has not approved yet. */
+/** Returns undefined until the user has approved the sign-in. */
 export async function pollMiniMaxDeviceToken(
   service: MiniMaxService,
   { userCode, verifier }: DeviceCode,

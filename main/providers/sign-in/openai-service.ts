@@ -5,7 +5,7 @@ import { endpoint } from "../endpoints.ts"
 import { createPkce, randomText } from "./pkce.ts"
 import { postForm } from "./post-form.ts"
 
-/** The part of an access token that tells who the user is. */
+/** The claim of an access token that identifies the user. */
 const identityClaim = "https://api.openai.com/auth"
 
 export interface AuthorizeRequest {
@@ -25,7 +25,7 @@ export interface OpenAiTokens {
   email?: string
 }
 
-/** The page on which the user signs in; it leads back to `redirectUri` with a code. */
+/** Returns the request for OpenAI's sign-in page, which redirects to `redirectUri` with a code. */
 export function buildOpenAiAuthorizeRequest(clientId: string, redirectUri: string): AuthorizeRequest {
   const { verifier, challenge } = createPkce()
   const state = randomText(32)

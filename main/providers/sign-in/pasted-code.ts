@@ -3,7 +3,7 @@ export interface ReceivedCode {
   state?: string
 }
 
-/** The user pastes the whole address, its query, "code#state" or the code alone. */
+/** Accepts the whole URL, its query, "code#state" or the code alone. */
 export function readPastedCode(input: string): ReceivedCode {
   const text = input.trim()
   const address = URL.parse(text)

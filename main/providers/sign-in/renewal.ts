@@ -1,6 +1,6 @@
 import { endpoint, oauthClientId } from "../endpoints.ts"
 
-/** Where the tokens of a vendor's sign-in are renewed, and as whom. */
+/** Returns where a vendor's tokens are renewed, and with which client id. */
 export function renewalOf(vendorId: string): { tokenUrl: string; clientId: string } {
   if (vendorId === "minimax-portal" || vendorId === "minimax-portal-cn") {
     return { tokenUrl: `${endpoint(vendorId)}/oauth/token`, clientId: oauthClientId("minimax") }

@@ -14,7 +14,7 @@ import { saveOAuthProfile } from "../gateway-files/sync-credentials.ts"
 
 export type SignInTokens = Omit<OAuthSecret, "type" | "accountId">
 
-/** The end of each sign-in: its account is stored with its tokens, and its model answers from now on. */
+/** Completes a sign-in: stores the account with its tokens, and makes its model the default. */
 export async function saveSignIn(account: ProviderAccount, tokens: SignInTokens): Promise<void> {
   await askForKeyRing()
   await withConfigLock(async () => {
@@ -24,7 +24,7 @@ export async function saveSignIn(account: ProviderAccount, tokens: SignInTokens)
     try {
       saveProviderAccount(account)
       setProviderSecret(secret)
-      // Before the agents' files are asked for newer tokens: those may belong to another user.
+      // Before `reconcileProviderRuntime` takes newer tokens from the agents' files: those may belong to another user.
       await saveOAuthProfile(account, secret)
       await reconcileProviderRuntime(account)
       setDefaultProviderAccount(account.id)

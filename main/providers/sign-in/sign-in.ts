@@ -10,12 +10,12 @@ export interface SignedIn {
   tokens: SignInTokens
 }
 
-/** One at a time: a new sign-in ends the old one, and what was ended stores and reports nothing more. */
+/** Runs one sign-in at a time: a new one cancels the old one, which then stores and emits nothing more. */
 export abstract class SignIn extends EventEmitter<SignInEvents> {
   protected abstract readonly name: string
   #active: AbortController | undefined
 
-  /** `signIn` obeys its signal. What it rejects with is shown to the user. */
+  /** `signIn` has to obey its signal. Its errors are shown to the user. */
   protected begin(
     provider: string,
     accountId: string,
@@ -39,7 +39,7 @@ export abstract class SignIn extends EventEmitter<SignInEvents> {
     try {
       const { account, tokens } = await signIn
       if (active.signal.aborted) return
-      // The user has approved: from here on there is nothing to cancel.
+      // The user has approved the sign-in, so it can't be cancelled any more.
       this.#active = undefined
       await saveSignIn(account, tokens)
       logger.info(`[${this.name}] Successfully completed OAuth for ${provider}`)

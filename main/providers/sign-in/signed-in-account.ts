@@ -1,7 +1,7 @@
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { getProviderAccount } from "../accounts/records.ts"
 
-/** A new account, or what the user has made of it since an earlier sign-in. `fields` hold in either case. */
+/** Returns the account of a sign-in. An existing one keeps what the user has changed in it, except for `fields`. */
 export function signedInAccount(
   id: string,
   usualLabel: string,

@@ -5,7 +5,7 @@ import { beforeEach, vi } from "vitest"
 import { app } from "../../../shell/fake-shell.ts"
 import { changeProviderStore } from "../accounts/store.ts"
 
-/** Empty folders for the application and the gateway before each test, and a look into their files. */
+/** Empties the folders of the application and the gateway before each test, and gives access to their files. */
 export function providersHome() {
   const folder = mkdtempSync(join(tmpdir(), "tessro-providers-"))
   const state = join(folder, "state")

@@ -4,7 +4,7 @@ import { shell } from "../../../shell/fake-shell.ts"
 import { logger } from "../../core/logger.ts"
 import type { SignIn } from "../sign-in/sign-in.ts"
 
-/** Registers the application with both vendors, whose services are at `url`. */
+/** Registers the application with both vendors, and moves their services to `url`. */
 export function signInService(url: string) {
   const opened: string[] = []
   const running: SignIn[] = []
@@ -19,9 +19,9 @@ export function signInService(url: string) {
     for (const signIn of running.splice(0)) signIn.stopFlow()
   })
   return {
-    /** The addresses that the user's browser was sent to. */
+    /** The URLs that were opened in the user's browser. */
     opened,
-    /** Everything that a sign-in tells the page. */
+    /** Returns a list to which the sign-in's events are added. */
     listenTo(signIn: SignIn): unknown[][] {
       running.push(signIn)
       const told: unknown[][] = []
@@ -33,7 +33,7 @@ export function signInService(url: string) {
   }
 }
 
-/** The id of the account, or why there is none. */
+/** Resolves with the id of the account, or the error's message. */
 export const outcomeOf = (signIn: SignIn): Promise<string> =>
   Promise.race([
     once(signIn, "oauth:success").then(([{ accountId }]) => accountId),

@@ -3,7 +3,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 
 export type Fields = Record<string, unknown>
 
-/** Asks the platform for something that needs no key. What it refuses is thrown, in its own words. */
+/** Sends the platform a request that needs no key. Throws the platform's own message if it refuses. */
 export async function askPlatform(path: string, body?: Fields): Promise<Fields> {
   const answer = await hostApi.apiKey.publicAuth({
     path,
@@ -16,7 +16,7 @@ export async function askPlatform(path: string, body?: Fields): Promise<Fields> 
   throw new Error(reasonOf(answer))
 }
 
-/** Where an answer has no `data`, it is the payload itself. */
+/** Returns the `data` of a response, or the response itself if it has none. */
 export const payloadOf = (answer: Fields): Fields =>
   answer.data === undefined || answer.data === null ? answer : fieldsOf(answer.data)
 

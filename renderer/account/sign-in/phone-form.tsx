@@ -10,9 +10,9 @@ import type { SignIn } from "./use-sign-in.ts"
 import { codeFault, phoneFault, useValidation } from "./use-validation.ts"
 
 interface PhoneFormProps extends SignIn {
-  /** Registration asks for more, and signs in with the same code. "bind" joins a phone to a WeChat user. */
+  /** "register" has more fields, and signs in with the same code. "bind" links a phone to a WeChat user. */
   purpose: "login" | "register" | "bind"
-  /** What the platform told about the WeChat user. */
+  /** What the platform has sent about the WeChat user. */
   wechatUser?: Fields
   phone: string
   onPhone: (phone: string) => void

@@ -3,7 +3,7 @@ import icon from "../../../resources/icons/icon.svg"
 
 const points = ["API Key 安全存储在本机", "自动同步默认模型与 provider", "无需手动访问后端接口"]
 
-/** What signing in is good for. Only where there is room. */
+/** The advantages of signing in. Hidden in a narrow window. */
 export const SidePanel = () => (
   <aside
     lang="zh"

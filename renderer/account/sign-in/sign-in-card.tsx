@@ -26,7 +26,7 @@ const titles = {
   bind: "绑定手机号",
 }
 
-/** Each way in is a form of its own: what was typed into one is gone with it, but for the account and the phone. */
+/** Each method has its own form. Only the account and the phone stay when the user switches to another. */
 export function SignInCard() {
   const signIn = useSignIn()
   const offersWechat = usePlatformApiKeyStore(store => store.wechatLoginScript !== "")

@@ -9,7 +9,7 @@ import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { SidePanel } from "./side-panel.tsx"
 import { SignInCard } from "./sign-in-card.tsx"
 
-/** Signing in to the platform. Its texts are Chinese in every language. */
+/** The sign-in to the platform. Its texts are Chinese in every language. */
 export function PlatformLoginPage() {
   const initialized = usePlatformApiKeyStore(store => store.initialized)
   const canSignIn = usePlatformApiKeyStore(store => store.hasAddress && !store.saved)

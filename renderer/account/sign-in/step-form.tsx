@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react"
 import { WorkingButton } from "../../ui/working-button.tsx"
 
 interface StepFormProps {
-  /** The button's words, and those while it works. */
+  /** The button's label, and the one while `busy`. */
   action: string
   working: string
   busy: boolean
@@ -12,13 +12,13 @@ interface StepFormProps {
   children: ReactNode
 }
 
-/** Enter leads from field to field, and from the last one on. */
+/** In this form, Enter moves from field to field, and submits in the last one. */
 export function StepForm({ action, working, busy, disabled = false, onSubmit, children }: StepFormProps) {
   const form = useRef<HTMLFormElement>(null)
   const isWaiting = busy || disabled
   useEffect(() => {
     if (!isWaiting) return
-    // Fields and buttons that can't be used for a while lose the focus.
+    // Restores the focus, which disabled fields and buttons lose.
     return () => {
       const focused = document.activeElement ?? document.body
       if (focused !== document.body && !focused.matches(":disabled")) return
@@ -30,7 +30,7 @@ export function StepForm({ action, working, busy, disabled = false, onSubmit, ch
 
   const takeEnter = (event: KeyboardEvent<HTMLFormElement>) => {
     const { target, currentTarget, nativeEvent } = event
-    // While Chinese characters are composed the key belongs to the input method.
+    // While Chinese characters are composed, the key belongs to the input method.
     if (event.key !== "Enter" || nativeEvent.isComposing || !(target instanceof HTMLInputElement)) return
     event.preventDefault()
     const fields = [...currentTarget.querySelectorAll("input")]

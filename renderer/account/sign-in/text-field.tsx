@@ -7,7 +7,7 @@ interface TextFieldProps extends Omit<InputProps, "onChange"> {
   label: string
   fault?: Fault
   onChange: (value: string) => void
-  /** Stands beside the input. */
+  /** Shown beside the input. */
   beside?: ReactNode
 }
 

@@ -3,22 +3,22 @@ import { askPlatform, payloadOf, textIn } from "./ask-platform.ts"
 
 interface Captcha {
   uuid: string
-  /** Empty when there is none. */
+  /** Base64. Empty if there is no image. */
   image: string
-  /** The platform asks for no answer. */
+  /** The platform requires no captcha. */
   isOff: boolean
 }
 
 const none: Captcha = { uuid: "", image: "", isOff: false }
 
-/** The picture whose answer goes with a password. Each one serves once. */
+/** Loads the captcha that is sent with a password. Each one is valid once. */
 export function useCaptcha(onError: (error: unknown) => void): [captcha: Captcha, load: () => void] {
   const [captcha, setCaptcha] = useState(none)
   const newest = useRef(0)
 
   const load = () => {
     const own = ++newest.current
-    // Whoever answers the last picture once more is refused.
+    // The old captcha would be rejected the second time.
     setCaptcha(({ isOff }) => ({ ...none, isOff }))
     fetchCaptcha().then(
       captcha => own === newest.current && setCaptcha(captcha),

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 
-/** Seconds that are left of a time, down to 0. */
+/** Counts down to 0, in seconds. */
 export function useCountdown(): [left: number, start: (seconds: number) => void] {
   const [end, setEnd] = useState(0)
   const [left, setLeft] = useState(0)

@@ -7,9 +7,9 @@ import type { SignIn } from "./use-sign-in.ts"
 
 const resendSeconds = 120
 
-/** Has the platform send a code to a phone. */
+/** Makes the platform send a code to a phone. */
 export function useMessageCode({ fail, clearError }: Pick<SignIn, "fail" | "clearError">) {
-  /** Belongs to the code that was sent last. */
+  /** Identifies the last code to the platform. */
   const [uuid, setUuid] = useState("")
   const [isSending, setSending] = useState(false)
   const [secondsLeft, startCountdown] = useCountdown()

@@ -6,14 +6,17 @@ import { inChinese } from "../in-chinese.tsx"
 import { apiKeyIn, type Fields } from "./ask-platform.ts"
 
 export interface SignIn {
-  /** A sign-in is on its way. */
+  /** A sign-in is in progress. */
   busy: boolean
-  /** What went wrong last. */
+  /** The message of the last error. */
   error: string
   clearError: () => void
-  /** Tells what went wrong. */
+  /** Shows an error in the form and in a toast. */
   fail: (error: unknown, fallback: string) => void
-  /** Signs in with the key that the platform answers. One at a time, and never twice by itself. Answers whether it worked. */
+  /**
+   * Signs in with the key that `request` returns, one sign-in at a time and without retries. Resolves with false if it
+   * failed.
+   */
   signIn: (request: () => Fields | Promise<Fields>, fallback: string) => Promise<boolean>
 }
 
@@ -44,7 +47,7 @@ export function useSignIn(): SignIn {
     setError("")
     try {
       const answer = await request()
-      // Who has gone back meanwhile wants to go on where they were.
+      // The user has left the page, and signing in would reset the chats.
       if (!isShown.current) return true
       await acceptKey(answer)
       toast.success(inChinese("登录成功"))

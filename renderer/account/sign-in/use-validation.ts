@@ -4,7 +4,9 @@ import { inChinese } from "../in-chinese.tsx"
 
 const phonePattern = /^1[3-9]\d{9}$/
 
-/** The form's rules. `check` tells what is wrong first, in these fields or in all, and answers whether nothing is. */
+/**
+ * Validates a form. `check` shows the first fault, in the given fields or in all, and returns whether there is none.
+ */
 export function useValidation<Name extends string>(faults: Partial<Record<Name, string | false>>) {
   const { of, find } = useFormErrors(faults)
   const check = (...names: Name[]): boolean => {

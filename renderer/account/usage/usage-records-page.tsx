@@ -7,7 +7,7 @@ import { EmptyState } from "../../ui/empty-state.tsx"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { UsageRecords } from "./usage-records.tsx"
 
-/** What the platform charged the user, and what was paid to it. */
+/** The user's charges on the platform, and the payments to it. */
 export function UsageRecordsPage() {
   const { t } = useTranslation("dashboard")
   const initialized = usePlatformApiKeyStore(account => account.initialized)
@@ -29,7 +29,7 @@ function Content() {
   const isSignedIn = usePlatformApiKeyStore(account => account.saved)
   const userId = usePlatformApiKeyStore(account => account.info?.userId)
   if (!hasAddress) return <EmptyState icon={Unplug} title={t("account.noAddress")} />
-  // The profile can come later, and the requests name the user.
+  // The profile can arrive later, and the requests contain the user's id.
   if (isSignedIn) return <UsageRecords key={userId} />
   return (
     <EmptyState

@@ -14,7 +14,7 @@ export function UsageRecords() {
   return (
     <>
       <ChargeList />
-      {/* The list above would push it down. */}
+      {/* Waits for the list above, which would push it down. */}
       {hasCharges && <BillingSection />}
     </>
   )

@@ -8,7 +8,7 @@ import { accountIdentity } from "./account-identity.ts"
 import { LogOutQuestion } from "./log-out-question.tsx"
 import { RoundButton } from "./round-button.tsx"
 
-/** Who is signed in, and the way out. */
+/** Shows who is signed in, with a button to sign out. */
 export function AccountCard({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation("business")
   const info = usePlatformApiKeyStore(account => account.info)

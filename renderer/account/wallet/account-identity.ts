@@ -1,6 +1,6 @@
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
 
-/** How the card calls a user, of whom little may be known. */
+/** Returns what the card shows of a user, whose profile may be incomplete. */
 export function accountIdentity(info: PlatformUserInfo | null) {
   const nick = info?.nickName?.trim() ?? ""
   const user = info?.userName?.trim() ?? ""

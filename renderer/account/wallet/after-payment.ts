@@ -4,14 +4,17 @@ import { forgetCreditErrors, lacksCredit } from "../../chat-state/credit.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 
-/** What the application undoes of the time without credit. */
+/** Undoes what the lack of credit has caused in the application. */
 
-/** One restart is enough for orders that are paid soon after each other. */
+/** Milliseconds. Orders that are paid within this time need only one restart. */
 const restartPauseMs = 60_000
 
 let lastRefresh = { key: "", at: Number.NEGATIVE_INFINITY }
 
-/** However the credit came: the chats say no longer that it is missing, and the gateway asks the platform's models again. */
+/**
+ * To be called when the credit has risen, for whatever reason. Removes the errors about it from the chats, and makes
+ * the gateway use the platform's models again.
+ */
 export async function creditHasRisen(): Promise<void> {
   clearBillingErrors()
   await unlockPlatform().catch(warnOfGateway)
@@ -42,7 +45,7 @@ export function forgetGatewayRefresh(): void {
   lastRefresh = { key: "", at: Number.NEGATIVE_INFINITY }
 }
 
-/** After a refused payment the gateway leaves a provider's models alone for a while. */
+/** After a refused payment, the gateway doesn't use a provider's models for a while (a cooldown). */
 const unlockPlatform = () => hostApi.providers.clearAuthLockouts(platformAccountId)
 
 const warnOfGateway = (error: unknown) =>

@@ -11,7 +11,7 @@ export function AmountField({ noteId }: { noteId: string }) {
   const isEnough = useWalletStore(canBuy)
   const { setCustomInput, startBuy } = useWalletStore.getState()
   const [typed, setTyped] = useState("")
-  // "100." is 100 already, but the next digit needs the point.
+  // "100." equals 100, but the next digit needs the point.
   const isTyped = payableAmount(Number(typed)) === amount
 
   const type = (text: string) => {
@@ -33,7 +33,7 @@ export function AmountField({ noteId }: { noteId: string }) {
           placeholder="请输入充值金额"
           aria-label="充值金额"
           aria-describedby={noteId}
-          // While somebody types, "1" is the beginning of "100".
+          // While the user types, "1" may be the beginning of "100".
           invalid={amount !== undefined && !isEnough && !isTyped}
           className="[&>input]:pl-[24px]"
           value={isTyped ? typed : String(amount ?? "")}

@@ -61,7 +61,7 @@ function Tiers() {
   )
 }
 
-/** Computed numbers can end in a long row of digits. */
+/** Rounds computed numbers, which can have many decimals. */
 const coins = (count: number) => formatThousands(Math.round(count * 100) / 100)
 
 const resultTones = { paid: "text-ok", failed: "text-danger", expired: "text-warn" }

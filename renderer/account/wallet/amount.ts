@@ -2,7 +2,7 @@ import { payableAmount, type Tier } from "./price.ts"
 import { getWallet, setWallet } from "./state.ts"
 import { askCoinRate, askMinimumRecharge, askPackage } from "./wallet-requests.ts"
 
-/** How much the user buys, and what there is to choose from. What can't be loaded stays as it is. */
+/** The amount that the user buys, and the platform's offers. What can't be loaded stays as it is. */
 
 export const setCustomInput = (amount?: number) => setWallet({ customInput: payableAmount(amount) })
 

@@ -8,7 +8,7 @@ import { RoundButton } from "./round-button.tsx"
 import { useWalletStore } from "./store.ts"
 import { useBalanceWatch } from "./use-balance-watch.ts"
 
-/** The user's credit, and the way to more of it. */
+/** The user's credit, with a button to buy more. */
 export function BalanceCard({ collapsed }: { collapsed: boolean }) {
   useBalanceWatch()
   const balance = useWalletStore(wallet => wallet.hasLoadedBalance && formatThousands(wallet.balance))
@@ -47,14 +47,14 @@ export function BalanceCard({ collapsed }: { collapsed: boolean }) {
         <span className="flex w-[36px] shrink-0 justify-center">
           <Coin />
         </span>
-        {/* On one line with too little room the label gives way, not the number. */}
+        {/* If one line is too narrow, the label is hidden, not the number. */}
         <div className="min-w-0 leading-[17px] low:flex low:h-[17px] low:flex-wrap low:content-end low:items-baseline low:gap-x-1.5 low:overflow-hidden">
           <div className="text-[11px] whitespace-nowrap text-faint">算力余额</div>
           <div className="truncate text-[11px] text-faint">
             <span
               className={cx(
                 "font-semibold text-[13px] text-ink tabular-nums transition-opacity",
-                // Most answers are there before anybody would see it.
+                // Most responses arrive before this is visible.
                 isLoading && "opacity-60 delay-200",
               )}
             >

@@ -3,11 +3,11 @@ import { creditHasRisen } from "./after-payment.ts"
 import { getWallet, setWallet } from "./state.ts"
 import { askBalance } from "./wallet-requests.ts"
 
-/** Several things can be reasons to look at the same moment. */
+/** Milliseconds between two requests for the balance: several events can ask for it at the same moment (a throttle). */
 const quietMs = 3000
 
 let lastLookAt = Number.NEGATIVE_INFINITY
-/** Answers can overtake each other, and an earlier user's may still come. */
+/** Makes older requests stale: responses can overtake each other, or belong to an earlier user. */
 let newestRequest = 0
 
 export async function refreshBalance({ clearBillingFailureOnIncrease = true } = {}): Promise<void> {
@@ -32,7 +32,7 @@ export function requestBalanceRefresh(): void {
   refreshBalance().catch(console.error)
 }
 
-/** The cost of a reply has to show, also when somebody has looked right before its end. */
+/** Waits until the throttle lets the request through: the last one may have come right before the reply's end. */
 export const lookAfterReply = () => void setTimeout(requestBalanceRefresh, quietMs)
 
 export function forgetBalance(): void {

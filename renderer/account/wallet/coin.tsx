@@ -1,6 +1,6 @@
 import { cx } from "../../ui/cx.ts"
 
-/** The mark of the credit unit. */
+/** The icon of the credit unit. */
 export const Coin = ({ className = "size-[28px] text-[13px]" }: { className?: string }) => (
   <span
     aria-hidden

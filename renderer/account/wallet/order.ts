@@ -25,7 +25,7 @@ const noOrder: Partial<WalletState> = {
   payCodeUrl: null,
 }
 
-/** An order that was created too late belongs to nothing any more. */
+/** Makes older purchases stale: an order that is created too late is ignored. */
 let newestPurchase = 0
 
 export async function startBuy(): Promise<void> {
@@ -81,7 +81,7 @@ async function afterPayment(orderNo: string): Promise<void> {
   ])
 }
 
-/** Who goes away right after paying has paid all the same, so the order is looked at once more. */
+/** Checks the order once more, since the user may have paid just before leaving. */
 export function leaveOrder(): void {
   const { orderNo } = getWallet()
   const userId = currentUserId()
@@ -90,14 +90,14 @@ export function leaveOrder(): void {
   if (!orderNo) return
   const look = async () => {
     if ((await askOrder(orderNo)) !== "paid" || currentUserId() !== userId) return
-    // Another payment may have begun meanwhile.
+    // Another purchase that has begun in the meantime continues.
     if (getWallet().buyFlag) await afterPayment(orderNo)
     else await endOrder(orderNo, "paid")
   }
-  look().catch(error => console.warn("[wallet] An order could not be looked at once more:", error))
+  look().catch(error => console.warn("[wallet] An order could not be checked again:", error))
 }
 
-/** Its user has signed out. */
+/** To be called when the user has signed out. */
 export function forgetOrder(): void {
   newestPurchase++
 }

@@ -7,7 +7,7 @@ import { Spinner } from "../../ui/spinner.tsx"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { useWalletStore } from "./store.ts"
 
-/** As high as the step before it, so that the dialog stays in its place. */
+/** As high as the step before, so that the dialog doesn't move. */
 const frame = "flex min-h-[211px] flex-col items-center justify-center"
 
 export function PaymentStep() {
@@ -44,7 +44,7 @@ function PayCode() {
   return (
     <div className="flex size-[156px] items-center justify-center rounded-lg border border-line text-[13px]">
       {address ? (
-        // Dark on white in the dark theme too: not every telephone reads it the other way round.
+        // Dark on white in the dark theme, too: not every phone reads an inverted QR code.
         <QRCodeSVG value={address} level="H" size={154} marginSize={3} className="rounded-lg" />
       ) : error ? (
         <p role="alert" className="max-h-full overflow-y-auto p-3 text-center text-danger wrap-anywhere">

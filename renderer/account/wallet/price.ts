@@ -1,11 +1,11 @@
-/** What an amount costs more than the tiers below it, and what it brings. */
+/** A discount for all amounts from `actualPrice` on. */
 export interface Tier {
   id: string | number
   description: string
   /** In yuan. */
   actualPrice: number
   originalRate: number
-  /** Percent of the full price: what is missing to 100 comes on top as coins. */
+  /** Percent. At 90, the user pays the full price and gets 10% more coins. */
   discountRate: number
   isHot: number
 }
@@ -37,7 +37,7 @@ const noPrice: Price = {
   totalToken: 0,
 }
 
-/** In yuan, to the cent. Nothing for what can't be paid. */
+/** Rounds an amount in yuan to the cent. Returns undefined if it can't be paid. */
 export function payableAmount(amount: number | undefined): number | undefined {
   const rounded = Math.round((amount ?? 0) * 100) / 100
   return rounded > 0 && Number.isFinite(rounded) ? rounded : undefined
@@ -52,7 +52,7 @@ export function priceOf(
   if (!amount) return noPrice
   if (!coinsPerYuan || coinsPerYuan < 0) return { ...noPrice, actualPrice: amount }
   const baseToken = amount * coinsPerYuan
-  // They rise in price: the last one that the amount reaches is the best.
+  // The tiers are sorted by price, so the last one that the amount reaches is the best.
   const tier = packageOptions.findLast(({ actualPrice }) => actualPrice <= amount)
   const discountRate = tier?.discountRate ?? 100
   const extraToken = (baseToken * (100 - discountRate)) / 100

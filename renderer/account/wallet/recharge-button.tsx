@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
 import { useWalletStore } from "./store.ts"
 
-/** For an error that more credit would mend. */
+/** For errors about missing credit. */
 export function RechargeButton() {
   const { t } = useTranslation("chat")
   const isPreparing = useWalletStore(wallet => wallet.preparingDialog)

@@ -4,7 +4,7 @@ import { useWalletStore } from "./store.ts"
 
 const RechargeDialog = onDemand(() => import("./recharge-dialog.tsx"))
 
-/** The dialog can be opened from several places. Once it was open it stays, so that it can fade out. */
+/** The dialog can be opened from several places. After that it stays mounted, so that it can fade out. */
 export function RechargeDialogHost() {
   const isOpen = useWalletStore(wallet => wallet.dialogOpen)
   const [wasOpen, setWasOpen] = useState(false)

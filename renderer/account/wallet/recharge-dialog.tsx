@@ -5,7 +5,7 @@ import { Coin } from "./coin.tsx"
 import { PaymentStep, PaymentWayBack } from "./payment-step.tsx"
 import { useWalletStore } from "./store.ts"
 
-/** Here the user buys credit: first the amount, then the payment. */
+/** Lets the user buy credit: first the amount, then the payment. */
 export default function RechargeDialog() {
   const open = useWalletStore(wallet => wallet.dialogOpen)
   const balance = useWalletStore(wallet => (wallet.hasLoadedBalance ? formatThousands(wallet.balance) : "–"))

@@ -5,7 +5,7 @@ interface RoundButtonProps extends ComponentProps<"button"> {
   tooltip: ReactNode
 }
 
-/** What is left of a card in the collapsed sidebar. */
+/** Replaces a card in the collapsed sidebar. */
 export const RoundButton = ({ tooltip, ...rest }: RoundButtonProps) => (
   <Tooltip side="right" label={tooltip}>
     <button

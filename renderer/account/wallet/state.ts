@@ -8,13 +8,13 @@ export interface WalletState {
   balanceLoading: boolean
   hasLoadedBalance: boolean
 
-  /** What the dialog shows is being loaded. */
+  /** The dialog's data is loading. */
   preparingDialog: boolean
   dialogOpen: boolean
   /** The dialog shows the payment, no longer the amount. */
   buyFlag: boolean
   tabActive: PaymentMethod
-  /** Coins for a yuan. */
+  /** Coins per yuan. */
   ormiCoinRate: number | null
   /** In yuan. */
   minimumRecharge: number
@@ -24,7 +24,7 @@ export interface WalletState {
 
   orderLoading: boolean
   orderError: string | null
-  /** The order that waits for its payment. */
+  /** The order that awaits its payment. */
   orderNo: string | null
   payCodeUrl: string | null
   orderResult: { type: OrderOutcome; message: string } | null
@@ -49,7 +49,7 @@ export const initialWallet: WalletState = {
   orderResult: null,
 }
 
-/** The credit of the signed-in user, and how they buy more. Its actions join it in `store.ts`. */
+/** The state of the wallet. `useWalletStore` adds the actions. */
 export const walletStore = create<WalletState>()(() => initialWallet)
 export const { getState: getWallet, setState: setWallet } = walletStore
 

@@ -14,14 +14,14 @@ import { getWallet, initialWallet, setWallet, type WalletState, walletStore } fr
 
 const actions = {
   refreshBalance,
-  /** For whoever only guesses that it has changed: asks once in three seconds at most. */
+  /** For events that may have changed the balance: sends at most one request in three seconds. */
   requestBalanceRefresh,
 
   async openDialog(): Promise<void> {
     if (getWallet().preparingDialog) return
     setWallet({ preparingDialog: true, orderResult: null })
     await Promise.all([fetchPackages(), fetchOrmiCoinRate(), fetchMinimumRecharge(), refreshBalance()])
-    // Not after signing out.
+    // False if the user has signed out in the meantime.
     if (getWallet().preparingDialog) setWallet({ dialogOpen: true, preparingDialog: false })
   },
   closeDialog(): void {
@@ -44,8 +44,8 @@ const actions = {
 }
 
 /**
- * `balance.ts` watches the credit, `amount.ts` holds what the dialog offers, `order.ts` sees a purchase through, and
- * `after-payment.ts` undoes what the lack of credit has done.
+ * The credit of the signed-in user: `balance.ts` loads it, `amount.ts` loads the offers, `order.ts` handles a purchase,
+ * and `after-payment.ts` undoes what the lack of credit has caused.
  */
 export const useWalletStore = walletStore as unknown as UseBoundStore<StoreApi<WalletState & typeof actions>>
 useWalletStore.setState(actions)

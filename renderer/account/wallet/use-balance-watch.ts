@@ -13,7 +13,7 @@ export function useBalanceWatch(): void {
     const { refreshInfo } = usePlatformApiKeyStore.getState()
     const isKnown = userId !== undefined
     const look = () => {
-      // Started without network, the page doesn't know yet whose balance it is.
+      // If the page was started offline, the user's id is still unknown.
       if (isKnown) requestBalanceRefresh()
       else refreshInfo().catch(console.error)
     }

@@ -3,13 +3,13 @@ import { type PlatformBody, platformRequest } from "../platform-request.ts"
 import { platformTime } from "./platform-time.ts"
 import type { Price, RechargePackage, Tier } from "./price.ts"
 
-/** What the wallet asks of the platform. Its numbers can come as texts. */
+/** The wallet's requests to the platform, whose numbers can be strings. */
 
 export type PaymentMethod = "WeChat" | "Alipay" | "Transfer"
 
 type Raw<T> = { [Field in keyof T]?: unknown }
 
-/** Lists come as `rows`, all else as `data`. */
+/** The platform sends lists as `rows`, and all else as `data`. */
 const dataOf = <Data>({ data, rows }: PlatformBody<Data>) => data ?? rows
 
 function numberIn(value: unknown): number | undefined {
@@ -55,7 +55,7 @@ interface NewOrder {
 
 export interface Order {
   orderNo: string
-  /** The address that the pay code leads to. */
+  /** The URL in the QR code for the payment. */
   payCodeUrl: string
 }
 
@@ -66,7 +66,7 @@ const methods = {
 
 export const orderFailed = "创建订单失败"
 
-/** Never repeated by itself: each request that arrives is an order. */
+/** Must never be retried automatically: each request that arrives creates an order. */
 export async function createOrder({ userId, packageId, price, method }: NewOrder): Promise<Order> {
   const { paymentMethod, codeField } = methods[method]
   const body: PlatformBody<Record<string, string>> = await platformRequest("/ai/order/createOrder", {
@@ -89,14 +89,14 @@ export async function createOrder({ userId, packageId, price, method }: NewOrder
 
 export type OrderOutcome = "paid" | "failed" | "expired"
 
-/** Nothing while the order waits for its payment. */
+/** Returns undefined while the order awaits its payment. */
 export async function askOrder(orderNo: string): Promise<OrderOutcome | undefined> {
   const path = `/ai/order/getOrderByOrderNo?orderNo=${encodeURIComponent(orderNo)}`
   const order = dataOf(await platformRequest<Raw<{ orderStatus: 0; validDate: 0 }>>(path))
   return order && outcomeOf(order, usePlatformApiKeyStore.getState().utcOffset)
 }
 
-/** What became of the payment counts first: an order that was paid in time is looked at later. */
+/** The payment's status counts before the expiry: an order that was paid in time may be checked later. */
 export function outcomeOf(
   { orderStatus, validDate }: Raw<{ orderStatus: 0; validDate: 0 }>,
   utcOffset: string,

@@ -13,7 +13,7 @@ afterAll(host.remove)
 
 const body = (fields: object) => ({ success: true as const, status: 200, body: { code: 200, ...fields } })
 const wallet = () => useWalletStore.getState()
-/** What was asked of the gateway since. */
+/** The calls to the gateway in this test. */
 let gatewayWork: string[]
 
 beforeEach(() => {
@@ -32,7 +32,7 @@ beforeEach(() => {
   host.always("gateway", "status", () => ({ state: "running", port: 1 }))
 })
 
-/** The next request to the platform, which has to be for this path. */
+/** Returns the next request to the platform, which has to be for this path. */
 async function asked(path: string) {
   const call = await host.call("apiKey", "proxy")
   expect(call.payload.path).toContain(path)
@@ -47,7 +47,7 @@ const loadBalance = async (balance: unknown) => {
 
 const order = body({ data: { orderNo: "N1", wxCodeUrl: "weixin://pay" } })
 
-/** An error of a chat with one of the platform's models. */
+/** Makes a chat with one of the platform's models fail. */
 function failChats(error: string) {
   useChatStore.setState({
     currentSessionKey: "agent:main:main",

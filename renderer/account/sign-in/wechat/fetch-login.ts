@@ -3,7 +3,7 @@ import { askPlatform, payloadOf, textIn } from "../ask-platform.ts"
 
 const usualSeconds = 300
 
-/** Begins a login by WeChat. Its code can be scanned for some seconds. */
+/** Starts a login by WeChat. Its QR code is valid for `seconds`. */
 export async function fetchWechatLogin(): Promise<{ login: WechatLogin; seconds: number }> {
   const config = payloadOf(await askPlatform("/ai/auth/weixin/website/loginConfig"))
   const login = {

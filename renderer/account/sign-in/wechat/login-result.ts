@@ -4,12 +4,12 @@ import { apiKeyIn, type Fields, fieldsOf, messageIn, payloadOf, reasonOf } from 
 
 type WechatResult =
   | { kind: "waiting" }
-  /** The WeChat user has to name a phone first. */
+  /** The WeChat user has to link a phone first. */
   | { kind: "bind"; wechatUser: Fields }
   | { kind: "unbound"; message: string }
   | { kind: "signed-in"; answer: Fields }
 
-/** Asks whether the user has confirmed on the phone. */
+/** Checks whether the user has confirmed the login on the phone. */
 export async function askWechatResult(state: string): Promise<WechatResult> {
   const answer = await hostApi.apiKey.publicAuth({
     path: `/ai/auth/weixin/website/loginResult?state=${encodeURIComponent(state)}`,

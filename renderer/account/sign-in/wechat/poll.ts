@@ -1,6 +1,6 @@
 /**
- * Runs `check` now and again some time after each end. `hurry` has it run at once, or once more when it is running.
- * `check` must not fail.
+ * Runs `check` now, and again `pauseMs` after each end. `hurry` runs it immediately, or once more right after the
+ * current run. `check` must not reject.
  */
 export function poll(check: () => Promise<void>, pauseMs: number) {
   let timer: ReturnType<typeof setTimeout> | undefined

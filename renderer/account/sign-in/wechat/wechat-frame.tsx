@@ -8,12 +8,12 @@ import {
 
 interface WechatFrameProps {
   script: string
-  /** Its code is drawn as soon as the login is known. */
+  /** The QR code is drawn once this is set. */
   login?: WechatLogin
   onNews: (news: WechatFrameNews) => void
 }
 
-/** WeChat's login script, shut in where it can't reach the page. */
+/** Runs WeChat's login script sandboxed, on an origin of its own, where it can't reach the page. */
 export function WechatFrame({ script, login, onNews }: WechatFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [isLoaded, setLoaded] = useState(false)

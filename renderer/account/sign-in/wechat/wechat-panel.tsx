@@ -19,19 +19,19 @@ const pollingMs = 3000
 const longestLoadingMs = 20_000
 
 interface WechatPanelProps extends SignIn {
-  /** Begins anew with another code. */
+  /** Restarts with a new QR code. */
   onReload: () => void
   onBind: (wechatUser: Fields) => void
 }
 
-/** One code of WeChat's, from its loading until somebody has scanned it or it has expired. */
+/** One of WeChat's QR codes, until somebody has scanned it or it has expired. */
 export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPanelProps) {
   const script = usePlatformApiKeyStore(store => store.wechatLoginScript)
   const [login, setLogin] = useState<WechatLogin>()
   const [isShown, setShown] = useState(false)
-  /** Ends the code. */
+  /** Once set, the QR code is of no use any more. */
   const [problem, setProblem] = useState("")
-  /** The code has led on: the user has probably confirmed. */
+  /** The frame has left the QR code: the user has probably confirmed the login. */
   const [isConfirmed, setConfirmed] = useState(false)
   const [secondsLeft, startCountdown] = useCountdown()
   const polling = useRef<ReturnType<typeof poll>>(null)

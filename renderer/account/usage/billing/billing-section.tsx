@@ -6,7 +6,7 @@ import { MasterSection } from "./master-section.tsx"
 import { isMaster } from "./requests.ts"
 import { useBillingStore } from "./store.ts"
 
-/** Appears with all of its lists at once, so that none moves another. */
+/** Appears when all of its lists are loaded, so that none moves another. */
 export function BillingSection() {
   const { t } = useTranslation("dashboard")
   const { masterSub, signList, rechargeList, allocationList } = useBillingStore()

@@ -6,7 +6,7 @@ import { RechargeCard } from "./recharge-card.tsx"
 import { SignCard } from "./sign-card.tsx"
 import { useBillingStore } from "./store.ts"
 
-/** What only a company's account sees. */
+/** The records that only a company's account sees. */
 export function MasterSection() {
   const { t } = useTranslation("dashboard")
   const [preset, setPreset] = useState<DatePreset>("all")

@@ -3,7 +3,7 @@ import { isYes } from "../../platform-request.ts"
 import type { DateRange } from "../records/date-range.ts"
 import { type PageQuery, requestRecords } from "../records/record-list.ts"
 
-/** The user's account. A company's is the master of those of its staff. */
+/** The user's account. That of a company is the master of its staff's accounts. */
 export interface MasterSubInfo {
   isMaster?: boolean | number | string | null
   currentUser?: { userId?: string | number | null } | null
@@ -11,12 +11,12 @@ export interface MasterSubInfo {
 
 type Amount = string | number | null
 
-/** A staff member's account was opened or prolonged. */
+/** The payment with which a staff member's account was opened or extended. */
 export interface SignRecord {
   name?: string | null
   paymentMethod?: Amount
   money?: Amount
-  /** "0" for the first time. */
+  /** "0" if the account was opened. */
   type?: Amount
   giftToken?: Amount
   deductedOrmiToken?: Amount
@@ -61,7 +61,7 @@ export function requestOrders<Row>(
   })
 }
 
-/** A master sees those of all its staff. */
+/** Requests the records of the user, or of all staff for a master account. */
 export function requestAllocations(account: MasterSubInfo | null) {
   const userId = account?.currentUser?.userId ?? currentUserId()
   const query = isMaster(account) || !userId ? "" : `?userId=${encodeURIComponent(userId)}`

@@ -14,9 +14,9 @@ import {
 } from "./requests.ts"
 
 interface BillingStore {
-  /** Unknown before the first answer. */
+  /** Null until the first response. */
   masterSub: MasterSubInfo | null
-  /** Of what was signed and recharged. */
+  /** For `signList` and `rechargeList`. */
   dateRange: DateRange | null
   signList: RecordList<SignRecord>
   signQuery: PageQuery
@@ -24,14 +24,14 @@ interface BillingStore {
   rechargeQuery: PageQuery
   allocationList: RecordList<AllocationRecord>
 
-  /** Begins with the records of all times. */
+  /** Loads all lists, without a date range. */
   open: () => Promise<void>
   refresh: () => Promise<void>
   setBillingDateRange: (dateRange: DateRange | null) => void
   fetchSignList: (pageNum: number) => Promise<void>
   fetchRechargeList: (pageNum: number) => Promise<void>
   fetchAllocationList: () => Promise<void>
-  /** What was signed and recharged, from the first page. */
+  /** Loads the first pages of `signList` and `rechargeList`. */
   reloadBilling: () => Promise<void>
 }
 
@@ -47,7 +47,7 @@ const initial = {
   allocationList: emptyList,
 }
 
-/** What was paid to the platform, and the coins that its users gave to each other. */
+/** Payments to the platform, and the coins that its users gave to each other. */
 export const useBillingStore = create<BillingStore>()((set, get) => {
   const loaderOf = <Row>(list: "signList" | "rechargeList" | "allocationList") =>
     createListLoader<Row>(change => set(state => ({ ...state, [list]: { ...state[list], ...change } })))

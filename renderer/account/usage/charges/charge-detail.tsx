@@ -8,7 +8,7 @@ import { DownloadButton } from "./download-button.tsx"
 import { mediaFileName, mediaKind } from "./media.ts"
 import { MediaDialog } from "./media-dialog.tsx"
 
-/** What was made for the charge, or else what the platform says of it. */
+/** Shows the files that were generated for the charge, or else the platform's description. */
 export function ChargeDetail({ charge: { url, consumptionDetail } }: { charge: Charge }) {
   const kind = url ? mediaKind(url) : undefined
   if (!url || !kind) {

@@ -69,7 +69,7 @@ export function ChargeList() {
         loadingText={t("consume.loading")}
         emptyText={t("consume.empty")}
         onRefresh={() => {
-          // Up to now, not up to when the time was chosen.
+          // The range has to end now, not when it was chosen.
           choose(preset)
           store.refresh()
         }}
@@ -98,7 +98,7 @@ export function ChargeList() {
   )
 }
 
-/** The points stand below each other. */
+/** Aligns the decimal points. */
 function Coins({ children }: { children: string }) {
   const [whole, decimals] = children.split(".")
   return (

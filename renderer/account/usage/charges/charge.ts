@@ -1,10 +1,10 @@
-/** One charge as the platform tells it. */
+/** A charge as the platform sends it. */
 export interface Charge {
   source?: string | number | null
-  /** JSON, which can name the model. */
+  /** JSON that can contain the model. */
   dimensionInfo?: string | null
   ormicoin?: string | number | null
-  /** What was made for it. Several pictures are divided by commas. */
+  /** The URL of the generated file. Those of several images are separated by commas. */
   url?: string | null
   consumptionDetail?: string | null
   createTime?: string | null

@@ -11,13 +11,13 @@ interface DownloadButtonProps extends Pick<ButtonProps, "variant" | "size" | "cl
   address: string
 }
 
-/** Saves what was made for a charge where the user wants it. */
+/** Saves a generated file where the user wants it. */
 export function DownloadButton({ address, ...look }: DownloadButtonProps) {
   const { t } = useTranslation("chat")
   const [isBusy, setBusy] = useState(false)
   const label = t("imageGeneration.download")
   const onClick = (event: MouseEvent) => {
-    // What lies below has another use for clicks.
+    // Hides the click from the elements around the button.
     event.stopPropagation()
     setBusy(true)
     download(address).finally(() => setBusy(false))

@@ -1,6 +1,6 @@
 import { formatThousands } from "../../../core/format.ts"
 
-/** "1,234.0", with as many decimals as there are, up to eight. */
+/** Returns "1,234.0", with as many decimals as there are, up to eight. */
 export function formatCoins(value: unknown): string {
   const coins = Number(value)
   if (!Number.isFinite(coins)) return "0.0"

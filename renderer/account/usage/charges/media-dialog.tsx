@@ -10,7 +10,7 @@ interface MediaDialogProps {
   onClose: () => void
 }
 
-/** Plays a film or a sound that was made for a charge. */
+/** Plays a generated video or audio file. */
 export function MediaDialog({ kind, address, open, onClose }: MediaDialogProps) {
   const { t } = useTranslation("dashboard")
   const Player = kind

@@ -6,7 +6,10 @@ const extensions = {
 
 type MediaKind = keyof typeof extensions
 
-/** By the ending of the address's path, or else of all of it: "download?file=cat.png". ".ogg" counts as a video. */
+/**
+ * Judges by the extension of the URL's path, or else of the whole URL: "download?file=cat.png". ".ogg" counts as a
+ * video.
+ */
 export const mediaKind = (address: string): MediaKind | undefined =>
   kindByEnding(address.replace(/[?#].*$/s, "")) ?? kindByEnding(address)
 

@@ -16,7 +16,7 @@ type Row = Record<string, string | number | null | undefined>
 const textOf = (value: unknown) => String(value ?? "").trim()
 const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Row[]) : [])
 
-/** What a charge can be for. */
+/** Returns the possible sources of charges. */
 export const toSourceOptions = (rows: unknown): SourceOption[] =>
   rowsOf(rows)
     .filter(({ sourceValue }) => sourceValue !== "auto")
@@ -26,7 +26,7 @@ export const toSourceOptions = (rows: unknown): SourceOption[] =>
       type: textOf(sourceType),
     }))
 
-/** The names of the chat models, without those that were turned off. */
+/** Returns the names of the chat models, without disabled ones. */
 export function toModelOptions(rows: unknown): ChatModelOption[] {
   const labels = new Map<string, string>()
   for (const { status, dictValue, dictLabel } of rowsOf(rows)) {
@@ -37,7 +37,7 @@ export function toModelOptions(rows: unknown): ChatModelOption[] {
   return [...labels].map(([value, label]) => ({ value, label }))
 }
 
-/** Chats are called by their model. */
+/** Returns the name of a charge's source. For a chat, that is its model. */
 export function sourceLabel(
   { source, dimensionInfo }: Charge,
   sources: readonly SourceOption[],

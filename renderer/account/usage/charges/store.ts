@@ -14,7 +14,7 @@ import { type ChatModelOption, type SourceOption, toModelOptions, toSourceOption
 
 interface Query extends PageQuery {
   sourceList: readonly string[]
-  /** Without any, the user who is signed in. */
+  /** If empty, the signed-in user. */
   userIdList: readonly string[]
 }
 
@@ -26,7 +26,7 @@ interface UsageStatsStore {
   queryParams: Query
   dateRange: DateRange | null
 
-  /** Begins with the charges of today. */
+  /** Loads the charges of today. */
   open: () => void
   refresh: () => void
   fetchSources: () => Promise<void>
@@ -36,7 +36,7 @@ interface UsageStatsStore {
   setQueryParams: (change: Partial<Query>) => void
   setDateRange: (dateRange: DateRange | null) => void
   resetPage: () => void
-  /** Begins with the first page. */
+  /** Loads the first page. */
   handleQuery: () => Promise<void>
 }
 
@@ -49,12 +49,12 @@ const initial = {
   dateRange: null,
 }
 
-/** What the user was charged for. A list that can't be loaded stays as it was. */
+/** The user's charges. A list that can't be loaded stays as it was. */
 export const useUsageStatsStore = create<UsageStatsStore>()((set, get) => {
   const load = createListLoader<Charge>(change =>
     set(({ consumeList }) => ({ consumeList: { ...consumeList, ...change } })),
   )
-  /** Charges without the names of their sources would change before the reader's eyes. */
+  /** Charges wait for the names of their sources, which would otherwise change before the reader's eyes. */
   let names: Promise<unknown> = Promise.resolve()
 
   return {

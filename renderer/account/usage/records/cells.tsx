@@ -1,7 +1,7 @@
 import type { ReactNode } from "react"
 import { formatThousands } from "../../../core/format.ts"
 
-/** A text of the platform, or a dash. */
+/** Returns a value as text, or a dash if it is empty. */
 export const shown = (value: unknown) =>
   (value === undefined || value === null ? "" : String(value)).trim() || "-"
 
@@ -13,17 +13,17 @@ export const Name = ({ children }: { children: string }) => (
   </span>
 )
 
-/** For the heading of texts that follow a number: it stands away from it. */
+/** For the heading of a text column after a number column: a gap between the two. */
 export const gapAfterNumber = "pl-[28px]! @max-[640px]:pl-[18px]!"
 
-/** Such a text. */
+/** A text cell after a number column. */
 export const AfterNumber = ({ children }: { children: ReactNode }) => (
   <div className="pl-[19px] @max-[640px]:pl-[12px]">{children}</div>
 )
 
 export const momentWidth = "w-[98px] @max-[640px]:w-[92px]"
 
-/** Date and time below each other. */
+/** Shows the time below the date. */
 export function Moment({ value }: { value: unknown }) {
   const [date, ...time] = shown(value).split(" ")
   return (

@@ -1,4 +1,4 @@
-/** First and last moment, as the platform writes them. */
+/** The first and the last moment, in the platform's format. */
 export type DateRange = readonly [start: string, end: string]
 
 export const datePresets = ["today", "week", "month", "all"] as const
@@ -6,7 +6,7 @@ export type DatePreset = (typeof datePresets)[number]
 
 const hourMs = 3_600_000
 
-/** In local time. None stands for all that there is. */
+/** Returns local times, or null for "all". */
 export function rangeOf(preset: DatePreset, now = new Date()): DateRange | null {
   const end = written(now)
   const since = (hours: number) => written(new Date(now.getTime() - hours * hourMs))

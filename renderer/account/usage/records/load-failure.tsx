@@ -7,13 +7,13 @@ import type { LumarixRequestError } from "../../platform-request.ts"
 
 interface LoadFailureProps {
   error: LumarixRequestError
-  /** Earlier ones, which stay. */
+  /** The rows of an earlier response, which stay visible. */
   rows: readonly unknown[] | null
   isLoading: boolean
   onRefresh: () => void
 }
 
-/** Why a list isn't there, or isn't the newest. */
+/** Says why a list is missing or outdated. */
 export function LoadFailure({ error, rows, isLoading, onRefresh }: LoadFailureProps) {
   const { t } = useTranslation(["dashboard", "common"])
   const text = error.status === 0 ? t("account.unreachable") : error.message

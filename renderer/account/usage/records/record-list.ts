@@ -1,15 +1,15 @@
 import { userChanges } from "../../current-user.ts"
 import { LumarixRequestError, type PlatformBody, platformRequest } from "../../platform-request.ts"
 
-/** One list of the platform, as far as it is here. */
+/** A list of the platform, with the rows of one page. */
 export interface RecordList<Row> {
-  /** None before the first answer. */
+  /** Null until the first response. */
   rows: readonly Row[] | null
   total: number
-  /** Of the first row: the pages are counted through. */
+  /** The number of the first row, counted across all pages. */
   firstNumber: number
   isLoading: boolean
-  /** Why the last request brought nothing. The rows are those of an earlier one. */
+  /** Set if the last request failed. The rows are then those of an earlier one. */
   error: LumarixRequestError | null
 }
 
@@ -26,12 +26,12 @@ export const emptyList: RecordList<never> = {
   error: null,
 }
 
-/** Whether it is known what to show. */
+/** Whether the first request has succeeded or failed. */
 export const isSettled = ({ rows, error }: RecordList<unknown>) => rows !== null || error !== null
 
 /**
- * Loads one list. What is there stays until the answer comes, and also when none comes. Only the last request counts,
- * and only for the user who was signed in then.
+ * Returns a function that loads a list. The old rows stay until the response arrives, and if the request fails. Only
+ * the last request counts, and only for the user who was signed in then.
  */
 export function createListLoader<Row>(show: (change: Partial<RecordList<Row>>) => void) {
   let requests = 0
@@ -52,7 +52,7 @@ export function createListLoader<Row>(show: (change: Partial<RecordList<Row>>) =
   }
 }
 
-/** The platform answers a refusal as it does a list: only the `code` tells. */
+/** Throws if the platform refuses the request, which only the `code` of its response shows. */
 export async function requestRecords<Data>(
   ...request: Parameters<typeof platformRequest>
 ): Promise<PlatformBody<Data>> {

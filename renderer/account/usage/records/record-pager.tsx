@@ -14,7 +14,7 @@ export function RecordPager({ query, list, onPage, children }: RecordPagerProps)
   const { t } = useTranslation("dashboard")
   const { total, firstNumber, isLoading } = list
   const last = Math.max(1, Math.ceil(total / query.pageSize))
-  // The page that was asked for need not have come.
+  // If a request failed, the rows are still those of another page.
   const page = isLoading ? query.pageNum : Math.ceil(firstNumber / query.pageSize)
   const current = Math.min(page, last)
   return (

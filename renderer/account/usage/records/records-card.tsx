@@ -8,22 +8,22 @@ import { LoadFailure } from "./load-failure.tsx"
 import type { RecordList } from "./record-list.ts"
 
 interface RecordsCardProps<Row> {
-  /** Names the table. */
+  /** Also names the table. */
   title: string
-  /** The title stands above the card already. */
+  /** The title already stands above the card. */
   hidesTitle?: boolean
   list: RecordList<Row>
-  /** All but the first, which has the numbers. */
+  /** All columns but the first, which contains the rows' numbers. */
   columns: readonly TableColumn<Row>[]
   loadingText: string
   emptyText: string
   onRefresh: () => void
-  /** Below the rows. */
+  /** Shown below the rows. */
   footer?: ReactNode
   "data-testid"?: string
 }
 
-/** A list of records, and what stands there while it has none. */
+/** Shows a list of records, or a placeholder if there are none. */
 export function RecordsCard<Row>(props: RecordsCardProps<Row>) {
   const { title, hidesTitle, list, footer } = props
   const titleId = useId()
@@ -75,7 +75,7 @@ function Rows<Row>({ list, titleId, ...props }: RecordsCardProps<Row> & { titleI
   )
 }
 
-/** The columns know a smaller width, and below that the table scrolls by itself. */
+/** Below 640 px, the columns are narrower. Below 550 px, the table scrolls. */
 const wideEnough = "@container overflow-x-auto [&>table]:min-w-[550px]"
 
 const waitingRows = [1, 2, 3, 4, 5, 6]

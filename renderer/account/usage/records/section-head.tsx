@@ -8,7 +8,7 @@ interface SectionHeadProps {
   onPreset: (preset: DatePreset) => void
 }
 
-/** Heading of lists that show the records of some time. */
+/** The heading of lists, with the choice of their date range. */
 export function SectionHead({ title, preset, onPreset }: SectionHeadProps) {
   const { t } = useTranslation("dashboard")
   return (
