@@ -64,7 +64,7 @@ test("models of the same name say whose they are", () => {
     account("Other", { vendorId: "other", model: "m", fallbackModels: ["n"] }),
   ]
   const choices = tellApart(modelChoicesForRuntime(services, [], null), services)
-  expect(choices.map(({ label }) => label).sort()).toEqual(["m (Clinic)", "m (Other)", "n"])
+  expect(choices.map(({ label }) => label).sort()).toEqual(["Clinic · m", "Other · m", "n"])
 })
 
 test("accounts that share a provider key make one choice", () => {

@@ -88,12 +88,15 @@ export function modelChoicesForRuntime(
   return [...choices.values()]
 }
 
-/** Where several services offer a model of the same name, not each of them may get to read the chat. */
+/**
+ * Where several services offer a model of the same name, not each of them may get to read the chat. The service comes
+ * first: the button that shows the choice has no room for the end of a long name.
+ */
 export function tellApart(choices: readonly ModelChoice[], accounts: List<ProviderAccount>): ModelChoice[] {
   const names = new Map(listOf(accounts).map(({ id, label }) => [id, label]))
   return choices.map(choice => {
     const hasNamesake = choices.some(other => other !== choice && other.label === choice.label)
-    return hasNamesake ? { ...choice, label: `${choice.label} (${names.get(choice.accountId)})` } : choice
+    return hasNamesake ? { ...choice, label: `${names.get(choice.accountId)} · ${choice.label}` } : choice
   })
 }
 
