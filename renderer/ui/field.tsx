@@ -45,7 +45,7 @@ export function Field({ label, required, help, error, className, id: ownId, chil
         invalid: Boolean(error),
       })}
       {error ? (
-        <p id={noteId} role="alert" className="mt-1 text-[13px] text-danger wrap-anywhere">
+        <p id={noteId} role="alert" className="mt-1 text-pretty text-[13px] text-danger wrap-anywhere">
           {error}
         </p>
       ) : (

@@ -31,7 +31,7 @@ export function Notice({ tone, title, icon, children, action, className, ...rest
       className={cx("flex items-start gap-2 rounded-lg px-3 py-2 text-[13px]", box, className)}
     >
       <Icon size={15} aria-hidden className={cx("mt-[3px] shrink-0", ink)} />
-      <div className="min-w-0 flex-1 wrap-anywhere">
+      <div className="min-w-0 flex-1 text-pretty wrap-anywhere">
         <div className={cx("font-medium", ink)}>{title}</div>
         {children}
       </div>

@@ -41,7 +41,7 @@ export function ToastArea({ theme }: { theme: "light" | "dark" | "system" }) {
         // A dialog turns off the pointer for everything else on the page.
         className: "pointer-events-auto",
         // A scheduled task's result can be pages long.
-        classNames: { content: "max-h-[40vh] overflow-y-auto whitespace-pre-line" },
+        classNames: { content: "max-h-[40vh] overflow-y-auto text-pretty whitespace-pre-line" },
       }}
     />
   )

@@ -14,7 +14,7 @@ export function SignalCounts({ status }: { status: MemoryStatus | null }) {
     <dl className="grid grid-cols-[repeat(4,minmax(min-content,1fr))] divide-x divide-line rounded-xl border border-line bg-surface">
       {counts.map(([name, field]) => (
         <div key={name} className="flex flex-col-reverse justify-end px-3.5 py-2.5">
-          <dt className="text-[13px] text-muted">{t(name)}</dt>
+          <dt className="text-pretty text-[13px] text-muted">{t(name)}</dt>
           <dd className="text-[18px] leading-6 font-semibold tabular-nums">{status?.[field] ?? 0}</dd>
         </div>
       ))}

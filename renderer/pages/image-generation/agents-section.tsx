@@ -9,7 +9,7 @@ export function AgentsSection({ agents }: { agents: readonly ImageGenerationAgen
   return (
     <Section title={t("agentAuthTitle")}>
       <div>
-        <p className="px-3.5 pt-2.5 text-[13px] text-muted">{t("agentAuthDesc")}</p>
+        <p className="px-3.5 pt-2.5 text-pretty text-[13px] text-muted">{t("agentAuthDesc")}</p>
         <table data-testid="image-generation-agent-auth-table" className="mt-2 w-full table-fixed">
           <thead>
             <tr className="text-left text-[12px] text-muted">

@@ -18,7 +18,7 @@ export function EndpointSection({ image, addressField }: EndpointSectionProps) {
   return (
     <Section title={t("openAiRelay.title")} data-testid="image-generation-openai-relay">
       <div className="flex flex-col gap-4 p-3.5">
-        <p className="text-[13px] text-muted">{t("openAiRelay.description")}</p>
+        <p className="text-pretty text-[13px] text-muted">{t("openAiRelay.description")}</p>
         <div className="grid grid-cols-2 gap-4">
           <Field {...faultOf("baseUrl")} label={t("openAiRelay.baseUrl")} help={t("openAiRelay.baseUrlHint")}>
             {control => (

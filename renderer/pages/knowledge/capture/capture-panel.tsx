@@ -135,7 +135,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
         <p
           id={noteId}
           role={fault ? "alert" : undefined}
-          className={cx("text-[12px]", fault ? "text-danger" : "text-muted")}
+          className={cx("text-pretty text-[12px]", fault ? "text-danger" : "text-muted")}
         >
           {fault || t("capture.fileHint")}
         </p>

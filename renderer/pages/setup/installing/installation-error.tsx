@@ -16,7 +16,7 @@ export function InstallationError({ error }: { error: string }) {
       </IconColumn>
       <div className="min-w-0 text-[13px]">
         <div className="font-medium">{t("installing.error")}</div>
-        <p className="my-1 whitespace-pre-wrap font-mono text-[12px] leading-[17px] wrap-anywhere">
+        <p className="my-1 text-pretty whitespace-pre-wrap font-mono text-[12px] leading-[17px] wrap-anywhere">
           {translateReason(error, "setup")}
         </p>
         <LinkButton onClick={() => location.reload()}>{t("installing.restart")}</LinkButton>
