@@ -9,7 +9,10 @@ import {
 } from "@agentclientprotocol/sdk"
 import { entry, runCommand } from "./command-line.ts"
 
-/** The ACP mode of the program, spoken to as the application does. `answer` gives the id of an option. */
+/**
+ * Starts the gateway's ACP mode and connects to it, as the application does. `answer` returns the id of the option to
+ * choose when the agent asks for permission.
+ */
 export async function startAcp(
   home: string,
   answer: (question: RequestPermissionRequest) => string | Promise<string> = () => "reject",

@@ -2,12 +2,12 @@ import { afterEach } from "vitest"
 import { startGateway, type TestGateway } from "./gateway.ts"
 import { startProvider } from "./provider.ts"
 
-/** The chat that all of this is about. */
+/** The session key that these helpers use. */
 export const chat = "agent:main:session-1"
 const running: { remove?: () => Promise<void>; close?: () => void }[] = []
 
 afterEach(async () => {
-  // The latest first: it may still be at work in the home folder of an earlier one.
+  // Newest first: a restarted gateway may still use the home folder that an earlier one removes.
   for (const one of running.splice(0).reverse()) await (one.remove?.() ?? one.close?.())
 })
 
@@ -17,7 +17,7 @@ export async function start(options: Parameters<typeof startGateway>[0] = {}) {
   return gateway
 }
 
-/** A gateway whose model is the scripted provider. */
+/** Starts a gateway whose model is the scripted provider. */
 export async function startWithProvider(
   script: Parameters<typeof startProvider>,
   entry: object = {},
@@ -46,7 +46,7 @@ export async function startWithProvider(
 
 let count = 0
 
-/** Sends as the chat page does and waits for the end. */
+/** Sends a prompt with `chat.send`, as the chat page does, and waits for the end of its run. */
 export async function send(gateway: TestGateway, text: string, sessionKey = chat) {
   const id = `message-${++count}`
   await gateway.call("chat.send", { sessionKey, message: text, idempotencyKey: id, deliver: false })
@@ -60,7 +60,7 @@ export const ended = (gateway: TestGateway, runId: string) =>
     told => told.runId === runId && /completed|failed|cancelled/.test(told.state),
   )
 
-/** Sends as the ACP page does: the user can be asked. */
+/** Sends a prompt with `acp.prompt`, as the ACP page does: its run can ask for permission. */
 export async function prompt(gateway: TestGateway, text: string, messageId = `message-${++count}`) {
   await gateway.call("acp.create", { sessionKey: chat, cwd: gateway.home })
   return gateway.call("acp.prompt", { sessionKey: chat, messageId, prompt: [{ type: "text", text }] })

@@ -4,7 +4,7 @@ import { fileURLToPath } from "node:url"
 
 export const entry = fileURLToPath(new URL("../brantlix.mjs", import.meta.url))
 
-/** Runs the program to its end, with a home folder of its own. */
+/** Runs a command of the gateway's command line, and waits for it to exit. */
 export async function runCommand(home: string, ...args: string[]) {
   const env = { ...process.env, HOME: home, BRANTLIX_TEST_CONTROL: `${home}/control.json` }
   const child = spawn(process.execPath, [entry, ...args], { env })

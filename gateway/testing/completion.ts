@@ -1,6 +1,6 @@
 const usage = { prompt_tokens: 10, completion_tokens: 5, total_tokens: 15 }
 
-/** Chunks of the chat-completions form. */
+/** Builds the chunks of a streamed reply in the format of OpenAI's chat completions. */
 export const completion = {
   text: (...words: string[]) =>
     words.map(content => ({ id: "c", choices: [{ index: 0, delta: { content } }] })),

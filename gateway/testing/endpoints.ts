@@ -1,15 +1,18 @@
 import { completion } from "./completion.ts"
 
-/** A piece of what a model says. */
+/** A part of a scripted reply: reasoning, text or a tool call. */
 export type Said = { thought: string } | { text: string } | { call: string; input?: object }
 
-/** How one kind of endpoint tells it, and what of a thought has to come back. */
+/**
+ * One kind of model API: how it streams a reply, and what the next request must contain, such as the signature of the
+ * reasoning.
+ */
 type Endpoint = { api: string; path: string; tell: (said: Said[]) => object[]; comesBack: string[] }
 
 const isCall = (one: Said) => "call" in one
 
 let count = 0
-/** As all services have them: other than before. */
+/** Unique across all replies. */
 const newId = () => `id_${++count}`
 
 function completions(said: Said[]): object[] {
@@ -94,7 +97,7 @@ function candidates(said: Said[]): object[] {
   const parts = said.map(one => {
     if ("thought" in one) return candidate({ text: one.thought, thought: true })
     if ("text" in one) return candidate({ text: one.text })
-    // Only the first call of an answer has a seal.
+    // Gemini signs only the first call of a reply.
     const seal = one === said.find(isCall) && { thoughtSignature: "signed call" }
     return candidate({ functionCall: { name: one.call, args: one.input ?? {} }, ...seal })
   })
@@ -124,6 +127,6 @@ export const endpoints: Endpoint[] = [
   },
 ]
 
-/** The events with which the endpoint at this address tells it. */
+/** Returns a reply as the events that the endpoint at this URL would stream. */
 export const tellAt = (url: string, said: Said[]) =>
   endpoints.find(({ path }) => url.includes(path.replace(/large.*/, "")))!.tell(said)

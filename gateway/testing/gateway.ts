@@ -9,22 +9,22 @@ import { entry } from "./command-line.ts"
 import type { TestControl } from "./control/test-control.ts"
 import { openSocket, type Sent } from "./socket.ts"
 
-/** The project's own: an older one would only start a second process, which the end signal does not reach. */
+/** The project's own Node: an older one would start the gateway in a second process, which SIGKILL doesn't reach. */
 const node = createRequire(import.meta.url).resolve("node/bin/node")
 
 export type TestGateway = Awaited<ReturnType<typeof startGateway>>
 
 type Options = {
-  /** A home folder of an earlier start, to go on with. */
+  /** The home folder of an earlier gateway, to continue with its data. */
   home?: string
   config?: object
-  /** Takes the place of the model, see the test control. */
+  /** Scripted replies in place of the model: see `TestControl`. */
   turns?: object[][]
   control?: TestControl
   env?: Record<string, string>
 }
 
-/** The real program on a free port, in a home folder of its own, with one client connected to it. */
+/** Starts the real gateway on a free port, in a home folder of its own, and connects one client to it. */
 export async function startGateway(options: Options = {}) {
   const home = options.home ?? mkdtempSync(join(tmpdir(), "gateway-"))
   const path = (...parts: string[]) => join(home, ".brantlix", ...parts)
@@ -88,7 +88,7 @@ export async function startGateway(options: Options = {}) {
     until,
     end,
     stderr: () => stderr,
-    /** The records of the only chat of the agent "main". */
+    /** Returns the stored records of a chat of the agent "main". */
     transcript(sessionKey: string): Sent[] {
       const index = JSON.parse(readFileSync(path("agents", "main", "sessions", "sessions.json"), "utf8"))
       const file = path("agents", "main", "sessions", index[sessionKey].sessionFile)
@@ -129,7 +129,9 @@ async function connectClient(
   return {
     call,
     events,
-    /** The first event of this name that fits, once it is there. */
+    /**
+     * Waits for an event with this name that matches, unless it has already come. Returns the payload of the first one.
+     */
     event: (name: string, matches?: (payload: Sent) => unknown) =>
       until(() => told(name, matches), `the event ${name}`),
   }

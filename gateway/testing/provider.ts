@@ -6,20 +6,20 @@ import { refusalOf } from "./refusals/index.ts"
 
 export { completion } from "./completion.ts"
 
-/** What the provider does with one request. */
+/** A response to one request. */
 export type Scripted =
   | { status: number; message: string; headers?: Record<string, string> }
-  /** The data of each server-sent event. `cut` closes the connection behind them, `hang` leaves it open. */
+  /** The data of each server-sent event. Then `cut` breaks the connection, and `hang` leaves it open. */
   | { events: object[]; pauseMs?: number; end?: "cut" | "hang" }
-  /** In the form of the endpoint that was asked. */
+  /** A reply, in the format of the requested endpoint. */
   | { says: Said[] }
 
 // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever was sent
 export type Asked = { url: string; headers: Record<string, unknown>; body: any }
 
 /**
- * A small HTTP server that speaks as a model provider: one scripted answer for each request, the last again. What the
- * real services refuse it refuses, too.
+ * Starts a fake model provider: an HTTP server that sends the scripted responses in order, and repeats the last one. It
+ * rejects what the real services reject.
  */
 export async function startProvider(...script: (Scripted | ((request: Asked) => Scripted))[]) {
   const requests: Asked[] = []
@@ -37,7 +37,7 @@ export async function startProvider(...script: (Scripted | ((request: Asked) => 
     await answer(response, "says" in next ? { events: tellAt(url, next.says) } : next)
   }
   const server = createServer((request, response) => {
-    // Whoever asked has gone in the middle of it.
+    // The client has disconnected in the middle of the request.
     respond(request, response).catch(() => response.destroy())
   })
   server.listen(0, "127.0.0.1")
@@ -45,7 +45,7 @@ export async function startProvider(...script: (Scripted | ((request: Asked) => 
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
-    /** Takes the place of what is left of the script. */
+    /** Replaces the rest of the script. */
     play: (...next: Scripted[]) => void script.splice(0, script.length, ...next),
     close() {
       server.closeAllConnections()

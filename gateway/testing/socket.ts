@@ -4,7 +4,10 @@ import { WebSocket } from "ws"
 // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever the program sent
 export type Sent = any
 
-/** A socket that has not said who it is. Answers come to whoever asked, events are kept in their order. */
+/**
+ * Opens a connection that hasn't logged in yet. `ask` resolves with the response, and `events` collects the events in
+ * order.
+ */
 export async function openSocket(port: number) {
   const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`)
   const events: { event: string; payload: Sent }[] = []

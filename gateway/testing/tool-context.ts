@@ -1,6 +1,6 @@
 import type { ToolContext } from "../tools/tool.ts"
 
-/** For a tool that is called without a run. */
+/** Returns the context for a tool that a test calls directly, without a run. */
 export const toolContext = (cwd: string): ToolContext => ({
   run: { runId: "run", sessionKey: "agent:main:session-1", origin: "acp", promptIsOpen: () => true },
   callId: "call",

@@ -47,7 +47,7 @@ export const applyPatch = defineTool({
   },
 })
 
-/** Without a readable patch there are none; the call itself says what is wrong. */
+/** Returns the paths in a patch, or [] if it can't be parsed: then the call itself reports the error. */
 function paths(input: string): string[] {
   try {
     const named = parsePatch(input).flatMap(hunk =>
@@ -61,7 +61,7 @@ function paths(input: string): string[] {
 
 type Content = { text: string | Buffer; mode?: number; before?: string }
 
-/** Writes everything, or puts back what was there. */
+/** Writes all files. If one fails, restores what was there. */
 function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
   const counts = { added: 0, modified: 0, deleted: 0 }
   const seen: SeenFiles = {}

@@ -2,12 +2,13 @@ import { readdirSync, readFileSync } from "node:fs"
 import { setTimeout as wait } from "node:timers/promises"
 
 const clients = ["psql", "mysql", "mariadb"]
-/** Some databases are far away, and a client may have more statements than one. */
+/** Milliseconds. Some databases are far away, and a client may have several statements to cancel. */
 const patienceMs = 1500
 
 /**
- * A database carries out to the end what its client has sent, also when that is gone: as with Ctrl+C, the client has to
- * call it back. The rest of the group waits meanwhile, or a shell would begin its next line; it is left stopped.
+ * Cancels the statements of the database clients in a group. A database completes a statement even if its client is
+ * gone, unless the client cancels it, as with Ctrl+C. The rest of the group is paused first, or a shell would start its
+ * next line. It is still paused when this resolves.
  */
 export async function cancelStatements(group: number): Promise<void> {
   for (let waited = 0; waited < patienceMs; waited += 100) {
@@ -26,7 +27,9 @@ function clientsIn(group: number): number[] {
     .filter(pid => pid && clients.includes(read(pid, "comm").trim()) && belongsTo(group, pid))
 }
 
-/** Also in a group of its own, as `timeout` and `sudo` make them. */
+/**
+ * Whether a process belongs to a group, itself or through its parents: `timeout` and `sudo` create groups of their own.
+ */
 function belongsTo(group: number, pid: number): boolean {
   const status = statusOf(pid)
   return (
@@ -34,7 +37,10 @@ function belongsTo(group: number, pid: number): boolean {
   )
 }
 
-/** What `sudo` runs is another user's: it passes the signal on. */
+/**
+ * Sends what Ctrl+C sends. A process that `sudo` runs belongs to another user, so `sudo` gets the signal and passes it
+ * on.
+ */
 function interrupt(pid: number) {
   const { parent } = statusOf(pid)
   if (signal(pid, "SIGINT")) signal(pid, "SIGCONT")
@@ -42,7 +48,7 @@ function interrupt(pid: number) {
 }
 
 function statusOf(pid: number) {
-  // The name before them may hold anything.
+  // The name of the process stands in front, in brackets, and can contain anything.
   const [state, parent, group] = read(pid, "stat")
     .replace(/^.*\) /s, "")
     .split(" ")
@@ -53,7 +59,7 @@ function read(pid: number, file: string): string {
   try {
     return readFileSync(`/proc/${pid}/${file}`, "utf8")
   } catch {
-    // Ended in the meantime.
+    // The process has ended in the meantime.
     return ""
   }
 }

@@ -10,7 +10,7 @@ test.each([
   [edit, { path: "a", edits: JSON.stringify(edits) }, { path: "a", edits }],
   [edit, { path: "a", edits: edits[0] }, { path: "a", edits }],
   [read, { path: "a", offset: "2" }, { path: "a", offset: 2 }],
-  // A text stays one, and what doesn't fit in any way is told as it came.
+  // A text stays a text, and a value that can't be converted stays as it is.
   [write, { path: "a", content: "[1]" }, { path: "a", content: "[1]" }],
   [read, { path: "a", offset: "two" }, { path: "a", offset: "two" }],
 ])("%o takes %j", (tool, given, expected) => expect(looseInput(tool, given)).toEqual(expected))

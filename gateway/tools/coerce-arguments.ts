@@ -1,7 +1,10 @@
 import { findTool } from "./index.ts"
 import type { Tool } from "./tool.ts"
 
-/** gpt-oss and others leave marks of their own around it: "functions.read", "read<|channel|>commentary", "Read". */
+/**
+ * Returns the name of the tool that a model means. gpt-oss and others add marks of their own: "functions.read",
+ * "read<|channel|>commentary", "Read".
+ */
 export function looseName(name: string): string {
   const plain = name
     .replace(/<\|.*/s, "")
@@ -12,8 +15,9 @@ export function looseName(name: string): string {
 }
 
 /**
- * The arguments of a call as its tool takes them. Small models put numbers and lists between quotes, or leave out the
- * brackets of a list with one entry, and do so again however often they are told. What fits as it is stays as it is.
+ * Converts the arguments of a call to the types that its tool takes. Small models put numbers and lists in quotes, or
+ * omit the brackets of a list with one entry, and repeat that however often they get the error. Valid arguments stay as
+ * they are.
  */
 export function looseInput(tool: Tool | undefined, given: Record<string, unknown>): Record<string, unknown> {
   const found = tool?.input.safeParse(given)

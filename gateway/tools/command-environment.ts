@@ -3,11 +3,11 @@ import { knownFeatures } from "../features/registry.ts"
 import { terminalEnvironment } from "./terminal-environment.ts"
 import type { ToolContext } from "./tool.ts"
 
-/** Nobody could use an editor: with this one git takes the text as it is, and refuses an empty one. */
+/** Nobody could use an editor. `true` changes nothing, so git accepts the text as it is, and refuses an empty one. */
 const editor = "true"
 const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: editor, EDITOR: editor }
 
-/** They tell this program how to run, and would mislead another one. */
+/** Variables that tell this program how to run, and would mislead another one. */
 const ownVariables = [
   "BRANTLIX_GATEWAY_TOKEN",
   "BRANTLIX_OWN_VARIABLES",
@@ -20,19 +20,23 @@ const ownVariables = [
   "NODE_COMPILE_CACHE",
 ]
 
-/** What the application may have set, such as the proxy of its settings: that counts for commands, too. */
+/**
+ * Finds variables that the application may have set, such as the proxy from its settings. They take precedence over
+ * those of the user's shell.
+ */
 const ofSettings = /^(BRANTLIX_.+|UV_.+|(all|https?|no)_proxy)$/i
 
-/** As in the user's terminal, but for what features add. */
+/** Returns the environment for a command: that of the user's terminal, and what features add. */
 export async function commandEnvironment({ run, cwd }: ToolContext): Promise<NodeJS.ProcessEnv> {
   const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !ownVariables.includes(name)))
-  // The application has put keys, proxies and the like in the place of what the user has set, or of nothing.
+  // Restores the user's own variables, which the application has replaced with keys, proxies and the like. Null stands
+  // for one that the user hasn't set.
   const replaced: Record<string, string | null> = JSON.parse(process.env.BRANTLIX_OWN_VARIABLES ?? "{}")
   for (const [name, value] of Object.entries(replaced)) {
     if (value === null) delete env[name]
     else env[name] = value
   }
-  // A release puts its own Node in front of the path. For commands the user's comes first.
+  // A release puts its own Node first on the PATH. For commands, the user's comes first.
   const [first, ...others] = env.PATH?.split(delimiter) ?? []
   if (first === dirname(process.execPath) && process.env.BRANTLIX_OWN_VARIABLES)
     env.PATH = [...others, first].join(delimiter)

@@ -4,30 +4,33 @@ import { cutMiddle } from "./truncate-middle.ts"
 
 const lost = "\uFFFD"
 const longestLine = 64 * 1024
-/** What a web page, its header or a feed says of itself, and `file -i` of a text. */
+/**
+ * Finds the encoding that a web page, its HTTP header or a feed declares, and the output of `file -i`:
+ * `charset=gb2312`, `encoding="gb2312"`.
+ */
 const declaration = /\b(?:charset|encoding)=["']?([\w:-]+)/gi
 
 /**
- * Makes text of what a command prints, piece by piece. A line that is no UTF-8 is read in the encoding that was named
- * last: one output can hold several pages.
+ * Decodes the output of a command, chunk by chunk. A line that isn't UTF-8 is decoded with the encoding that was
+ * declared last: one output can contain several pages.
  */
 export function outputDecoder() {
-  /** The beginning of a character, or of a line that is no UTF-8. */
+  /** The bytes of an incomplete character, or of an incomplete line that isn't UTF-8. */
   let rest: Buffer = Buffer.alloc(0)
   let declared: TextDecoder | undefined
-  /** The end of what was read, where the name of an encoding may have begun. */
+  /** The end of the text so far, where a declaration may have begun. */
   let before = ""
 
   function noteDeclaration(text: string) {
     const read = before + text
     before = read.slice(-50)
     const name = [...read.matchAll(declaration)].at(-1)?.[1]
-    // In two bytes for each letter nothing could have been read so far.
+    // In UTF-16, the declaration itself would have been unreadable.
     if (!name || /^utf-?16/i.test(name)) return
     try {
       declared = new TextDecoder(name)
     } catch {
-      // Nothing that is known here, such as "binary".
+      // An unknown encoding, such as "binary".
     }
   }
 
@@ -51,7 +54,7 @@ export function outputDecoder() {
       rest = all.subarray(end)
       return linesOf(all.subarray(0, end)).map(decodeLine).join("")
     },
-    /** What is left when nothing more comes. */
+    /** Returns the rest of the text, at the end of the output. */
     end: () => decodeLine(rest),
   }
 }
@@ -62,11 +65,14 @@ const linesOf = (bytes: Buffer) =>
     .split(/(?<=\n)/)
     .map(line => Buffer.from(line, "latin1"))
 
-/** Without a word a model guesses the names in a text that can't be read, and a PDF or picture fills its window. */
+/**
+ * Adds a note if letters are lost: otherwise, a model guesses the names in a text that it can't read. Truncates a PDF
+ * or an image, which would fill its context window.
+ */
 export function tellLost(text: string): string {
   const count = text.split(lost).length - 1
   const others = text.match(/[^\0-\x7f\uFFFD]/g)?.length ?? 0
-  // A few broken letters in a text that is UTF-8 otherwise.
+  // A text in UTF-8 with a few broken letters.
   if (count <= others) return text
   const tellsNothing = count > text.length / 10 || /^%PDF-/m.test(text)
   return (

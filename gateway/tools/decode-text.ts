@@ -3,15 +3,15 @@ import { createRequire } from "node:module"
 
 const require = createRequire(import.meta.url)
 
-/** Stands in front of some texts, mostly from Windows: it belongs to the file and not to its first line. */
+/** Stands in front of some texts, mostly from Windows. It belongs to the file, not to its first line. */
 export const byteOrderMark = "\uFEFF"
 
 export const withoutMark = (text: string) => (text.startsWith(byteOrderMark) ? text.slice(1) : text)
 
-/** A text in UTF-8 that was cut or put together, and has lost letters by it. */
+/** The `encoding` of a UTF-8 text that was truncated or joined, and has lost letters. */
 export const damaged = "damaged UTF-8"
 
-/** What a file says in words; nothing for a binary file. Any encoding but UTF-8 and UTF-16 is a guess. */
+/** Decodes a text. Returns undefined for a binary file. Any encoding but UTF-8 and UTF-16 is a guess. */
 export function decodeText(bytes: Buffer): { text: string; encoding: string } | undefined {
   const utf16 = utf16Of(bytes)
   if (utf16) {
@@ -20,7 +20,7 @@ export function decodeText(bytes: Buffer): { text: string; encoding: string } | 
   }
   if (isBinary(bytes)) return undefined
   if (isUtf8(bytes)) return { text: bytes.toString("utf8"), encoding: "UTF-8" }
-  // Few texts need it, and it takes its time.
+  // Loaded on demand: few texts need it, and loading takes a while.
   const { guessEncoding } = require("./guess-encoding.ts") as typeof import("./guess-encoding.ts")
   const encoding = guessEncoding(bytes)
   return {
@@ -29,21 +29,26 @@ export function decodeText(bytes: Buffer): { text: string; encoding: string } | 
   }
 }
 
-/** Windows calls it "Unicode text". Without its mark it can't be told from a binary file. */
+/**
+ * Detects UTF-16, which Windows calls "Unicode text", by its byte order mark. Without one, it looks like a binary file.
+ */
 function utf16Of([first, second]: Buffer): string | undefined {
   if (first === 0xff && second === 0xfe) return "utf-16le"
   if (first === 0xfe && second === 0xff) return "utf-16be"
   return undefined
 }
 
-/** A PDF can begin with pages of readable code. */
+/** Checks for a PDF, too, which can begin with pages of readable code. */
 const isBinary = (bytes: Buffer) =>
   bytes.subarray(0, 8000).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
 
-/** What Windows calls so has more letters than with iconv, and another "\\". */
+/**
+ * iconv's names for the Windows variants of these encodings. Its own Shift_JIS and EUC-KR have fewer letters, and
+ * Shift_JIS has "¥" in place of "\".
+ */
 const namesForIconv: Record<string, string> = { Shift_JIS: "CP932", "EUC-KR": "CP949" }
 
-/** How a model changes a text that isn't UTF-8 without ruining it. */
+/** Returns instructions for a model: how to change a text that isn't UTF-8 without ruining it. */
 export function howToConvert(encoding: string): string {
   if (encoding === damaged)
     return "It has damaged letters. Change it with sed, which leaves them as they are."

@@ -3,7 +3,7 @@ import type { ToolCall } from "../protocol/run-events.ts"
 import { findTool } from "./index.ts"
 import { namedPath } from "./paths.ts"
 
-/** How a call is shown to the user, live and in a replay. */
+/** Describes a call for the user, live and in a replay. */
 export function describeCall({ id, name, arguments: input, asText }: ToolCallBlock, cwd: string): ToolCall {
   const tool = findTool(name)
   const parsed = tool?.input.safeParse(input)
@@ -14,7 +14,7 @@ export function describeCall({ id, name, arguments: input, asText }: ToolCallBlo
   return { toolCallId: id, name, title: `${name}: ${about}`, kind, input, locations, asText }
 }
 
-/** Tools without a kind show themselves in another way. */
+/** Whether the user sees a tool's calls as such. Tools without a kind show what they do in another way. */
 export function isShownAsCall(name: string) {
   const tool = findTool(name)
   return !tool || tool.kind !== undefined

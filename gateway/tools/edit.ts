@@ -56,13 +56,13 @@ const lineNumbers = (text: string, places: { start: number }[]) =>
     .map(({ start }) => text.slice(0, start).split("\n").length)
     .join(", ")
 
-/** Every occurrence, overlapping ones too. A line feed also stands for the two characters of Windows. */
+/** Finds all occurrences, overlapping ones included. A line feed in `part` also matches a Windows line ending. */
 function findAll(text: string, part: string): { start: number; end: number }[] {
   const pattern = new RegExp(part.split(/\r?\n/).map(RegExp.escape).join("\\r?\\n"), "g")
   const places: { start: number; end: number }[] = []
   for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
     const end = match.index + match[0].length
-    // A part that begins with a line feed is found at both characters of a Windows line ending.
+    // A part that begins with a line feed matches at both characters of a Windows line ending.
     if (places.at(-1)?.end !== end) places.push({ start: match.index, end })
     pattern.lastIndex = match.index + 1
   }

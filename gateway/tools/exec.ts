@@ -9,16 +9,21 @@ import { waitForEnvironment } from "./wait-for-environment.ts"
 
 const shown = 16 * 1024
 const showEvery = 200
-/** A command may tidy up for longer than that, but who stops it wants to go on. */
+/** Milliseconds. A command may need longer to tidy up, but the user who has stopped it wants to continue. */
 const waitAfterStopMs = 300
 
-/** What runs at the other end of a connection, or in a container, doesn't end with the command that began it. */
+/**
+ * Returns a note for the model if the command has started something on another machine or in a container, which doesn't
+ * end with it. Finds `ssh host make` and `docker compose exec db psql`, but not `cat ~/.ssh/config`.
+ */
 function leavesRunning(command: string): string {
   const [, how] = /(?<![\w.-])(ssh|(?:docker(?:.compose)?|podman|kubectl) exec)\s/.exec(command) ?? []
   return how ? `. What it began by ${how} may still run there` : ""
 }
 
-/** A line of the command itself that reads like the folder below it. */
+/**
+ * Finds a line of the command that imitates the folder in the title: "(in /tmp)". The real folder is always shown then.
+ */
 const namesFolder = /^\s*\(in /m
 
 export const exec = defineTool({
@@ -35,7 +40,7 @@ export const exec = defineTool({
     timeoutSeconds: z.number().positive().max(86_400).optional(),
   }),
   kind: "execute",
-  // What a command does depends on where it runs, and the user is asked with this text.
+  // The user sees this title when asked for permission, and what a command does depends on its folder.
   title: ({ command, cwd = namesFolder.test(command) ? "." : "" }) =>
     cwd ? `${command}\n(in ${cwd})` : command,
   dangerous: true,
@@ -69,7 +74,8 @@ function runCommand(
       const decoder = outputDecoder()
       decoders.push(decoder)
       stream.on("data", (bytes: Buffer) => {
-        // Left in the background: its output is taken and dropped, or it would stop at a full pipe.
+        // The command has ended, but left something running in the background. Its output is read and dropped, or it
+        // would block on a full pipe.
         if (settled) return
         output.add(decoder.write(bytes))
         showing ??= setTimeout(() => {
@@ -89,7 +95,7 @@ function runCommand(
     const timer = setTimeout(async () => {
       timedOut = true
       await end()
-      // Nothing ends what waits for a network drive that is gone.
+      // Resolves in any case: not even SIGKILL ends a process that waits for a network drive that is gone.
       setTimeout(finish, waitAfterStopMs, null)
     }, timeout)
     context.signal.addEventListener("abort", stop, { once: true })
@@ -121,7 +127,7 @@ function runCommand(
       reject(error)
     })
     child.once("exit", (code, signal) => {
-      // What the command left in the background may hold the output open for ever.
+      // A process that the command has left in the background can keep the output open for ever.
       const patience = setTimeout(finish, 300, code, signal)
       child.once("close", () => {
         clearTimeout(patience)

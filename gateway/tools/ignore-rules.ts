@@ -4,10 +4,10 @@ import { dirname, join, relative, sep } from "node:path"
 import ignore, { type Ignore } from "ignore"
 import { closestWith } from "./paths.ts"
 
-/** The rules of one folder, for everything below it. */
+/** The ignore rules of one folder, for everything below it. */
 export type Rules = { folder: string; rules: Ignore }
 
-/** What git would leave out is found by the same files, whether there is a repository or not. */
+/** Returns the ignore rules of a folder from the same files as git, whether there is a repository or not. */
 export function rulesOf(folder: string): Rules[] {
   const isTop = existsSync(join(folder, ".git"))
   const files = [
@@ -21,8 +21,8 @@ export function rulesOf(folder: string): Rules[] {
 const userWide = () => join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "git", "ignore")
 
 /**
- * The rules from above for a search that begins in `root`. When they leave out the root itself it was asked for by
- * name, and they do not count.
+ * Returns the ignore rules from above `root`, where a search begins. If they exclude `root` itself, they don't apply:
+ * the model has asked for it by name.
  */
 export function rulesAbove(root: string, chatFolder: string): Rules[] {
   const top = closestWith(".git", root) ?? (root.startsWith(chatFolder + sep) ? chatFolder : root)
@@ -34,7 +34,7 @@ export function rulesAbove(root: string, chatFolder: string): Rules[] {
   return isIgnored(root, true, above) ? [] : above
 }
 
-/** The rules of the folder closest to the path that say something about it decide. */
+/** Whether a path is ignored. Of all folders with a rule for it, the closest one decides. */
 export function isIgnored(path: string, isFolder: boolean, all: Rules[]): boolean {
   for (const { folder, rules } of all.toReversed()) {
     const { ignored, unignored } = rules.test(relative(folder, path) + (isFolder ? "/" : ""))

@@ -25,7 +25,10 @@ const offered = (origin: RunOrigin) =>
 
 export const toolNames = (origin: RunOrigin) => offered(origin).map(tool => tool.name)
 
-/** What the model of such a run is told of its tools. Each request holds it, and some models have little room. */
+/**
+ * Returns the declarations of the tools for runs of this origin. Kept short: each request contains them, and some
+ * models have small context windows.
+ */
 export function declarations(origin: RunOrigin): ToolDeclaration[] {
   return offered(origin).map(({ name, description, input }) => {
     if (!schemas.has(input)) schemas.set(input, schemaOf(input))
@@ -33,7 +36,7 @@ export function declarations(origin: RunOrigin): ToolDeclaration[] {
   })
 }
 
-/** By the tools' inputs: each step of a run needs all of them. */
+/** The JSON schemas, by the tools' inputs. Cached, since each step of a run needs all of them. */
 const schemas = new Map<z.ZodType, ToolDeclaration["inputSchema"]>()
 
 function schemaOf(input: z.ZodType): ToolDeclaration["inputSchema"] {
@@ -41,7 +44,7 @@ function schemaOf(input: z.ZodType): ToolDeclaration["inputSchema"] {
   return schema
 }
 
-/** The largest number that there is goes without saying. */
+/** Removes the maximum of an integer if it is only the largest safe one. */
 function withoutLargest({ jsonSchema }: { jsonSchema: { maximum?: number } }) {
   if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum
 }

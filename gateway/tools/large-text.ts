@@ -1,13 +1,13 @@
 import { closeSync, openSync, readSync } from "node:fs"
 import { decodeText } from "./decode-text.ts"
 
-/** What the beginning of a large file tells. Nothing for a binary one. */
+/** Detects the encoding of a large file from its beginning. Returns undefined for a binary file. */
 export function encodingOf(path: string) {
   const [beginning] = piecesOf(path, 8192)
   return beginning && decodeText(beginning)?.encoding
 }
 
-/** The whole lines of a large text, such as a log, piece by piece. Each takes the memory of the one before. */
+/** Reads a large text, such as a log, in chunks of whole lines. Each chunk reuses the memory of the one before. */
 export function* piecesOf(path: string, size = 1024 * 1024): Generator<Buffer> {
   const file = openSync(path, "r")
   try {
@@ -24,7 +24,7 @@ export function* piecesOf(path: string, size = 1024 * 1024): Generator<Buffer> {
   }
 }
 
-/** Whole characters, if all of it is one line. */
+/** Returns the whole lines of a chunk, or its whole characters if it is all one line. */
 function wholeLines(bytes: Buffer): Buffer {
   let end = bytes.lastIndexOf("\n") + 1
   if (!end) {

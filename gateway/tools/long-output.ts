@@ -8,20 +8,20 @@ const longestBeginning = 4 * 1024
 const longestEnd = 20 * 1024
 const longestWhole = longestBeginning + longestEnd
 const longestLine = 64 * 1024
-/** In bytes. */
+/** Bytes. */
 const largestFile = 10 * 1024 * 1024
 const keptMs = 7 * 24 * 60 * 60_000
 
 const folder = () => statePath("outputs")
 
-/** Keeps the beginning and the end of what a command prints. All of it goes into a file, once that is more. */
+/** Collects the output of a command: the beginning and the end, and all of it in a file if there is more. */
 export function collectOutput() {
   const file = join(folder(), `${randomUUID().slice(0, 8)}.txt`)
   let size = 0
   let length = 0
   let beginning = ""
   let end = ""
-  /** The last line, while it is printed. */
+  /** The last line, as long as it is incomplete. */
   let line = ""
 
   function take(text: string) {
@@ -56,23 +56,23 @@ export function collectOutput() {
       take(line)
       line = ""
     },
-    /** The end of what a terminal would show now. */
+    /** Returns the end of what a terminal would show now. */
     end: (longest: number) => (end + asShown(line)).slice(-longest),
-    /** What the model gets, once nothing more comes. */
+    /** Returns the text for the model, at the end of the output. */
     result() {
       take(asShown(line))
       line = ""
       if (length <= longestWhole) return end
       const what = size > largestFile ? "Its first part" : "The whole output"
       const rest = existsSync(file) ? ` ${what} can be searched and read in ${file}` : ""
-      // Half a line could be taken for a whole one.
+      // Removes the partial lines beside the gap, which could be taken for whole ones.
       const [first, last] = [beginning.replace(/\n.{0,500}$/, ""), end.replace(/^.{0,500}\n/, "")]
       return `${first}\n[… The middle is left out.${rest} …]\n${last}`
     },
   }
 }
 
-/** What a terminal would show in the end: a progress bar writes its line again and again. */
+/** Returns what a terminal would show in the end: a progress bar overwrites its line again and again. */
 const asShown = (output: string) =>
   stripVTControlCharacters(output)
     .replace(/\r+(?=\n|$)/g, "")
@@ -82,7 +82,7 @@ const asShown = (output: string) =>
 export function dropOldOutputs() {
   for (const name of existsSync(folder()) ? readdirSync(folder()) : []) {
     const file = join(folder(), name)
-    // Somebody may delete them meanwhile.
+    // The file may have been deleted in the meantime.
     const changedMs = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
     if (Date.now() - changedMs > keptMs) rmSync(file, { force: true })
   }

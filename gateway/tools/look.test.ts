@@ -57,7 +57,7 @@ test("of a mail the words are read, and not the letters of the files in it", asy
   const [, before, from, to, after] =
     /line (\d+)\n\[… lines (\d+) to (\d+) are .*\]\nline (\d+)/.exec(text) ?? []
   expect([Number(from) - 1, Number(to) + 1]).toEqual([Number(before), Number(after)])
-  // Written anew by what was shown here, the mail would lose its file.
+  // The call has shown only a part. If the model could rewrite the mail from that, the mail would lose its file.
   expect(Object.values(details!.seen!)[0]).toHaveProperty("restOf")
 })
 

@@ -1,9 +1,12 @@
 import { withoutMark } from "./decode-text.ts"
 
-/** In characters: a model does not copy more than that to the letter. */
+/** Characters. A model doesn't copy a longer text exactly. */
 const longestShown = 10_000
 
-/** As a model reads it: signs that look alike are one to it, white space is only there, and some it leaves out. */
+/**
+ * Returns a text as a model sees it: characters that look alike are the same, any whitespace is one space, and
+ * invisible characters are missing.
+ */
 const asSeen = (text: string) =>
   text
     .normalize("NFC")
@@ -15,8 +18,8 @@ const asSeen = (text: string) =>
     .replace(/[‐‑‒–—−]/g, "-")
 
 /**
- * Where a passage differs only by its indents, non-breaking spaces and the like, another look at the file doesn't tell
- * a model why it isn't found. As JSON it can be copied.
+ * Returns advice if the text contains the passage, but with other indentation, non-breaking spaces and the like.
+ * Reading the file again wouldn't show a model the difference. As JSON, it can copy the lines.
  */
 export function howItStands(text: string, passage: string): string | undefined {
   const [all, seen] = [asSeen(text), asSeen(passage).trim()]

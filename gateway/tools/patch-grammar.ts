@@ -1,6 +1,6 @@
-/** One passage of an update: whole lines that stand in the file, and those that take their place. */
+/** One change of an update: whole lines of the file, and those that replace them. */
 export type PatchChunk = {
-  /** A line above the passage that helps to find it. */
+  /** A line above the change, which helps to find it. */
   after?: string
   oldLines: string[]
   newLines: string[]
@@ -14,13 +14,16 @@ export type PatchHunk =
 
 const headers = { add: "*** Add File: ", delete: "*** Delete File: ", update: "*** Update File: " }
 const moveTo = "*** Move to: "
-/** Where other forms of a patch have the lines' numbers. Models count badly. */
+/**
+ * Finds the line numbers of other patch formats, as in `@@ -3,2 +3 @@ def f():`. They are ignored, since models count
+ * badly.
+ */
 const lineNumbers = /^-\d+(,\d+)? \+\d+(,\d+)?( @@|$)/
 const heredocStarts = ["<<EOF", "<<'EOF'", '<<"EOF"']
 
 /**
- * Reads a patch, strictly: the application reads the same text to show what changed, so a form that it does not
- * know must not work here either.
+ * Parses a patch strictly: the application parses the same text to show the changes, so a form that it doesn't know
+ * mustn't work here either.
  */
 export function parsePatch(text: string): PatchHunk[] {
   const body = withoutEnvelope(text.trim().split(/\r?\n/))
@@ -42,7 +45,7 @@ function withoutEnvelope(lines: string[]): string[] {
   return lines.slice(1, -1)
 }
 
-/** Takes the lines of one hunk off the front. */
+/** Removes the lines of the first hunk from `body`, and parses them. */
 function takeHunk(body: string[]): PatchHunk {
   const header = body.shift()!.trim()
   const pathAfter = (marker: string) => header.slice(marker.length)

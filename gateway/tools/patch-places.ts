@@ -1,22 +1,22 @@
 import { withoutMark } from "./decode-text.ts"
 import type { PatchChunk } from "./patch-grammar.ts"
 
-/** Where a passage fits, with the lines that are replaced there. */
+/** A place where a change fits, with the lines that are replaced there. */
 type Place = Pick<PatchChunk, "oldLines" | "newLines"> & { start: number }
 
 export const plainLine = (line: string) => line.replace(/\r$/, "")
 
-/** Everywhere below the passage before it where this one fits. */
+/** Returns all places where a change fits, from line `from` on, which is the end of the previous change. */
 export function placesOf(lines: string[], chunk: PatchChunk, from: number): Place[] {
   const { oldLines, newLines } = chunk
   const starts = startsOf(lines, chunk, from)
   if (starts.length) return starts.map(start => ({ oldLines, newLines, start }))
-  // An empty line before the next header was most likely meant to divide the two, not as a part of the file.
+  // An empty line before the next header probably only separates the two, and is no part of the file. Tries without it.
   if (oldLines.at(-1) !== "" || newLines.at(-1) !== "" || oldLines.length === 1) return []
   return placesOf(lines, { ...chunk, oldLines: oldLines.slice(0, -1), newLines: newLines.slice(0, -1) }, from)
 }
 
-/** Whether passages can stand below this line, one after another. */
+/** Whether these changes fit below a line, each below the one before. */
 export function fitBelow(lines: string[], chunks: PatchChunk[], from: number): boolean {
   const [chunk, ...others] = chunks
   if (!chunk) return true
@@ -40,7 +40,10 @@ function startsOf(lines: string[], { after, oldLines, atEnd }: PatchChunk, from:
   return [...new Set(begins.flatMap(begin => all.find(start => start >= begin) ?? []))]
 }
 
-/** Behind each line that reads so. One above the passage before counts as well: both can stand below it. */
+/**
+ * Returns the index behind each line with this text, below the previous change. If there is one only above that,
+ * returns `from`: both changes can belong below it.
+ */
 function linesBelow(lines: string[], text: string, from: number): number[] {
   const all = lines.flatMap((line, index) => (line.trim() === text.trim() ? index + 1 : []))
   const below = all.filter(start => start > from)

@@ -6,10 +6,13 @@ import { inFormOf, replacedText } from "./replaced-text.ts"
 import { modeOf, readText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
-/** A moved file keeps its mode. `restOf` is the version of which a part was changed, `before` its text. */
+/**
+ * `mode` is set for a moved file, which keeps it. If only a part was changed, `restOf` is the old version, and `before`
+ * its text.
+ */
 type NewContent = { text: string; mode?: number; restOf?: string; before?: string }
 
-/** What each file will hold in the end; null stands for none. */
+/** The new content of each file, or null if it is deleted. */
 export type Files = Map<string, NewContent | null>
 
 type Plan = {
@@ -35,7 +38,7 @@ export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
     const path = resolvePath(hunk.path, context.cwd)
     if (hunk.kind === "add") {
       expectFree(path, ": change a part of it with *** Update File, or all of it with write")
-      // The same as `write`, by another name.
+      // Adding a deleted file is `write` by another name, so the same checks apply.
       const before = deleted.has(path) ? replacedText(path, context) : ""
       if (deleted.has(path)) replaced.set(hunk.path, before)
       files.set(path, { text: inFormOf(before, hunk.contents) })

@@ -4,7 +4,7 @@ import { fitBelow, placesOf, plainLine } from "./patch-places.ts"
 import { withMarkOf } from "./replaced-text.ts"
 import { lineEnding } from "./text-file.ts"
 
-/** Applies the chunks in order, each below the one before. Throws when it is not clear where one belongs. */
+/** Applies the chunks in order, each below the one before. Throws if it isn't clear where one belongs. */
 export function patchText(text: string, chunks: PatchChunk[], name: string): string {
   const ending = lineEnding(text)
   const lines = text.split("\n")
@@ -22,10 +22,10 @@ export function patchText(text: string, chunks: PatchChunk[], name: string): str
           `Take more lines around it, or put a whole line from above it behind @@:\n${chunk.oldLines.join("\n")}`,
       )
     }
-    // Behind a last line without an ending: it needs one now.
+    // New lines follow a last line without an ending, so that one gets it now.
     if (start === lines.length && ending === "\r\n" && start > 0) lines[start - 1] += "\r"
     lines.splice(start, oldLines.length, ...newLines.map(line => (ending === "\r\n" ? `${line}\r` : line)))
-    // The last line of a text has no ending of its own.
+    // The last line has no ending, and so no "\r" either.
     lines.push(plainLine(lines.pop() ?? ""))
     from = start + newLines.length
   }

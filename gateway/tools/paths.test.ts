@@ -39,7 +39,8 @@ test("files of a Mac are found by names that look the same", () => {
   writeFileSync(screenshot.replace("\u202f", "\u00a0"), "")
   const usual = screenshot.replace("\u202f", " ")
   expect(resolvePath(usual, folder)).toBe(usual)
-  // A drive that is gone would hold up all chats, also when an old one is shown.
+  // `describeCall` only uses the path as written. Looking at a drive that is gone would block all chats, even if only
+  // an old one is shown.
   const call = { type: "toolCall" as const, id: "1", name: "list", arguments: { path: "Gr\u00fcße" } }
   expect(describeCall(call, folder).locations).toEqual([join(folder, "Gr\u00fcße")])
 })

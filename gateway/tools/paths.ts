@@ -4,12 +4,12 @@ import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "nod
 import { fileURLToPath } from "node:url"
 import { realTarget } from "../core/files/real-path.ts"
 
-/** The file that a model means by a path. */
+/** Returns the file that a model means by a path. */
 export const resolvePath = (path: string, cwd: string) => withOwnLetters(namedPath(path, cwd))
 
 /**
- * A path as a model writes it: absolute, with `~/`, as an address, in quotes, or relative to the session's folder. Asks
- * no drive.
+ * Resolves a path as a model writes it: absolute, with `~/`, as a URL, in quotes, or relative to the session's folder.
+ * Doesn't access the disk.
  */
 export function namedPath(path: string, cwd: string): string {
   const plain = path.trim().replace(/^(["'`])((?:(?!\1).)+)\1$/s, "$2")
@@ -25,15 +25,15 @@ function fromAddress(path: string): string {
 }
 
 /**
- * Macs write an "ü" in names as two letters, and a narrow space before "AM": nobody can see it, and a model writes the
- * usual ones. Of several names that look the same none is meant.
+ * Corrects Unicode variants in a path. A Mac writes an "ü" in names as two characters, and a narrow space before "AM".
+ * Nobody can see that, and a model writes the usual ones. If several names look the same, none is chosen.
  */
 export function withOwnLetters(path: string): string {
   const parent = dirname(path)
   if (parent === path || existsSync(path)) return path
   const folder = withOwnLetters(parent)
   const name = basename(path)
-  // Plain letters look like no others, and a large folder takes its time.
+  // ASCII has no such variants, and reading a large folder takes time.
   const entries = /^[!-~]*$/.test(name) ? [] : namesIn(folder)
   const [found = name, ...others] = entries.filter(entry => usualLetters(entry) === usualLetters(name))
   return join(folder, others.length ? name : found)
@@ -54,7 +54,7 @@ export function isInside(folder: string, path: string): boolean {
   return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
 
-/** This folder or the closest one above it that has an entry of this name. */
+/** Returns `folder` or the closest one above it that has an entry with this name. */
 export function closestWith(name: string, folder: string): string | undefined {
   if (existsSync(join(folder, name))) return folder
   const parent = dirname(folder)

@@ -6,7 +6,10 @@ const rest = `(?:(?:keep|include|all|the|your) )*(?:rest of|(?:existing|remainin
 const lineThat = (begins: string, ...says: string[]) =>
   new RegExp(String.raw`^[\s{]*${begins}[^\p{L}\p{N}]*(?:${says.join("|")})[^\p{L}\p{N},(]*$`, "iu")
 
-/** "// ... existing code ...", "[The rest of the letter stays the same]", "# 其余代码不变". */
+/**
+ * Finds lines that can only stand for omitted text: "// ... existing code ...", "[The rest of the letter stays the
+ * same]", "# 其余代码不变".
+ */
 const clear = lineThat(
   String.raw`[*_]*(?:${comment}|[[(]|${dots}\s)`,
   String.raw`(?<=${dots}[^\p{L}]*)${rest}.*`,
@@ -17,23 +20,29 @@ const clear = lineThat(
   "остальн.*без изменений",
 )
 
-/** "# ...", "// ... otras funciones", "<!-- unchanged -->": honest examples and comments have such lines, too. */
+/**
+ * Finds lines that may stand for omitted text: "# ...", "// ... otras funciones", "<!-- unchanged -->". Examples and
+ * real comments have such lines, too.
+ */
 const vague = lineThat(
   comment,
-  // With a comma or a bracket it is code: "// ...options,".
+  // A line with a comma or a bracket is code: "// ...options,".
   String.raw`(?<=${dots}[^\p{L}]*)[^,()[\]]*`,
   `(?:your )?(?:existing|previous) ${thing}|unchanged|same as before`,
 )
 
-/** Nobody needs more signs for it, and the search would take long in lines of any length. */
+/** Characters. No placeholder is longer, and the search would take long in lines of any length. */
 const longest = 200
 
 const linesOf = (text: string) => new Set(text.split("\n").map(line => line.trim()))
 
-/** Small models write such a line for what they don't want to repeat, and all of that would be lost. */
+/**
+ * Throws if `after` has a placeholder for text that it omits. Small models write one for what they don't want to
+ * repeat, and all of that would be lost.
+ */
 export function requireWhole(before: string, after: string) {
   const [old, lines] = [linesOf(before), linesOf(after)]
-  // Added to a text, it replaces nothing.
+  // All old lines are still there, so nothing is lost.
   if (old.isSubsetOf(lines)) return
   const isShorter = after.length < before.length
   const line = lines

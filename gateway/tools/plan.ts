@@ -11,7 +11,7 @@ export const plan = defineTool({
     ),
   }),
   title: () => "",
-  // The other chats show none.
+  // Other chats can't show a plan.
   origins: ["acp"],
   async run({ entries }, { showPlan }) {
     showPlan(entries.map(entry => ({ ...entry, priority: "medium" })))

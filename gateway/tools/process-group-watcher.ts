@@ -5,13 +5,17 @@ const name = "BRANTLIX_COMMAND_OF"
 const program = `${randomUUID()}/`
 let commands = 0
 
-/** In the environment of each command: by this, what left its group with `setsid` is found again. */
+/**
+ * Returns the environment variable that marks all processes of one command. It finds those that have left the group
+ * with `setsid`.
+ */
 export const newMark = () => ({ [name]: `${program}${++commands}/` })
 export type Mark = ReturnType<typeof newMark>
 
 /**
- * Reads the running groups, line by line, the latest line in place of those before. Its input ends with this
- * program, however that ended. Only Linux tells the environment of other processes.
+ * Ends process groups. Reads them line by line, and the latest line counts. The input ends with this program, even if
+ * that was killed. On Linux, it also ends all processes with the mark `$0`: only there can it read the environment of
+ * others.
  */
 const script = `marked() { grep -lsz "^$0" /proc/[0-9]*/environ | cut -d / -f 3; }
 while read -r line; do groups=$line; done
@@ -29,7 +33,10 @@ const start = (mark: string, input: "pipe" | "ignore") =>
     stdio: [input, "ignore", "ignore"],
   }).on("error", () => {})
 
-/** Has the groups ended by a small process beside this one, should this one be killed. Windows has no groups. */
+/**
+ * Updates the groups that a small process beside this one (the watcher) ends if this program is killed. Windows has no
+ * process groups.
+ */
 export function watchGroups(groups: Iterable<number>) {
   if (process.platform === "win32") return
   if (!watcher) {
@@ -39,7 +46,10 @@ export function watchGroups(groups: Iterable<number>) {
   watcher.stdin!.write(`${[...groups].map(group => -group).join(" ")}\n`)
 }
 
-/** Ends what a command has left outside of its group: many test runners end by a signal, but not their servers. */
+/**
+ * Ends the processes that a command has left outside its group. Many test runners end on a signal, but their servers
+ * don't.
+ */
 export function endLeftovers(mark: Mark) {
   if (process.platform !== "win32") start(mark[name]!, "ignore").unref()
 }

@@ -8,7 +8,7 @@ import { toolContext } from "../testing/tool-context.ts"
 import { exec } from "./exec.ts"
 import { endAllGroups, startGroup } from "./process-groups.ts"
 
-/** One that has ended counts as such before anybody has collected it. */
+/** Whether a process is running. A zombie isn't: it has ended, but its parent hasn't collected it. */
 function isAlive(pid: number) {
   try {
     return !/^State:\s+Z/m.test(readFileSync(`/proc/${pid}/status`, "utf8"))
@@ -49,7 +49,7 @@ test.runIf(process.platform === "linux")(
     const folder = mkdtempSync(join(tmpdir(), "stopped-"))
     onTestFinished(() => rmSync(folder, { recursive: true }))
     const isThere = (name: string) => existsSync(join(folder, name))
-    // A second request to end finds no trap.
+    // The script handles only the first SIGTERM. A second one would end it before it has tidied up.
     const command = `sh -c 'trap "trap - TERM; sleep 1.2; touch tidied; exit" TERM
       setsid sh -c "echo \\$\\$ > pid; exec sleep 300" & while :; do sleep 0.1; done'`
     const stop = new AbortController()
@@ -64,7 +64,7 @@ test.runIf(process.platform === "linux")(
   },
 )
 
-/** A folder with one program in it. */
+/** Creates a folder with one program in it. */
 function installed(name: string, script: string): string {
   const folder = mkdtempSync(join(tmpdir(), "installed-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))

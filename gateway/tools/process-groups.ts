@@ -8,13 +8,19 @@ import { endLeftovers, type Mark, newMark, watchGroups } from "./process-group-w
 const windows = process.platform === "win32"
 
 /**
- * Commands run in process groups of their own, so that what they start ends with them: nobody else ends these
- * processes when this program stops.
+ * The process groups of all commands, with their marks. They have to end with this program, since nobody else ends what
+ * a command has started.
  */
 const groups = new Map<number, Mark>()
-/** Asked once: many programs take a second request for impatience, and end without tidying up. */
+/**
+ * Pending calls of `endGroup`. Each group gets only one SIGTERM: many programs take a second one for impatience, and
+ * end without tidying up.
+ */
 const ending = new Map<number, Promise<void>>()
-/** To tidy up: nobody else ends the servers that a test runner started, or its containers. */
+/**
+ * Milliseconds. The time to tidy up between SIGTERM and SIGKILL: nobody else ends the servers that a test runner has
+ * started, or its containers.
+ */
 const patienceMs = 5000
 
 function add(group: number, mark: Mark) {
@@ -29,16 +35,20 @@ function forget(group: number) {
 export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : process.env.SHELL || "/bin/sh")
 
 /**
- * When memory runs out, Linux ends what is marked so before the window, which the browser marks with 300. And a command
- * that takes all cores leaves the window its share: where Linux shares them out by sessions, the second line counts.
+ * Starts a command with low priority. If memory runs out, Linux kills processes with a score of 500 before the window,
+ * which the browser gives 300. A command that uses all cores leaves the window its share by `nice`, or by `autogroup`
+ * where Linux divides the cores between sessions.
  */
 const modestly = `echo 500 2>/dev/null >/proc/self/oom_score_adj
 echo 5 2>/dev/null >/proc/self/autogroup
 for folder in "$2"/*; do command -v "\${folder##*/}" >/dev/null && PATH=$folder:$PATH; done
 exec nice -n 5 "$0" -c "$1"`
-/** What the programs there open for the user doesn't end with the command. Each stands in for an installed one. */
+/**
+ * Programs such as `xdg-open`: what they open for the user doesn't end with the command. Each one is only used if the
+ * real one is installed.
+ */
 const programs = join(import.meta.dirname, "path-shims")
-/** PATH can't name a folder with ":" in its name, but the way to it through this program. */
+/** PATH can't contain a folder with ":" in its name, so it gets the folder's open file descriptor. */
 const firstOnPath = programs.includes(delimiter)
   ? `/proc/${process.pid}/fd/${openSync(programs, "r")}`
   : programs
@@ -52,7 +62,7 @@ function commandLine(command: string): [program: string, args: string[]] {
 
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
   const [program, args] = commandLine(command)
-  // The watcher is there first: this program may be killed while it starts the command.
+  // Starts the watcher first, since this program may be killed while it starts the command.
   watchGroups(groups.keys())
   const mark = newMark()
   const child = spawn(program, args, {
@@ -64,7 +74,7 @@ export function startGroup(command: string, options: SpawnOptions): ChildProcess
   const group = child.pid
   if (group) {
     add(group, mark)
-    // A server left behind by a command with "&" lives on until this program ends.
+    // If the command leaves a server behind with "&", the group stays registered, and ends with this program.
     child.once("close", () => forgetWhenGone(group))
   }
   return child
@@ -87,11 +97,11 @@ function signalGroup(group: number, signal: NodeJS.Signals) {
   try {
     process.kill(-group, signal)
   } catch {
-    // Ended by itself in the meantime.
+    // The group has already ended.
   }
 }
 
-/** Asks the group to end, and makes it end when its time is up. */
+/** Ends a group: asks it first (SIGTERM), and kills what is still running after `patienceMs`. */
 export function endGroup(group: number): Promise<void> {
   const end = ending.get(group) ?? askToEnd(group).finally(() => ending.delete(group))
   ending.set(group, end)
@@ -109,7 +119,10 @@ async function askToEnd(group: number) {
   forget(group)
 }
 
-/** What takes longer is left to the watcher: the application soon makes this program end. */
+/**
+ * Ends all groups, but resolves after two seconds at the latest, since the application soon ends this program. The
+ * watcher ends the rest.
+ */
 export const endAllGroups = () => Promise.race([Promise.all([...groups.keys()].map(endGroup)), wait(2000)])
 
 function forgetWhenGone(group: number) {

@@ -3,7 +3,7 @@ import { decodeText, howToConvert } from "./decode-text.ts"
 import { encodingOf, piecesOf } from "./large-text.ts"
 import { largestShown } from "./text-file.ts"
 
-/** Some lines of a text that is too large to be read whole. Nothing for a binary file. */
+/** Reads some lines of a text that is too large to be read whole. Returns undefined for a binary file. */
 export async function readPart(path: string, offset: number, limit = Infinity) {
   const encoding = encodingOf(path)
   if (encoding === "UTF-16") throw new Error(`${path} is too large. ${howToConvert(encoding)}`)
@@ -14,7 +14,7 @@ async function linesOf(path: string, offset: number, limit: number): Promise<Buf
   let part = ""
   let line = 1
   for (const piece of piecesOf(path)) {
-    // In this encoding each byte is one character, and none is lost.
+    // Latin-1 has one character for each byte, so none is lost.
     const lines = piece.toString("latin1").split("\n")
     const start = offset - line
     part += lines.slice(Math.max(start, 0), start + limit).join("\n")
@@ -22,7 +22,7 @@ async function linesOf(path: string, offset: number, limit: number): Promise<Buf
       throw new Error(
         `${path} is too large to be read at once: search it, or read a part with offset and limit`,
       )
-    // What stands behind the last line end goes on in the next piece.
+    // The text behind the last line ending continues in the next chunk.
     line += lines.length - 1
     if (line >= offset + limit) break
     await giveWay()

@@ -10,7 +10,7 @@ import { largestShown, versionOf } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
 import { cutMiddle } from "./truncate-middle.ts"
 
-/** A little less than what a result may hold. */
+/** Characters. A little less than the limit for the result of a call. */
 const longest = 62 * 1024
 
 const pictures: Record<string, string> = {
@@ -27,7 +27,10 @@ const pictures: Record<string, string> = {
   ".tiff": "image/tiff",
 }
 
-/** Seen in LibreOffice: old totals in a bill with a new amount, "MÃ¼ller", and a postcode without its zero. */
+/**
+ * Instructions against faults seen with LibreOffice: old totals in a bill with a new amount, "MÃ¼ller", and a postcode
+ * without its leading zero.
+ */
 const aboutWorkbooks =
   " After changing a cell in that XML, delete the stored results of all formulas, the <v> behind each <f>, and put " +
   'fullCalcOnLoad="1" into <calcPr>: programs go on showing them instead of calculating. openpyxl does both by itself. ' +
@@ -57,7 +60,7 @@ export const read = defineTool({
     const file = resolvePath(path, cwd)
     const mimeType = pictures[extname(file).toLowerCase()]
     if (mimeType) {
-      // Looked at here so that a missing picture is told now and not at the next request.
+      // Checked here, so that a missing image fails this call, and not the next request to the model.
       await sizeOf(file)
       return {
         content: [
@@ -92,7 +95,7 @@ function partOf(file: string, text: string, offset: number, limit?: number): str
   return lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
 }
 
-/** Leaves out whole lines and names them, so that the next call can ask for them. */
+/** Shortens a long text by whole lines in the middle, and names them, so that the next call can request them. */
 function shownOf(text: string, first: number): string {
   const pieces = withoutData(text, first)
   const shown = pieces.map(piece => piece.text).join("\n")

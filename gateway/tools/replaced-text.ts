@@ -2,14 +2,14 @@ import { byteOrderMark, withoutMark } from "./decode-text.ts"
 import { lineEnding, shownText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
-/** Characters of an old text that are kept beside the new one. */
+/** Characters. The longest old text that is stored with the result of a call. */
 const longestKept = 64 * 1024
 
 export const unreadable = "exists already and cannot be read as text"
 
 /**
- * What a call would replace: nothing when it is no text. Throws when this chat has not seen all of it as it stands
- * there.
+ * Returns the text that a call would replace, or undefined if the file isn't readable text. Throws if this chat hasn't
+ * seen all of the current version.
  */
 export function replacedText(file: string, { knownVersion }: ToolContext): string | undefined {
   const current = versionOf(file)
@@ -23,14 +23,17 @@ export function replacedText(file: string, { knownVersion }: ToolContext): strin
   return text
 }
 
-/** The new text with the line ends and the byte order mark of the old one. */
+/** Returns the new text with the line endings and the byte order mark of the old one. */
 export const inFormOf = (before: string | undefined, content: string) =>
   withMarkOf(before, lineEnding(before ?? "") === "\r\n" ? content.replace(/\r?\n/g, "\r\n") : content)
 
-/** A model is never shown the mark. Without it, Excel shows rubbish for the letters of a CSV. */
+/** Restores the byte order mark, which a model is never shown. Without it, Excel garbles the letters of a CSV file. */
 export const withMarkOf = (before: string | undefined, content: string) =>
   before?.startsWith(byteOrderMark) ? byteOrderMark + withoutMark(content) : content
 
-/** For the page, which shows what has changed and can't read the file before it is written. */
+/**
+ * Returns the old text for the page, which shows what has changed, and can't read the file before it is replaced.
+ * Undefined if it is too long.
+ */
 export const keptText = (before: string | undefined) =>
   before !== undefined && before.length <= longestKept ? withoutMark(before) : undefined

@@ -20,7 +20,7 @@ export const search = defineTool({
   },
 })
 
-/** In a thread of its own: an expression can take for ever, and the program has to answer meanwhile. */
+/** Searches in a thread of its own: a regular expression can take for ever, and the program has to stay responsive. */
 function inWorker(task: object, signal: AbortSignal): Promise<string> {
   return new Promise<string>((resolve, reject) => {
     const worker = new Worker(new URL("./search-worker.ts", import.meta.url), { workerData: task })

@@ -1,17 +1,20 @@
 import { realTarget } from "../core/files/real-path.ts"
 import { versionOf } from "./text-file.ts"
 
-/** Kept with the result of a call: by it a later one knows whether the model has seen all that a file holds. */
+/**
+ * The files that a call has read or written, by path. Stored with its result: this is how a later call knows whether
+ * the model has seen the whole file.
+ */
 export type SeenFiles = Record<string, SeenFile>
 
 type SeenFile = {
-  /** The file after the call (`versionOf`). */
+  /** The version after the call (see `versionOf`). */
   version: string
-  /** The rest, which the call did not show or write, is as it was in this version. */
+  /** Set if the call showed or wrote only a part: the rest is as in this version. */
   restOf?: string
 }
 
-/** To be called right after the file was written, or with the version from before it was read. */
+/** To be called immediately after the file was written, or with the version from before it was read. */
 export function seenFile(path: string, restOf?: string, version = versionOf(path)): SeenFiles {
   return version ? { [realTarget(path)]: { version, ...(restOf !== undefined && { restOf }) } } : {}
 }

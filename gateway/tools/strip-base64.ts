@@ -1,13 +1,13 @@
-/** Some lines of a text, or a note in their place. */
+/** Some lines of a text, or a note that replaces them. */
 export type Piece = {
   text: string
-  /** The number of its first line. */
+  /** The number of the piece's first line. */
   line: number
 }
 
 /**
- * Mails, address books, notebooks and web pages hold files and pictures as letters, in which a model sees nothing and
- * which fill its window. All of a text but these, in pieces that a line end stands between.
+ * Removes files and images that are encoded as base64, as in mails, address books, notebooks and web pages: a model
+ * can't read them, and they fill its context window. Returns the rest in pieces, to be joined with line feeds.
  */
 export function withoutData(text: string, firstLine: number): Piece[] {
   // A key or a certificate has fewer lines.
@@ -37,14 +37,17 @@ export function withoutData(text: string, firstLine: number): Piece[] {
 
 export const lineEndsIn = (text: string) => text.split("\n").length - 1
 
-/** A list of hashes or genes has not all of these. A wide table or "\u4f60\u597d" has a sign at every few letters. */
+/**
+ * Whether characters look like base64. Hashes and genes lack some of these kinds, and a wide table or "\u4f60\u597d"
+ * has special characters in between.
+ */
 const looksEncoded = (letters: string) =>
   [/[a-z]/, /[A-Z]/, /\d/, /[+/]/].every(kind => kind.test(letters)) &&
   letters.split(/[\\&#;]/).length < letters.length / 10
 
 /**
- * Leaves out what stands in one line, and what is broken by "\n" or "&#10;". For all of it a single expression would need
- * too much room.
+ * Removes base64 from within lines, including data that is broken by "\n" or "&#10;". The end is searched separately: a
+ * single expression for all of it would need too much memory.
  */
 function withoutRuns(text: string): string {
   const beginnings = /(?<![\w+/=\\&#;])[\w+/=\\&#;]{1000}/g

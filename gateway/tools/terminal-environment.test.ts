@@ -47,7 +47,7 @@ test.each([
   for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
   vi.stubEnv("BRANTLIX_OWN_VARIABLES", JSON.stringify({ SOME_KEY: null }))
   vi.stubEnv("TERM", undefined)
-  // It asks the shell once.
+  // The module caches the shell's response.
   vi.resetModules()
   const { commandEnvironment } = await import("./command-environment.ts")
   const { SOME_KEY: _, ...given } = variables

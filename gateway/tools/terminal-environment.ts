@@ -4,22 +4,28 @@ import { delimiter } from "node:path"
 import { log } from "../core/log.ts"
 import { endGroup } from "./process-groups.ts"
 
-/** What the user's files for the shell do may take a while, or wait for an answer. */
+/** Milliseconds. The user's shell files may take a while, or wait for input. */
 const longestMs = 10_000
-/** Of no terminal in a window: a session that was started on the console keeps "linux". */
+/** The values of TERM outside a terminal window. A session that was started on the console keeps "linux". */
 const noTerminal = [undefined, "", "linux"]
-/** Each command has its own. */
+/** Variables that each command has for itself. */
 const ofEachCommand = ["_", "OLDPWD", "PWD", "SHLVL", "TERM"]
-/** For any shell, csh and fish too. Two zeros part the variables from what those files print. */
+/**
+ * Prints the environment from any shell, csh and fish included. Two zero bytes separate it from what the user's shell
+ * files print.
+ */
 const tell = `/bin/sh -c 'printf "\\0\\0"; env -0'`
-/** As in a terminal, but nobody is there: tmux doesn't take the shell's place, and no window asks for a password. */
+/**
+ * Pretends to be a terminal, but one without a user: tmux doesn't replace the shell, and no window asks for a password.
+ */
 const inTerminal = { TERM: "xterm-256color", TMUX: ",", SSH_ASKPASS_REQUIRE: "never" }
 
 let told: Promise<NodeJS.ProcessEnv> | undefined
 
 /**
- * What the user's shell sets in a terminal, such as the folders of nvm, pyenv or conda: `~/.bashrc` and `~/.zshrc` are
- * read there alone, and who starts Tessro from the desktop's menu has nothing of it. Terminals set TERM.
+ * Returns the variables that the user's shell sets in a terminal, such as the folders of nvm, pyenv or conda.
+ * `~/.bashrc` and `~/.zshrc` are only read there, so Tessro lacks them if it was started from the desktop's menu.
+ * Returns {} if it was started in a terminal, which sets TERM.
  */
 export function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
   const shell = process.env.SHELL
@@ -33,23 +39,24 @@ export function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.Proc
 function changes(answer: string, given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const variables = answer.split("\0\0")[1]
   if (!variables) {
-    log.error("Commands know nothing of ~/.bashrc or the like: the shell that reads it told no variables")
+    log.error("Commands lack the variables of ~/.bashrc and the like: the shell has printed none")
     return {}
   }
   const all = variables.split("\0").map(line => /^([^=]+)=(.*)$/s.exec(line)?.slice(1) ?? [])
   const changed: NodeJS.ProcessEnv = Object.fromEntries(
     all.filter(([name, value]) => name && value !== given[name] && !ofEachCommand.includes(name)),
   )
-  // A path that was written anew lacks the folder of the programs that come with Tessro.
+  // If the shell files have replaced PATH, it lacks the folder of the programs that come with Tessro.
   if (changed.PATH && given.PATH)
     changed.PATH = [...new Set([changed.PATH, given.PATH].join(delimiter).split(delimiter))].join(delimiter)
   return changed
 }
 
-/** All that it prints, until it ends or takes too long. */
+/** Resolves with everything that the shell prints, until it ends or the time is up. */
 const askShell = (shell: string, env: NodeJS.ProcessEnv) =>
   new Promise<string>(resolve => {
-    // No command of an agent: what those files start, such as a key agent or tmux, is the user's and outlives Tessro.
+    // Not started as an agent's command: what the shell files start, such as a key agent or tmux, belongs to the user
+    // and outlives Tessro.
     const child = spawn(shell, ["-i", "-c", tell], {
       cwd: homedir(),
       env,
@@ -71,6 +78,6 @@ const askShell = (shell: string, env: NodeJS.ProcessEnv) =>
     }, longestMs)
     child.once("error", finish)
     child.once("close", finish)
-    // What they leave in the background may hold the output open.
+    // What the shell files have left in the background can keep the output open.
     child.once("exit", () => setTimeout(finish, 300))
   })

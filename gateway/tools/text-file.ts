@@ -4,11 +4,14 @@ import { replaceFile } from "../core/files/write-file-atomic.ts"
 import { decodeText, howToConvert } from "./decode-text.ts"
 
 /*
- * Tools change a file without a pause between reading and writing it: several chats can work in one folder, and
- * what one of them writes in between would be lost.
+ * Tools read and write a file synchronously, without a pause in between: several chats can work in one folder, and what
+ * one of them writes in the meantime would be lost.
  */
 
-/** The mode of a file, nothing when there is none. What is no file is refused: it would be replaced by one. */
+/**
+ * Returns the mode of a file, or undefined if it doesn't exist. Throws for anything but an ordinary file, since a file
+ * would replace it.
+ */
 export function modeOf(path: string): number | undefined {
   const info = statSync(path, { throwIfNoEntry: false })
   if (info?.isDirectory()) throw new Error(`${path} is a folder`)
@@ -16,13 +19,13 @@ export function modeOf(path: string): number | undefined {
   return info && info.mode & 0o7777
 }
 
-/** Tells one state of a file from the next; nothing for what is no file. */
+/** Identifies the current state of a file, by time and size. Returns undefined for anything but an ordinary file. */
 export function versionOf(path: string): string | undefined {
   const info = statSync(path, { throwIfNoEntry: false, bigint: true })
   return info?.isFile() ? `${info.mtimeNs}-${info.size}` : undefined
 }
 
-/** Reads a text to be changed. A file in another encoding is refused: writing it back would ruin it. */
+/** Reads a text that is to be changed. Throws if it isn't UTF-8: writing it back would ruin it. */
 export function readText(path: string): string {
   if (modeOf(path) === undefined) throw new Error(`${path} does not exist`)
   const bytes = readFileSync(path)
@@ -31,10 +34,12 @@ export function readText(path: string): string {
   throw new Error(`${path} is not a UTF-8 text${encoding ? `. ${howToConvert(encoding)}` : ""}`)
 }
 
-/** In bytes: longer files are not shown to a model. */
+/** Bytes. A model is shown only parts of larger files. */
 export const largestShown = 20 * 1024 * 1024
 
-/** The text of a file that a model can replace. Nothing for a longer one, a binary file or another encoding. */
+/**
+ * Returns the text of a file if a model can replace it, or undefined if it is too large, binary or in another encoding.
+ */
 export function shownText(path: string): string | undefined {
   try {
     if (statSync(path).size > largestShown) return undefined
@@ -46,8 +51,8 @@ export function shownText(path: string): string | undefined {
 }
 
 /**
- * Writes a file, which keeps its mode unless another is given. `isAsRead` is asked at the last moment: on a slow network
- * drive somebody else has the time to save the same file.
+ * Writes a file, which keeps its mode unless another one is given. `isAsRead` is called at the last moment, to check
+ * that nobody else has saved the same file: on a slow network drive, there is time for that.
  */
 export function saveFile(
   path: string,
@@ -60,7 +65,10 @@ export function saveFile(
   throw new Error(`${path} has just been changed by somebody else, and was left so: read it again.`)
 }
 
-/** Taking the place of a write-protected file needs no right to write it, and root has that right for every file. */
+/**
+ * Throws if a file is write-protected. Replacing a file needs no permission to write it, and root has that for every
+ * file.
+ */
 export function requireWritable(path: string) {
   const mode = modeOf(path)
   if (mode === undefined || (mode & 0o222 && mayWrite(path))) return
@@ -76,5 +84,5 @@ function mayWrite(path: string): boolean {
   }
 }
 
-/** The line ending that new lines of a text should have. */
+/** Returns the line ending for new lines of a text: that of its first line. */
 export const lineEnding = (text: string) => (/\r?\n/.exec(text)?.[0] === "\r\n" ? "\r\n" : "\n")

@@ -1,6 +1,6 @@
 /**
- * Keeps the beginning and the end of a text that is too long, with a note between them. A character that was cut
- * in half, here or before, is mended: providers refuse a request with one in it, and so every later one.
+ * Truncates a long text in the middle, and notes how much is missing. Also repairs characters that were cut in half
+ * (lone surrogates), here or before: providers reject a request with one, and so all later requests of the chat.
  */
 export function cutMiddle(text: string, longest: number): string {
   if (text.length <= longest) return text.toWellFormed()

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { results, send, start } from "../testing/chat.ts"
 import { foreignArguments } from "./unsupported-arguments.ts"
 
-/** As models know them from other tools. */
+/** Arguments that models know from other tools. */
 test.each<[tool: string, given: object, refused: string[]]>([
   ["read", { start_line: 5, endLine: 9 }, ["start_line", "endLine"]],
   ["read", { view_range: [5, 9] }, ["view_range"]],

@@ -1,11 +1,11 @@
 /**
- * What models ask of a tool in the words of others, and how it is said here. Dropped without a word, each of these
- * would change the result; whatever else is unknown does no harm, and most of it are comments.
- * The names are without "_" and capitals. "!" means that it is false, and ":" may be followed by the value.
+ * Arguments that models know from other tools, with what to do here instead. If they were ignored, each would change
+ * the result. All other unknown arguments are harmless, and most are comments. The patterns match names without "_" and
+ * capitals. "!" in front means that the value is false, and ":" is followed by the value.
  */
 const wishes: Record<string, Record<string, string>> = {
   read: {
-    // What begins with a letter, such as a "headline", is a comment.
+    // A value that begins with a letter is a comment, such as that of "headline".
     "(\\w*line\\w*|\\w*range|start|end|from|to|head|tail|length|pages?):[^a-zA-Z].*":
       "use offset, the first line, and limit, how many",
   },
@@ -34,7 +34,10 @@ const wishes: Record<string, Record<string, string>> = {
   },
 }
 
-/** Why a call would do something else than its model expects. `known` has the arguments that the tool takes. */
+/**
+ * Returns a message for each argument that would change what the call does, but isn't supported. `known` has the
+ * arguments that the tool takes.
+ */
 export function foreignArguments(tool: string, given: Record<string, unknown>, known: object): string[] {
   return Object.entries(given).flatMap(([name, value]) => {
     if (name in known || value === null || value === "" || value === ".") return []

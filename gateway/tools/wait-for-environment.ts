@@ -2,7 +2,10 @@ import { once } from "node:events"
 import { commandEnvironment } from "./command-environment.ts"
 import type { ToolContext } from "./tool.ts"
 
-/** The shell's own files are read before the first command, and may take their time: a stop waits for nothing. */
+/**
+ * Returns the environment for a command, or rejects as soon as the run is stopped: before the first command, the user's
+ * shell files are read, which may take a while.
+ */
 export async function waitForEnvironment(context: ToolContext): Promise<NodeJS.ProcessEnv> {
   const settled = new AbortController()
   let isTold = false

@@ -90,7 +90,7 @@ test("only what the chat has seen whole is replaced, whatever it did with the fi
   )
 })
 
-/** One reply of a model that calls these tools for `a.txt`. */
+/** Builds a model's reply that calls these tools for `a.txt`. */
 const callsOf = (...calls: [name: string, input?: object][]) => ({
   events: [
     ...calls.map(([name, input], index) =>

@@ -8,7 +8,7 @@ import { seenFile } from "./seen-files.ts"
 import { saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
-/** Excel on Windows takes a table without the mark for an old encoding: 姓名 reads 濮撳悕 there. */
+/** Excel on Windows takes a CSV file without a byte order mark for an old encoding, and shows 姓名 as 濮撳悕. */
 const aboutExcel =
   ". Excel garbles its letters: if people will open it there, put U+FEFF before its first word with edit"
 const isForExcel = (file: string, text: string) =>
@@ -31,7 +31,7 @@ export const write = defineTool({
   async run({ path, content }, context) {
     const file = resolvePath(path, context.cwd)
     const isNew = !existsSync(file)
-    // Once more: it may have changed while the user was asked.
+    // Checked again: the file may have changed while the user was asked.
     const before = replacedText(file, context)
     const text = inFormOf(before, content)
     saveFile(file, text, undefined, target => replacedText(target, context) === before)

@@ -1,12 +1,13 @@
 import type { Channel, Incoming } from "./channel.ts"
 import { idsIn } from "./settings.ts"
 
-/** What the settings can say of who is heard. */
+/** The valid values of `dmPolicy`, which says who may write to the bot. */
 export const policies = ["open", "allowlist"]
 
 /**
- * Whose words a message brings. A user's can make the agent use its tools on this machine, so only those count whom
- * the owner named by their id. Of anybody else who is heard, a guest, it takes words alone.
+ * Returns whether a message is from a user or a guest, or undefined to ignore it. A user's messages can make the agent
+ * use its tools on this machine, so only people whose ids the owner has listed are users. Everybody else with access is
+ * a guest, whose runs have no tools.
  */
 export function speakerOf(
   { hears }: Channel,

@@ -8,16 +8,16 @@ import { deliver, type Recipient, tooLateMs } from "./deliver.ts"
 import { translations } from "./translations.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
-/** Sends what a run answers to a message, once it has ended. `hint` stands below it. */
+/** Waits for the end of a run, and sends its reply to the author of the message, with `hint` below it. */
 export async function answer(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
   const { runId, sessionKey } = run
   const end = await run.done
-  // The next start tells the sender.
+  // The next start answers the message: see `answerLeftOver`.
   if (run.stop.signal.reason === "gateway stops") return
   try {
     const failure =
       end.outcome === "failed" && (run.isGuest ? translations(message).failedForGuest : end.message)
-    // Of a long answer only the end may be missing.
+    // Sent even if the run has failed: only the end of a long reply may be missing.
     const said = lastReply(sessionKey, runId)
     const note =
       end.outcome === "aborted"
@@ -34,10 +34,10 @@ function stopNote({ startedAt }: ActiveRun, message: Incoming): string {
   return startedAt ? wasStopped : `${notBegun}\n${quoted(cutMiddle(message.text ?? "", 200))}`
 }
 
-/** Answers what the last process left open. */
+/** Answers the messages that the last process has left unanswered. */
 export function answerLeftOver() {
   const open = allUnanswered().map(entry => ({ ...entry, run: runById(entry.sessionKey, entry.runId) }))
-  // They are kept in no order.
+  // Restores the order of the messages. The stored records have none.
   open.sort((one, other) => (one.run?.sequence ?? 0) - (other.run?.sequence ?? 0))
   for (const { runId, sessionKey, recipient, message, run } of open) {
     if (run && Date.now() - run.acceptedAt > tooLateMs) {
@@ -51,6 +51,6 @@ export function answerLeftOver() {
       message,
     )
       .finally(() => dropUnanswered(runId))
-      .catch(error => log.error(`Nobody could be told of an interrupted answer: ${error.message}`))
+      .catch(error => log.error(`A leftover message could not be answered: ${error.message}`))
   }
 }

@@ -9,7 +9,10 @@ import { startHttpProxy, startSocksProxy } from "../../testing/services/proxies.
 
 const login = "me:very-secret"
 
-/** The service has a name that only the proxy knows. `isOwn`: the proxy is the account's, not that of the environment. */
+/**
+ * Connects a messenger whose host name only the proxy can resolve. With `isOwn`, the proxy is set for the account, not
+ * in the environment.
+ */
 async function connectThrough(id: string, startProxy: typeof startHttpProxy, isOwn = false) {
   const messenger = await messengers[id]!.start()
   onTestFinished(messenger.close)

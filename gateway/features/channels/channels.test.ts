@@ -127,7 +127,7 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
   expect(ofGuest.tools ?? []).toEqual([])
   expect(JSON.stringify(ofGuest.messages)).not.toMatch(new RegExp(`Lives in Rome|${gateway.home}`))
 
-  // In the window the same chat is the user's, with tools.
+  // In the application, the same chat is the user's, with tools.
   await send(gateway, "Ann owes me money", "agent:main:telegram:default:direct:43")
   expect(JSON.stringify(provider.requests.at(-1)!.body.messages)).toContain("A guest wrote this")
   const told = JSON.stringify((await toldTo("43")).messages)
@@ -382,7 +382,7 @@ test("the agent of the account answers, and after a week its model begins anew i
   telegram.says("42", "First")
   await heard(gateway, telegram)
 
-  // Eight days later.
+  // Makes the chat eight days older.
   const file = gateway.path("agents", "poet", "sessions", "sessions.json")
   await expect.poll(() => readFileSync(file, "utf8")).toContain("Ode")
   const index = JSON.parse(readFileSync(file, "utf8"))

@@ -5,8 +5,8 @@ const longestTurn = 3000
 let last: Promise<unknown> = Promise.resolve()
 
 /**
- * Loading a messenger's package stops the whole program for a moment, so never two in one go. A service that is slow
- * to answer keeps the next one waiting for a few seconds only.
+ * Queues attempts to connect, since loading a messenger's package blocks the whole program for a moment. A service that
+ * is slow to respond delays the next attempt by three seconds at most.
  */
 export function inOrder<T>(work: () => Promise<T>): Promise<T> {
   const next = last.then(work)

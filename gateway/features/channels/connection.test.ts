@@ -5,7 +5,10 @@ import { Connection } from "./connection.ts"
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A messenger whose attempts to connect fail with these errors, one after the other, and then succeed. */
+/**
+ * Creates a connection to a messenger. Its first attempts to connect fail with these errors, in order, and the next one
+ * succeeds.
+ */
 function begin(...errors: (Error | Promise<Error>)[]) {
   const links: Link[] = []
   const client: Client = { send: vi.fn(), check: vi.fn(), close: vi.fn() }

@@ -7,12 +7,12 @@ import { loginOf, policyProblem } from "./problems.ts"
 import type { AccountSettings } from "./settings.ts"
 
 const longestPause = 5 * 60_000
-/** To look whether the network is back costs nothing, and messages wait for it. */
+/** Milliseconds. Checking whether the network is back costs nothing, and messages wait for it. */
 const longestOfflinePause = 20_000
-/** A connection that broke sooner than this counts as one more failure. */
+/** Milliseconds. Only a connection that has lasted longer resets the backoff. */
 const lasting = 60_000
 const wasClosed = "The account was changed or switched off"
-/** How the packages say that this computer is offline, each in a sentence of its own. */
+/** Finds the error codes for a missing network, which each package puts into a message of its own. */
 const offline = /\b(EAI_AGAIN|ENOTFOUND|ENETDOWN|ENETUNREACH|EHOSTUNREACH)\b/
 
 export type ConnectionStatus = "connected" | "connecting" | "disconnected" | "error"
@@ -28,15 +28,15 @@ export class Connection {
   readonly settings: AccountSettings
   readonly #listener: Listener
   isConnected = false
-  /** Why it is not connected. */
+  /** Why the account isn't connected. Undefined while it is, and before the first attempt has failed. */
   error?: string
-  /** Why the service did not take the latest answer. */
+  /** Why the service rejected the latest answer. Cleared when it accepts one, or when a message arrives. */
   #refusal?: string
   lastConnectedAt?: number
   lastInboundAt?: number
   lastOutboundAt?: number
   #client?: Client
-  /** The client at work speaks through this one; what older ones say is not heard. */
+  /** The link of the current client. Calls through older links are ignored. */
   #link?: Link
   #opening?: Promise<void>
   #isRefused = false
@@ -54,14 +54,17 @@ export class Connection {
     return this.error ?? this.#refusal ?? policyProblem(this.settings)
   }
 
-  /** One that is tried again and again stays "disconnected" until it stands. */
+  /** Stays "disconnected" during retries, until one succeeds. */
   get status(): ConnectionStatus {
     if (this.isConnected) return "connected"
     if (this.#isRefused) return "error"
     return this.error ? "disconnected" : "connecting"
   }
 
-  /** Connects, anew if need be, and rejects with the reason when that fails. It is tried again without a call. */
+  /**
+   * Connects or reconnects, and rejects with the reason if that fails. Retries then follow automatically, unless the
+   * login was rejected.
+   */
   open(): Promise<void> {
     if (this.#isRefused) return Promise.reject(new Error(this.error))
     this.#opening ??= this.#connect().finally(() => {
@@ -110,13 +113,13 @@ export class Connection {
         try {
           this.#listener.received(message, this)
         } catch (error) {
-          log.error(`A message from ${this.channel.name} could not be kept: ${messageOf(error)}`)
+          log.error(`A message from ${this.channel.name} could not be stored: ${messageOf(error)}`)
           throw error
         }
       }),
       interrupted: ifCurrent(error => {
         this.#interrupted(error)
-        // Its client may have given up without a word.
+        // The client may have given up without reporting it.
         this.#openAfter(longestPause)
       }),
       restored: ifCurrent(() => this.#restored()),
@@ -150,7 +153,7 @@ export class Connection {
     this.#isRefused = error instanceof LoginRefused
     const before = this.error
     this.#interrupted(error)
-    // A night without a network is one line.
+    // Logs a reason only when it changes: a night without a network is one line.
     if (this.error !== before) this.#log(messageOf(error))
     this.#drop().catch(() => {})
     const longest = offline.test(messageOf(error)) ? longestOfflinePause : longestPause
@@ -160,7 +163,7 @@ export class Connection {
   #openAfter(pause: number) {
     clearTimeout(this.#retry)
     this.#retry = setTimeout(async () => {
-      // One that is lost while it is being made can take long to end.
+      // A lost attempt can take long to end, and `open` would return it instead of starting another.
       await this.#opening?.catch(() => {})
       this.open().catch(() => {})
     }, pause)
@@ -183,7 +186,7 @@ export class Connection {
   #noteRefusal(reason: string | undefined) {
     if (reason === this.#refusal) return
     this.#refusal = reason
-    if (reason) this.#log(`An answer was not taken: ${reason}`)
+    if (reason) this.#log(`The service rejected an answer: ${reason}`)
     this.#listener.changed()
   }
 

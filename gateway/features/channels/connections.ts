@@ -2,7 +2,7 @@ import { currentConfig } from "../../config/config.ts"
 import type { Connection } from "./connection.ts"
 import { defaultAccountId } from "./settings.ts"
 
-/** By everything that the connection depends on: another setting is another connection. */
+/** By account, settings and credentials: if any of these changes, the account gets a new connection. */
 export const connections = new Map<string, Connection>()
 
 export const findConnection = (

@@ -3,7 +3,7 @@ import { deliver, type Recipient } from "./deliver.ts"
 import { channelName } from "./list.ts"
 import { configuredAccounts } from "./settings.ts"
 
-/** Brings a task's report to its recipient. When the messenger was deleted, the reason says what to do. */
+/** Sends a task's report. If its messenger is no longer configured, the error says what to do. */
 export async function deliverReport(recipient: Recipient, text: string) {
   try {
     await deliver(recipient, text)

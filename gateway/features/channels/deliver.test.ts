@@ -10,7 +10,7 @@ const hour = 3_600_000
 const recipient = { channelId: "telegram", accountId: "default", to: "7" }
 const question = { id: "1", sender: { id: "7" }, to: "7", text: "Really?" }
 
-/** A connection that hands over what it gets, unless `attempt` throws. */
+/** Registers a fake connection, which records the texts that it sends. `attempt` can throw to reject one. */
 function connect(isConnected: boolean, attempt: () => Promise<void> | void) {
   const sent: string[] = []
   const connection = {

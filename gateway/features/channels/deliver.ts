@@ -9,49 +9,52 @@ import { withoutStars } from "./strip-emphasis.ts"
 import { withTimeout } from "./with-timeout.ts"
 
 const tryForMs = 10 * 60_000
-/** After a weekend somebody may still wait for an answer, after months nobody does. */
+/** Milliseconds. After a weekend somebody may still wait for an answer, after months nobody does. */
 export const tooLateMs = 3 * 24 * 60 * 60_000
-/** Answers wait for it, also the next ones. */
+/** Milliseconds. The limit of the backoff: the next texts to the chat wait, too. */
 const longestPause = 10_000
-/** What is refused for longer may be so for its own sake: then the next text is tried too. */
+/**
+ * Milliseconds. If the service rejects a text for longer, the text itself may be the reason, so the next one is tried
+ * as well.
+ */
 const aloneMs = 15_000
-/** Not all packages give up by themselves, and the next texts wait. */
+/** Milliseconds. Not all packages have a timeout of their own, and the next texts wait. */
 const longestSendMs = 2 * 60_000
 
 export type Recipient = {
   channelId: string
-  /** The default account of the messenger when absent. */
+  /** Undefined for the messenger's default account. */
   accountId?: string
-  /** As the messenger's `send` takes it. */
+  /** The chat, in the format of the messenger's `send`. */
   to: string
 }
 
 type Text = {
   recipient: Recipient
-  /** What the service has not taken yet. */
+  /** The part that the service hasn't accepted yet. */
   rest: string
   answered?: Incoming
   isTrue: () => boolean
   begunAt: number
   /**
-   * Since when the service could have taken it and has not. Absent before the first failure: the lid may have been
-   * closed for hours in the middle of the first attempt.
+   * Since when sending has failed. For an answer, the time without a connection doesn't count. Undefined before the
+   * first failure: the computer may have slept for hours in the middle of the first attempt.
    */
   failsSince?: number
   sent: PromiseWithResolvers<void>
 }
 
-/** What is on its way to each chat. */
+/** The unsent texts, by messenger, account and chat. */
 const queues = new Map<string, Set<Text>>()
 
 /**
- * The way out, for answers and for reports. Resolves when the service has taken the whole text. A connection that is
- * gone may come back: only after ten minutes it rejects, with the reason, and an answer waits for days. Each chat hears
- * its texts in their order, also after an outage: nothing else tells which answer belongs to which question. What is no
- * longer true when its turn comes is left out.
+ * Sends an answer or a report, and resolves when the service has accepted the whole text. Retries for ten minutes, then
+ * rejects with the reason. While the messenger is disconnected, an answer waits for days. Each chat gets its texts in
+ * order, also after an outage: nothing else shows which answer belongs to which question. A text is skipped if `isTrue`
+ * returns false when its turn comes.
  */
 export async function deliver(recipient: Recipient, text: string, answered?: Incoming, isTrue = () => true) {
-  // No plug-in is loaded later than at the start.
+  // Fails immediately: plug-ins are loaded only at the start, so waiting can't help.
   const reason = whyUnusable(recipient.channelId)
   if (reason) throw new Error(reason)
   const sent = Promise.withResolvers<void>()
@@ -67,9 +70,10 @@ export async function deliver(recipient: Recipient, text: string, answered?: Inc
 async function sendAll(chat: string, queue: Set<Text>) {
   queues.set(chat, queue)
   for (let pause = 1000; queue.size; pause = Math.min(pause * 2, longestPause)) {
-    // Why the texts behind the first one wait with it: the connection can be back before they are tried.
+    // Set once a text has failed and those behind it have to wait. They aren't tried, since the connection can be back
+    // by then, and they would arrive first.
     let held: Error | undefined
-    // Also those that are added in the meantime.
+    // The loop includes texts that are added in the meantime.
     for (const text of queue) {
       const failure =
         held ??
@@ -86,7 +90,8 @@ async function sendAll(chat: string, queue: Set<Text>) {
       const now = clockTime()
       const isOffline =
         findConnection(text.recipient.channelId, text.recipient.accountId)?.isConnected === false
-      // Somebody asked, and hears nothing else of it. A task's report that doesn't arrive is told on its page.
+      // Keeps an answer while offline, since its recipient has asked and learns nothing else of it. A report that fails
+      // is shown on the page of its task.
       if (isOffline && text.answered && now - text.begunAt < tooLateMs) text.failsSince = now
       text.failsSince ??= now
       const age = now - text.failsSince
@@ -108,7 +113,7 @@ async function send(text: Text) {
     if (!connection) throw new Error(`${channelName(channelId)} is not connected`)
     const [piece, behind] = cutAtParagraphs(text.rest, connection.channel.longestText)
     const before = text.rest
-    // It may still be taken when nobody waits for it any more, and would else be sent twice.
+    // Also counts if the service accepts the piece after the timeout: otherwise it would be sent twice.
     const taken = connection.send(to, piece, answered).then(() => {
       if (text.rest === before) text.rest = behind
     })

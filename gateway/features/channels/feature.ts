@@ -1,7 +1,7 @@
 import { textParam } from "../../server/methods.ts"
 import type { Feature } from "../feature.ts"
 
-/** Every command loads this file, and only the running program needs the rest. */
+/** Imported on demand: every command loads this file, but only the running gateway needs the rest. */
 const work = () => import("./runtime.ts")
 
 export const channels: Feature = {

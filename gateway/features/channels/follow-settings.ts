@@ -12,7 +12,7 @@ import { type AccountSettings, configuredAccounts } from "./settings.ts"
 
 let stopFollowing = () => {}
 
-/** Connects what the settings name, and follows their changes. */
+/** Connects the configured accounts, and follows changes of the settings. */
 export function startChannels() {
   const { BRANTLIX_SKIP_CHANNELS, MIRROWIX_SKIP_CHANNELS } = process.env
   if (BRANTLIX_SKIP_CHANNELS === "1" || MIRROWIX_SKIP_CHANNELS === "1") return
@@ -50,4 +50,4 @@ function keyOf(account: AccountSettings): string {
 }
 
 const close = (connection: Connection) =>
-  connection.close().catch(error => log.error(`${connection.channel.id} did not end well: ${error.message}`))
+  connection.close().catch(error => log.error(`${connection.channel.id}: closing failed: ${error.message}`))

@@ -4,8 +4,8 @@ const mostOfOne = 5
 const mostInAll = 20
 
 /**
- * Whether guests have so many messages waiting that another one is not taken: each costs the owner a request to a
- * model, and a place in front of the owner's own messages.
+ * Whether guests have too many unanswered messages, in this chat or in all, to accept another one. Each costs the owner
+ * a request to a model, and delays the owner's own messages.
  */
 export function isTooMuch(sessionKey: string): boolean {
   const guests = activeRuns().filter(({ isGuest }) => isGuest)

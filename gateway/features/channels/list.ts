@@ -7,10 +7,10 @@ import { telegram } from "./messengers/telegram.ts"
 import { wecom } from "./messengers/wecom.ts"
 import { whatsapp } from "./messengers/whatsapp.ts"
 
-/** All messengers that this program can speak with. Their packages are loaded when an account is connected. */
+/** All supported messengers. Their packages are only loaded when an account is connected. */
 export const channels: Channel[] = [telegram, discord, feishu, wecom, dingtalk, qqbot, whatsapp]
 
-/** Works without a plug-in. */
+/** The messengers that need no plug-in. */
 export const builtIn: Channel[] = [telegram]
 
 const withoutClient: Record<string, string> = {

@@ -59,7 +59,7 @@ test.each(Object.entries(messengers))(
       .toSatisfy(now => now.connected && now.lastConnectedAt > lastConnectedAt)
     messenger.says(user, "Are you back?")
     await gateway.until(() => messenger.heard().length > expected + 1, "the answer after the break")
-    // The application takes each line for a warning, and the packages like to talk.
+    // The application takes each line on stderr for a warning, and the packages log a lot.
     expect(gateway.stderr()).toBe("")
   },
 )

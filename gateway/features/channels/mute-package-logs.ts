@@ -1,8 +1,8 @@
 const drop = () => {}
 
 /**
- * The packages of the messengers talk on the console, some without a switch for it: that of WhatsApp shows the keys of
- * its chats there, and the application takes each line of errors for a warning. This program has its own log.
+ * Silences the console for the packages of the messengers, some of which have no option for that. WhatsApp's logs the
+ * keys of its chats, and the application takes each line on stderr for a warning. The gateway has a log of its own.
  */
 export function mutePackageLogs() {
   Object.assign(console, { debug: drop, error: drop, info: drop, log: drop, trace: drop, warn: drop })

@@ -5,12 +5,15 @@ import { translations } from "./translations.ts"
 
 const afterMs = 60_000
 
-/** On a phone nothing else shows that an agent works, and how it can be stopped. Said once, and not while it waits. */
+/**
+ * Tells the sender once that the agent is still working, and how to stop it: on a phone, nothing else shows that. Not
+ * sent while the run is queued.
+ */
 export function tellOfLongWork(run: ActiveRun, recipient: Recipient, message: Incoming) {
   const timer = setInterval(() => {
     if (!run.startedAt || Date.now() - run.startedAt < afterMs) return
     clearInterval(timer)
-    // Names the owner's provider.
+    // The reason names the owner's provider, so guests don't get it.
     const reason = run.isGuest ? undefined : run.admission.waitReason
     const text = [translations(message).isAtWork, reason].filter(Boolean).join("\n\n")
     deliver(recipient, text, message, () => activeRuns().includes(run)).catch(() => {})

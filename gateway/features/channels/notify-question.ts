@@ -5,12 +5,12 @@ import type { Incoming } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
 import { translations } from "./translations.ts"
 
-/** Those of which a sender has been told. */
+/** The questions of which a sender has been notified. */
 const told = new WeakSet<Question>()
 
 /**
- * The user has gone on with this chat in the application, the agent asks something there, and nobody is at the desk:
- * a message waits behind that question, maybe for hours. Its sender is told once, also when the question comes later.
+ * Notifies the sender if their message is queued behind an open question in the application, perhaps for hours: the
+ * user has continued the chat there, and has left the desk. Happens once for each question, also if it comes later.
  */
 export function tellOfQuestion(
   { sessionKey, isGuest, done }: ActiveRun,
@@ -23,8 +23,8 @@ export function tellOfQuestion(
     told.add(question)
     stop()
     const { waitsForAnswer, howToStop } = translations(message)
-    // A guest's "stop" ends only what they asked for themselves.
     const isOpen = () => runsOf(sessionKey).some(run => run.question === question)
+    // A guest can't stop the user's work, only runs of guests.
     deliver(recipient, isGuest ? waitsForAnswer : waitsForAnswer + howToStop, message, isOpen).catch(() => {})
   }
   const stop = onRunEvent(({ type }, run) => {

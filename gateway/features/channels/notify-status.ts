@@ -2,13 +2,13 @@ import { broadcast } from "../../server/connection.ts"
 import type { ConnectionStatus } from "./connection.ts"
 import { connections } from "./connections.ts"
 
-/** The last news of each messenger: its status, and what there is to say of its accounts. */
+/** What clients were last told of each messenger: its status, and the problems of its accounts. */
 const told = new Map<string, string>()
 
-/** The best of its accounts stands for a messenger. */
+/** From worst to best. A messenger has the status of its best account. */
 const order: ConnectionStatus[] = ["disconnected", "error", "connecting", "connected"]
 
-/** Tells the clients which messengers have come or gone, or have something else to say. */
+/** Emits `channel.status` for all messengers whose status or problems have changed. */
 export function tellStatus() {
   const found = new Map([...told.keys()].map(id => [id, "disconnected" as ConnectionStatus]))
   for (const { channel, status } of connections.values()) {

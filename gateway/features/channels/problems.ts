@@ -4,7 +4,10 @@ import type { Channel } from "./channel.ts"
 import { channelName, findChannel } from "./list.ts"
 import { type AccountSettings, configuredAccounts, textOf } from "./settings.ts"
 
-/** The credentials of an account, as far as they are there. */
+/**
+ * Returns an account's credentials and the names of missing ones. Environment variables can replace those of the
+ * default account.
+ */
 export function loginOf(channel: Channel, { accountId, fields }: AccountSettings) {
   const found = Object.entries(channel.credentials).map(([field, variable]) => {
     const instead = accountId === "default" && variable ? process.env[variable] : undefined
@@ -18,7 +21,7 @@ export function loginOf(channel: Channel, { accountId, fields }: AccountSettings
 
 export const noClient = (channelId: string) => `This gateway has no client for ${channelName(channelId)}`
 
-/** Why an account cannot work as it is configured. */
+/** Returns why an account can't work with its settings, or undefined. */
 export function accountProblem(account: AccountSettings): string | undefined {
   const channel = findChannel(account.channelId)
   if (!channel) return noClient(account.channelId)
@@ -28,13 +31,13 @@ export function accountProblem(account: AccountSettings): string | undefined {
   return missing[0] && `${missing[0]} is missing`
 }
 
-/** Such an account can still send reports. */
+/** Returns why nobody can write to an account, or undefined. It is connected all the same, and can send reports. */
 export function policyProblem({ fields: { dmPolicy } }: AccountSettings): string | undefined {
   if (dmPolicy === undefined || policies.includes(String(dmPolicy))) return undefined
   return `Nobody is heard: dmPolicy must be ${policies.map(word => `"${word}"`).join(" or ")}, not "${dmPolicy}"`
 }
 
-/** For the doctor, a line for each account. */
+/** Returns a line for each account with a problem, for the doctor. */
 export const channelProblems = () =>
   configuredAccounts(currentConfig()).flatMap(account => {
     const problem = accountProblem(account) ?? policyProblem(account)

@@ -4,7 +4,10 @@ import { findConnection } from "./connections.ts"
 import { accountProblem } from "./problems.ts"
 import { configuredAccounts } from "./settings.ts"
 
-/** `channelId` is "telegram-work": the id of a messenger, which may have a hyphen itself, and an account. */
+/**
+ * Reconnects an account. `channelId` is "telegram-work": the id of a messenger, which can contain hyphens itself, and
+ * that of an account.
+ */
 export async function connectAgain(channelId: string) {
   const accounts = configuredAccounts(currentConfig())
   const account =

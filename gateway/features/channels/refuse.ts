@@ -3,12 +3,12 @@ import { deliver, type Recipient } from "./deliver.ts"
 
 const pauseMs = 60_000
 
-/** What was said to which chat, and when. */
+/** Timestamps of the latest refusals, by recipient and reason. */
 const said = new Map<string, number>()
 
 /**
- * Tells a chat why messages in it are not read. Once a minute: a flood of them would else be answered with another,
- * for which services shut a bot out.
+ * Tells a chat why its messages aren't read, at most once a minute. Services ban bots that respond to a flood of
+ * messages with another.
  */
 export function refuse(recipient: Recipient, reason: string, message: Incoming) {
   const now = Date.now()

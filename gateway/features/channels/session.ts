@@ -10,15 +10,15 @@ import { type AccountSettings, idsIn } from "./settings.ts"
 
 const firstOnes = 3
 
-/** The chat of a sender with the agent that answers them. */
+/** Returns the session key for a sender's chat with the agent that answers them. */
 export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sender, group }: Incoming) {
   const place = group ? `group:${group.id}:${sender.id}` : `direct:${sender.id}`
   return `agent:${agentFor(channelId, accountId)}:${channelId}:${accountId}:${place}`
 }
 
 /**
- * Notes a chat as the page and the list of recipients show it. Tells whether it is a new one, and whether the model
- * begins anew in it, since nobody has written there for long.
+ * Adds a chat to the session index, with what the page and the list of recipients show of it. Returns whether it is
+ * new, and whether the model starts with an empty context (`beginsAnew`), since nobody has written there for long.
  */
 export function openSession(
   sessionKey: string,
@@ -41,8 +41,8 @@ export function openSession(
 }
 
 /**
- * Of the first ones who write to a bot one is its owner, who learns in this way how to be known by it. That the settings
- * name somebody is not enough: it can be a wrong id. Once its owner has written, all others are guests.
+ * Whether a sender may be the bot's owner, and has to learn how it recognises them. True for the first few people,
+ * until somebody has written whom `allowFrom` lists: an entry alone proves nothing, since its id can be wrong.
  */
 export function mayBeOwner({ channelId, accountId, fields }: AccountSettings, sessionKey: string): boolean {
   const { agentId } = parseSessionKey(sessionKey)
@@ -54,14 +54,15 @@ export function mayBeOwner({ channelId, accountId, fields }: AccountSettings, se
   )
 }
 
-/** Who answers: the agent of the account, else that of the messenger, else the default one. */
+/** Returns the agent for an account: its own, else that of its messenger, else the default agent. */
 function agentFor(channelId: string, accountId: string): string {
   const { bindings = [] } = currentConfig()
   const bound = (account?: string) =>
     bindings
       .findLast(({ agentId, match: { channel, accountId, ...limits } }) => {
         const isMeant = channel === channelId && (accountId?.trim() || undefined) === account
-        // One with a limit that is not known here, such as a single person, must not hold for everybody.
+        // Skips bindings with further conditions, such as a single sender. They aren't supported here, and mustn't
+        // apply to everybody.
         if (!isMeant || Object.keys(limits).length) return false
         return agentId === "main" || findAgent(agentId)
       })

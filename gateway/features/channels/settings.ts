@@ -7,13 +7,13 @@ export type AccountSettings = {
   channelId: string
   accountId: string
   name: string
-  /** Where its fields stand in the file: "channels.telegram". */
+  /** The path of its fields in the settings file, such as "channels.telegram". */
   place: string
-  /** Its own fields, laid over those of the channel. */
+  /** The account's own fields, merged over those of the channel. */
   fields: Readonly<Record<string, unknown>>
 }
 
-/** The accounts that are switched on, in the order of the file. */
+/** Returns the accounts that aren't disabled, in the order of the settings file. */
 export function configuredAccounts(config: Config): AccountSettings[] {
   const { channels = {} } = config
   return Object.entries(channels).flatMap(([channelId, section]) => {
@@ -32,16 +32,16 @@ export function configuredAccounts(config: Config): AccountSettings[] {
           : { channelId, accountId, name: shown, place: `${place}.accounts.${accountId}`, fields }
       })
     }
-    // What is left of a channel says nothing, not even "on".
+    // An empty section, without even `enabled`, configures no account.
     if (!Object.keys(shared).length && enabled === undefined) return []
     return [{ channelId, accountId: "default", name: textOf(name) ?? "default", place, fields: shared }]
   })
 }
 
 /**
- * The application repeats the default account's credentials in the channel, for programs that know only one account,
- * and older versions of it repeated all fields. They are not meant for the others: these would answer with its key, and
- * trust whom it trusts.
+ * Removes the fields that the channel only repeats from its default account. The application stores that account's
+ * credentials in the channel, too, for programs that know only one account, and older versions repeated all fields.
+ * Other accounts must not inherit them: they would answer with its key, and trust the same people.
  */
 function withoutRepeated(fields: Record<string, unknown>, account: Record<string, unknown>) {
   return Object.fromEntries(
@@ -49,7 +49,7 @@ function withoutRepeated(fields: Record<string, unknown>, account: Record<string
   )
 }
 
-/** The application chooses in the same order. */
+/** Returns the default account of a messenger, chosen as in the application. */
 export function defaultAccountId({ channels }: Config, channelId: string): string {
   const { accounts = {}, defaultAccount } = channels?.[channelId] ?? {}
   const others = Object.keys(accounts).sort((a, b) => a.localeCompare(b))
@@ -57,13 +57,16 @@ export function defaultAccountId({ channels }: Config, channelId: string): strin
   return wanted.find(id => id && Object.hasOwn(accounts, id)) ?? "default"
 }
 
-/** A text without blanks around it; nothing when it is blank or none. People also write numbers. */
+/**
+ * Returns a trimmed text, or undefined if it is blank or missing. Accepts numbers, since people write ids without
+ * quotes.
+ */
 export function textOf(value: unknown): string | undefined {
   const isText = typeof value === "string" || typeof value === "number"
   return (isText && String(value).trim()) || undefined
 }
 
-/** A list of ids, as people write them: a single one, numbers, phone numbers with and without "+". */
+/** Returns a list of ids, as people write them: a single one, numbers, phone numbers with and without "+". */
 export const idsIn = (value: unknown): string[] =>
   (Array.isArray(value) ? value : [value]).flatMap(id => textOf(id)?.replace(/^\+/, "") ?? [])
 

@@ -7,12 +7,12 @@ import { accountProblem } from "./problems.ts"
 import { type AccountSettings, configuredAccounts, defaultAccountId } from "./settings.ts"
 import { withTimeout } from "./with-timeout.ts"
 
-/** The caller waits five seconds. */
+/** Milliseconds. The application's own timeout is five seconds. */
 const probeLimitMs = 4000
 
-/** Every configured account, and how it does. With `probe` each service is asked too, all at once. */
+/** Returns the status of all configured accounts. With `probe`, checks all connections as well, in parallel. */
 export async function channelsStatus(probe: boolean) {
-  // Who asks has often just changed the accounts.
+  // The application has often just changed the accounts when it requests their status.
   refreshConfig()
   const accounts = await Promise.all(
     configuredAccounts(currentConfig()).map(async account => ({
@@ -55,7 +55,10 @@ async function describe(account: AccountSettings, probe: boolean) {
   }
 }
 
-/** A gateway that had no account at its start connects none later. */
+/**
+ * Returns why an account has no connection. A gateway that was started without any account connects none until its next
+ * start.
+ */
 const whyNotConnected = (account: AccountSettings) =>
   whyUnusable(account.channelId) ?? accountProblem(account) ?? whyNotYet(account.channelId)
 

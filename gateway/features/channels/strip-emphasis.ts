@@ -1,10 +1,10 @@
 /**
- * Code, or else stars around words: none in `a**b`, `(a)**(b)`, `f(**more)`, a pattern for paths or where the text is
- * about stars.
+ * Finds code, which stays as it is, or else bold text such as `**Note:**`. Leaves the stars in `a**b`, `(a)**(b)`,
+ * `f(**more)`, in patterns for paths, and in texts about stars.
  */
 const codeOrBold =
   /(^ *```.*?^ *```|`[^`\n]+`)|(?<![\w*)\]}"'])\*\*(?=[^\s/,.)])((?:`[^`\n]+`|[^*\n`])+?)(?<=[^\s/])\*\*(?![\w*([{])/gms
 
-/** Agents are told to write plain text, and many a model marks words as bold all the same. */
+/** Removes the stars around bold text. Agents are told to write plain text, but many models still use bold. */
 export const withoutStars = (text: string) =>
   text.replace(codeOrBold, (_, code?: string, words?: string) => code ?? words!)

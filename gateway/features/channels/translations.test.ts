@@ -16,7 +16,7 @@ test.each<[text: string | undefined, language: string | undefined, machine: stri
   ["Готово?", "uk", "ru-RU", "en"],
   ["Вже готово? Я чекаю і чекаю", undefined, "ru-RU", "en"],
   ["Ist es fertig?", undefined, "zh-CN", "en"],
-  // With it a chat with a bot begins.
+  // Every chat with a Telegram bot begins with "/start".
   ["/start", "ru", "en-US", "ru"],
   ["/start", "de", "zh-CN", "en"],
   ["ok", undefined, "zh-CN", "zh"],

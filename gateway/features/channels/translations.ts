@@ -12,10 +12,10 @@ const english = {
   howToStop: ' Write me "stop" to end that work.',
   wasInterrupted: "I was interrupted. Send it again to go on.",
   wasStopped: "I was stopped here.",
-  /** It waited behind other work, and the one word ended both. */
+  /** For a message that was queued behind other work when the sender stopped both. */
   notBegun: "I was stopped before I came to this:",
   saidNothing: "I have nothing to say to this.",
-  /** The reason names folders and addresses of the owner. */
+  /** Without the reason, which can contain paths and URLs of the owner. */
   failedForGuest: "I can't answer now. My owner finds the reason in this chat on their own machine.",
 }
 
@@ -72,15 +72,16 @@ const languages: Record<string, typeof english> = {
   },
 }
 
-/** What the bot says without its agent, in a language that the sender of the answered message reads. */
+/** Returns the texts that the bot sends without its agent, in a language that the sender of the message reads. */
 export const translations = (message: Incoming) => languages[languageOf(message)] ?? english
 
 function languageOf({ text = "", sender: { language } }: Incoming): string {
   const usual = language ?? Intl.DateTimeFormat().resolvedOptions().locale.split("-")[0]!
   if (/[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text)) return "ja"
   if (/\p{Script=Han}/u.test(text)) return usual === "ja" ? "ja" : "zh"
-  // Ukrainian and Serbian have letters of their own.
+  // Ukrainian and Serbian have letters that Russian lacks. Their readers get English.
   if (/\p{Script=Cyrillic}/u.test(text)) return usual === "uk" || /[ђ-џґ]/i.test(text) ? "en" : "ru"
-  // "ok", "/start" and a picture are the same everywhere.
+  // A text of several words in another language gets English. "ok", "/start" and an image say nothing about the
+  // language.
   return !language && /\p{L}\s+\p{L}/u.test(text) ? "en" : usual
 }

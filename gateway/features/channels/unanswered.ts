@@ -2,7 +2,7 @@ import { persistentRecords } from "../../core/files/persistent-records.ts"
 import type { Incoming } from "./channel.ts"
 import type { Recipient } from "./deliver.ts"
 
-/** A message whose answer has not been sent yet, for a program that is ended in the meantime. */
+/** A message whose answer hasn't been sent yet. Stored, in case the program ends before that. */
 export type Unanswered = { runId: string; sessionKey: string; recipient: Recipient; message: Incoming }
 
 const records = persistentRecords<Unanswered>("unanswered")

@@ -1,4 +1,4 @@
-/** What `work` brings, or a failure with these words when it takes longer. */
+/** Resolves or rejects with `work`, or rejects with the message `tooLate` after `limitMs`. */
 export function withTimeout<T>(limitMs: number, work: Promise<T>, tooLate: string): Promise<T> {
   const late = Promise.withResolvers<never>()
   const timer = setTimeout(() => late.reject(new Error(tooLate)), limitMs)

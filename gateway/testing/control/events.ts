@@ -3,7 +3,7 @@ import { broadcast, connections } from "../../server/connection.ts"
 import { state } from "../../server/state.ts"
 import { type TestControl, testControl } from "./test-control.ts"
 
-/** Does while the program runs what nobody calls for. */
+/** Polls the control file for `events` to emit and for `restartInPlace`. */
 export function playEvents() {
   const findServer = watchServer()
   const sent = new Set<string>()

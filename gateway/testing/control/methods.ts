@@ -5,7 +5,7 @@ import { hold, testControl } from "./test-control.ts"
 
 let refusedStarts = 0
 
-/** Answers in place of a method, or later than it would. */
+/** Wraps the gateway's methods, so that a test can delay, replace or reject their responses. */
 export function wrapMethods() {
   wrapCalls(next => async (name, params, connection) => {
     const { methods, starting = 0, unknownShutdown } = testControl()

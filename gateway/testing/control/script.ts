@@ -5,10 +5,10 @@ import { hold, type ScriptStep, testControl } from "./test-control.ts"
 
 let runs = 0
 
-/** Plays the scripted turns of a test in place of the models, as long as it has some. */
+/** Replaces the models with the test's scripted `turns`, while the control file has any. */
 export const wrapModels = () => letAnswer(scriptedModel)
 
-/** Each call takes the next turn. */
+/** Each call takes the next turn. The last one repeats. */
 function scriptedModel(): Model | undefined {
   const { turns } = testControl()
   if (!turns?.length) return undefined
@@ -16,10 +16,10 @@ function scriptedModel(): Model | undefined {
   return {
     provider: "test",
     id: "script",
-    // One request goes up to the next tool call; the request with its result takes up from there.
+    // A reply ends after a tool call. The next request, with the tool's result, continues the same turn.
     async *reply(_request, signal) {
       for (let step = steps.shift(); step; step = steps.shift()) {
-        // A provider's pieces come one by one too, and leave room for other work.
+        // Lets other work run between the pieces, as a real provider's stream does.
         await setImmediate()
         yield* play(step, signal)
         if (step.stop) return yield { type: "finished", stopReason: step.stop }

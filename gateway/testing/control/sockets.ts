@@ -1,7 +1,7 @@
 import { WebSocket } from "ws"
 import { testControl } from "./test-control.ts"
 
-/** Keeps what the program sends: everything, as if it hung, or single events. */
+/** Drops outgoing messages: all of them, as if the program hung, or only certain events. */
 export function wrapSockets() {
   const { send, pong } = WebSocket.prototype
   WebSocket.prototype.send = function (this: WebSocket, ...args: unknown[]) {
@@ -9,7 +9,7 @@ export function wrapSockets() {
   }
   WebSocket.prototype.pong = function (this: WebSocket, ...args: unknown[]) {
     if (!testControl().silent) return Reflect.apply(pong, this, args)
-    // Or the library would count it as one on its way.
+    // Otherwise ws counts it as a pending pong, and closes the connection when there are too many.
     const done = args.at(-1)
     if (typeof done === "function") done()
   }

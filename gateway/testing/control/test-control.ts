@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { setTimeout as wait } from "node:timers/promises"
 
-/** What a test can make this program do, told in the file that BRANTLIX_TEST_CONTROL names. */
+/** What a test can make the gateway do: the content of the control file, whose path is in `BRANTLIX_TEST_CONTROL`. */
 export type TestControl = {
   challenge?: boolean
   starting?: number
@@ -13,10 +13,10 @@ export type TestControl = {
   exitCode?: number
   methods?: Record<string, { delayMs?: number; hold?: string; error?: string; answer?: unknown }>
   refuseKeys?: string[]
-  /** Moves the clock of tasks and dreams, also while the program runs. */
+  /** Milliseconds. Moves the clock of scheduled tasks and dreams, also while the program runs. */
   clockOffsetMs?: number
   events?: { event: string; payload?: object }[]
-  /** In place of the model: the steps of each run, the last list again and again. */
+  /** Scripted replies in place of the model: the steps of each turn. The last turn repeats. */
   turns?: ScriptStep[][]
 }
 
@@ -40,7 +40,7 @@ export type ScriptStep = {
 let last: TestControl = {}
 let stamp = ""
 
-/** Looked at again at each use, so that a test can change its mind; {} outside tests. */
+/** Reads the control file, again whenever it has changed. Returns {} outside tests. */
 export function testControl(): TestControl {
   const path = process.env.BRANTLIX_TEST_CONTROL
   if (!path) return {}
@@ -51,12 +51,15 @@ export function testControl(): TestControl {
     last = JSON.parse(readFileSync(path, "utf8")) as TestControl
     stamp = found
   } catch {
-    // Half written: the next use reads it whole.
+    // The test is just writing the file: the next call reads all of it.
   }
   return last
 }
 
-/** Waits for the test: a file beside the control file tells it so, and its removal lets this go on. */
+/**
+ * Creates a file beside the control file, to show the test that this point is reached, and waits until the test removes
+ * it.
+ */
 export async function hold(name: string, signal?: AbortSignal) {
   const file = `${process.env.BRANTLIX_TEST_CONTROL}.${name}`
   writeFileSync(file, "")

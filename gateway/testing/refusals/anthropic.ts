@@ -2,7 +2,7 @@ import { imageSize } from "image-size"
 import type { Sent } from "../socket.ts"
 import { isToolName, type Refusals, typeOf } from "./common.ts"
 
-/** Other services speak as Anthropic too, with rules of their own. */
+/** For Anthropic's API. Other services offer it too, with rules of their own. */
 export const refusedByAnthropic: Refusals = function* ({ messages }, url) {
   const pictures: string[] = []
   for (const [index, { role, content }] of messages.entries()) {

@@ -5,7 +5,7 @@ export type Refusals = (body: Sent, url: string) => Generator<string, void>
 
 export const isToolName = (name: string) => /^[a-zA-Z0-9_-]{1,64}$/.test(name)
 
-/** The type that a picture really has. */
+/** Detects an image's media type from its content. */
 export function typeOf(base64: string): string {
   try {
     const { type } = imageSize(Buffer.from(base64, "base64"))
@@ -15,7 +15,7 @@ export function typeOf(base64: string): string {
   }
 }
 
-/** Whether a picture in an address is what it is called. */
+/** Whether the image in a data URL has the media type that the URL claims. */
 export function isPicture(address: string): boolean {
   const [, type, data = ""] = /^data:(.*?);base64,(.*)/s.exec(address) ?? []
   return type === typeOf(data)

@@ -1,7 +1,7 @@
 import type { Sent } from "../socket.ts"
 import { isPicture, isToolName, type Refusals } from "./common.ts"
 
-/** The form that most services take. */
+/** For OpenAI's chat completions, the API that most services offer. */
 export const refusedCompletions: Refusals = function* ({ messages, ...options }, url) {
   const service = url.split("/")[1]!
   for (const [index, message] of messages.entries()) {
@@ -31,7 +31,7 @@ export const refusedCompletions: Refusals = function* ({ messages, ...options },
     yield "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead."
 }
 
-/** The ids of the calls that a result can belong to. */
+/** Returns the ids of the calls that the tool result at `index` can belong to. */
 function callsAbove(messages: Sent[], index: number): string[] {
   const answer = messages.slice(0, index).findLast(({ role }) => role !== "tool")
   return (answer?.tool_calls ?? []).map(({ id }: Sent) => id)

@@ -1,7 +1,7 @@
 import type { Sent } from "../socket.ts"
 import { isPicture, isToolName, type Refusals } from "./common.ts"
 
-/** OpenAI's newer form. */
+/** For OpenAI's newer API, the Responses. */
 export const refusedResponses: Refusals = function* ({ input }) {
   if (typeof input === "string") return
   const idsOf = (type: string) => input.flatMap((item: Sent) => (item.type === type ? item.call_id : []))

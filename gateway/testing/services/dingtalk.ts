@@ -6,9 +6,12 @@ const account = { clientId: "ding-app", clientSecret: "good" }
 const refused = { status: 401, code: "authFailed", message: "no" }
 
 type DingTalk = Messenger & {
-  /** Announces the end of the connection, which hears nothing more for the ten seconds until then. */
+  /**
+   * Announces the end of the connection. The service sends no more messages through it, and closes it after ten
+   * seconds.
+   */
   endSoon(): void
-  /** Whether what is said reaches the bot. */
+  /** Whether a message would reach the bot. */
   isHeard(): boolean
 }
 
@@ -27,11 +30,11 @@ export async function startDingtalk(): Promise<DingTalk> {
     "/v1.0/robot/groupMessages/send": ({ openConversationId, msgParam }) =>
       hear(openConversationId, msgParam),
     "/v1.0/robot/oToMessages/batchSend": ({ userIds, msgParam }) => hear(userIds[0], msgParam),
-    // The address that each message brings for its answers.
+    // The URL for replies that each message brings (`sessionWebhook`).
     "/answer": ({ text, at }, query) =>
       hear(query.get("to")!, JSON.stringify(text), query.get("message")!, at?.atUserIds),
   }
-  /** It shows the names of those whom an answer mentions. */
+  /** Records a message of the bot as people see it: with the names of those whom it mentions. */
   function hear(to: string, content: string, answers?: string, mentioned: string[] = []) {
     const text = [...mentioned.map(id => `@${id}`), JSON.parse(content).content].join(" ")
     heard.push({ to, text, answers })

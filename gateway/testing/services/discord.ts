@@ -6,7 +6,7 @@ const bot = { id: "1", username: "helper", discriminator: "0", bot: true, avatar
 const token = "good-token"
 const server = "100"
 const channels = ["200"].map(id => ({ id, type: 0, name: "general", guild_id: server }))
-/** A reference to a message that is gone, unless the bot says that this is all right. */
+/** The error for a reply to a message that is gone, unless the bot has set `fail_if_not_exists` to false. */
 const unknownMessage = {
   status: 400,
   message: "Invalid Form Body",
@@ -26,11 +26,11 @@ type Asked = {
 }
 
 type Discord = Messenger & {
-  /** Somebody replies to an earlier message of the bot, which the service then sends along. */
+  /** Sends a user's reply to an earlier message of the bot, which the service includes. */
   pointsAt(user: string, earlier: string, text: string): void
 }
 
-/** One server with one channel; everybody is a member of it. */
+/** Starts a fake Discord with one server and one channel. Everybody is a member of the server. */
 export async function startDiscord(): Promise<Discord> {
   const heard: Heard[] = []
   let send = (_type: string, _data: object) => {}

@@ -4,7 +4,7 @@ import type { Heard, Messenger } from "./messenger.ts"
 
 const bot = { open_id: "ou_bot", app_name: "Helper" }
 const appSecret = "good"
-/** What the application asks for to offer recipients, by a part of the address. */
+/** What the application requests to suggest recipients, by a part of the path. */
 const lists: Record<string, object> = {
   "/applications/cli_": { app: { owner: { owner_type: 2, owner_id: "ou_1" } } },
   "contact/v3/users": { items: [{ open_id: "ou_42", name: "Ann" }] },
@@ -19,11 +19,11 @@ const withoutRight = {
 const withdrawn = { status: 400, code: 230011, msg: "The message was withdrawn." }
 const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 120, ReconnectNonce: 30 }
 
-/** Lark lies below `/lark`. Each of the two knows only its own apps. */
+/** Starts a fake Feishu, with Lark below `/lark`. Each of the two knows only its own apps. */
 export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> {
   const account = { appId: isLarks ? "cli_fedcba9876543210" : "cli_0123456789abcdef", appSecret }
   const heard: Heard[] = []
-  /** Where each message was said. */
+  /** The chat of each incoming message, by message id. */
   const chatOf = new Map<string, string>()
   let socket: WebSocket | undefined
   let count = 0
@@ -86,7 +86,7 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
   }
 }
 
-/** Events travel as protocol buffers: four numbers, then headers and content. */
+/** Encodes an event as a protocol buffer: four numbers, then headers and content. */
 function frameOf(id: string, content: object): Buffer {
   const headers = Object.entries({ type: "event", message_id: id, sum: "1", seq: "0", trace_id: id })
   return Buffer.concat([
@@ -99,6 +99,6 @@ function frameOf(id: string, content: object): Buffer {
 function field(number: number, value: string | Buffer): Buffer {
   const content = Buffer.from(value as string)
   const { length } = content
-  // Seven bits a byte, the lowest first.
+  // The length as a varint of two bytes: seven bits in each, the lowest first.
   return Buffer.concat([Buffer.from([(number << 3) | 2, (length & 127) | 128, length >> 7]), content])
 }

@@ -6,10 +6,13 @@ export type Asked = { path: string; method: string; headers: IncomingMessage["he
 // biome-ignore lint/suspicious/noExplicitAny: a stand-in looks into whatever was sent
 type Content = any
 
-/** Bytes and a `Response` as they are, all else as JSON; `status` is taken out of it. */
+/**
+ * Buffers and `Response`s are sent as they are, everything else as JSON. `status` is the HTTP status, and left out of
+ * the JSON.
+ */
 export type Answer = Buffer | Response | { status?: number; [field: string]: unknown } | unknown[]
 
-/** A local server for requests and answers in JSON. `server` also takes sockets. */
+/** Starts a local server for a fake service that speaks JSON. `server` can take WebSockets as well. */
 export async function startHttpService(answer: (asked: Asked) => Answer | Promise<Answer>) {
   const respond = async (request: IncomingMessage, response: ServerResponse) => {
     let text = ""
@@ -23,7 +26,7 @@ export async function startHttpService(answer: (asked: Asked) => Answer | Promis
     response.end(JSON.stringify(Array.isArray(answered) ? answered : content))
   }
   const server: Server = createServer((request, response) => {
-    // Whoever asked has gone in the middle of it.
+    // The client has disconnected in the middle of the request.
     respond(request, response).catch(() => response.destroy())
   })
   const open = new Set<Socket>()
@@ -53,7 +56,7 @@ async function passOn(answered: Response, response: ServerResponse) {
   response.end()
 }
 
-/** Forms too: they become an object of texts. */
+/** Parses JSON, or else a URL-encoded form into an object of strings. */
 function parse(text: string): Content {
   try {
     return JSON.parse(text || "{}")

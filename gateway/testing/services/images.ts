@@ -1,7 +1,7 @@
 import { startHttpService } from "./http-service.ts"
 import { redCircle } from "./red-circle.ts"
 
-/** "wait" leaves requests open until the next word. */
+/** `"wait"` leaves requests open until the next call of `will`. */
 type Behaviour = "picture" | "link" | "wait" | { status: number; message: string }
 
 type Ordered = {
@@ -10,7 +10,7 @@ type Ordered = {
   body: { model: string; prompt: string; n: number; size?: string }
 }
 
-/** A local server that makes pictures as a service does: always a red circle of 1024 by 1024. */
+/** Starts a fake service for image generation. It always returns a red circle of 1024 by 1024 pixels. */
 export async function startImages() {
   const ordered: Ordered[] = []
   const waiting: (() => void)[] = []
@@ -31,12 +31,12 @@ export async function startImages() {
   return {
     url,
     ordered,
-    /** How it answers from now on, also those who wait. */
+    /** Sets how it responds from now on, also to the requests that it has left open. */
     will(next: Behaviour) {
       behaviour = next
       for (const goOn of waiting.splice(0)) goOn()
     },
-    /** Its part of the settings: as the agents' service for pictures. */
+    /** The settings that make it the agents' service for images. */
     config: {
       models: {
         providers: {

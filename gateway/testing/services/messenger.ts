@@ -1,12 +1,12 @@
-/** A local server that speaks as a messenger does, with one bot known to it. */
+/** A fake messenger service on this machine, with one bot. */
 export type Messenger = {
-  /** Leads the gateway to it. */
+  /** Environment variables that make the gateway connect to it. */
   env: Record<string, string>
   /** The bot's account, as it stands under `channels.<id>`. */
   account: Record<string, unknown>
-  /** Somebody writes to the bot, in a chat between the two unless a group is named. */
+  /** Sends the bot a message from a user, in their direct chat unless `place` names a group. */
   says(user: string, text: string, place?: { group: string; mentions?: boolean }): void
-  /** From now on it takes no answers, and says so in the service's words; with false it takes them again. */
+  /** Rejects the bot's messages from now on, with the service's own error. With false, it accepts them again. */
   refuseAnswers?(isRefused?: boolean): void
   /** What the bot has sent so far. */
   heard(): Heard[]
@@ -16,9 +16,9 @@ export type Messenger = {
 }
 
 export type Heard = {
-  /** The chat, as `to` of a task's report names it. */
+  /** The chat, as in the `delivery.to` of a scheduled task. */
   to: string
   text: string
-  /** The message that it answers, as the service shows it. */
+  /** The id of the message to which this one replies, if the service shows that. */
   answers?: string
 }

@@ -8,11 +8,11 @@ import { startWecom } from "./wecom.ts"
 
 type Row = {
   start: () => Promise<Messenger>
-  /** Ids as the service gives them: two people and a group. */
+  /** In the service's own format: the ids of two people and a group. */
   user: string
   stranger: string
   group: string
-  /** Whether strangers are heard when the settings say nothing. */
+  /** Whether the bot answers strangers by default. */
   hearsStrangers: boolean
 }
 

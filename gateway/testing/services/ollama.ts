@@ -28,21 +28,24 @@ const chatRequest = z.object({
 })
 export type Message = z.infer<typeof message>
 
-/** Tokens: what a model gets unless it is asked for otherwise, and the most that the memory takes. */
 type Machine = {
   model: string
+  /** Tokens. The context window that a model gets by default. */
   usual: number
+  /** Tokens. The largest context window that fits into the memory. */
   memory: number
-  /** From before `api/ps` told of a model's room, and a request could forbid to shorten it. */
+  /** A version whose `api/ps` doesn't report a model's context window yet, and that ignores `truncate: false`. */
   isOld: boolean
   isCloud: boolean
   hasTools: boolean
 }
 
-/** As in code: prose has fewer. */
+/** Three characters for each token, as in code: prose has fewer tokens. */
 const tokensIn = (messages: Message[]) => Math.ceil(JSON.stringify(messages).length / 3)
 
-/** Ollama with one model: it takes and refuses what its documentation says, in its words. */
+/**
+ * Starts a fake Ollama with one model. It accepts and rejects what Ollama's documentation says, with the same messages.
+ */
 export async function startOllama(answer: (messages: Message[]) => object[], given: Partial<Machine> = {}) {
   const machine: Machine = {
     model: "qwen3:8b",
@@ -91,7 +94,7 @@ const say = (message: object, more: object = {}) => ({
   ...more,
 })
 
-/** Lines of an answer. */
+/** Builds the lines of a streamed reply. */
 export const line = {
   text: (content: string) => say({ content }),
   thought: (thinking: string) => say({ thinking }),

@@ -6,12 +6,15 @@ import { openRecords } from "./platform/records.ts"
 import { openShop } from "./platform/shop.ts"
 import { openWechat } from "./platform/wechat.ts"
 
-/** An answer takes the usual one's place: `{ code: 500, msg }` refuses, `{ status: 503 }` fails. */
+/**
+ * An `Answer` replaces the usual response: `{ code: 500, msg }` rejects the request, `{ status: 503 }` is an HTTP
+ * error.
+ */
 type Behaviour = "obey" | "wait" | Answer | ((asked: Asked) => Answer)
 
 const prefix = "/prod-api"
 
-/** The LumarixAI platform on this machine: accounts, credit, records, and a provider of models. */
+/** Starts a fake LumarixAI platform: accounts, credit, records, and a model provider. */
 export async function startPlatform(changes: Partial<Person> = {}) {
   const person: Person = {
     userId: 42,
@@ -84,7 +87,7 @@ export async function startPlatform(changes: Partial<Person> = {}) {
 
   return {
     url: service.url,
-    /** What the application's environment needs to find it. */
+    /** Environment variables that make the application connect to it. */
     env: {
       TESSRO_LUMARIX_BASE_URL: service.url,
       TESSRO_WECHAT_LOGIN_SCRIPT: `${service.url}/wechat/login.js`,
@@ -94,17 +97,19 @@ export async function startPlatform(changes: Partial<Person> = {}) {
     people,
     captchaAnswer,
     messageCode,
-    /** The rows of the catalog; change them as a test needs them. */
+    /** The rows of the model catalog. Tests can change them. */
     catalog,
     provider,
-    /** Orders, credit, rate; `pay` marks an order as paid, the last one if none is named. */
+    /**
+     * `orders`, the `shop` with balance and rate, and `pay`, which marks an order as paid (the last one by default).
+     */
     ...shop,
-    /** Takes the place of the user's phone. */
+    /** Confirms a sign-in, as the user does on the phone. */
     confirmWechat: wechat.confirm,
-    /** Every request below "/prod-api", its path without that. */
+    /** All requests below "/prod-api", with the path behind that. */
     asked,
     timesAsked: (path: string) => asked.filter(({ path: other }) => other.split("?")[0] === path).length,
-    /** How it treats a path from now on, also those who wait. */
+    /** Sets how it responds to a path from now on, also to the requests that it has left open. */
     will(path: string, behaviour: Behaviour) {
       behaviours.set(path, behaviour)
       for (const goOn of waiting.splice(0)) goOn()
@@ -123,7 +128,7 @@ const profile = ({ userId, userName, phone, nickName, apiKey }: Person) => ({
   roles: ["common"],
 })
 
-// Started by itself it serves a person who clicks through the pages.
+// Started directly, it serves somebody who tries out the pages.
 if (import.meta.main) {
   const { env, url, person } = await startPlatform()
   const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`)

@@ -7,7 +7,7 @@ const gateway = fileURLToPath(new URL("../..", import.meta.url))
 
 type Options = { version?: string; recordedVersion?: string; hasRecord?: boolean }
 
-/** Puts the plug-in of a messenger into a home folder, with its record, as the application does. */
+/** Installs the plug-in of a messenger in a home folder and records it in the database, as the application does. */
 export function installPlugin(home: string, channelId: string, options: Options = {}) {
   const { version = "1.0.0", recordedVersion = version, hasRecord = true } = options
   const state = join(home, ".brantlix")

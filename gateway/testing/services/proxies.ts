@@ -3,13 +3,13 @@ import { createServer as createHttpServer, request } from "node:http"
 import { type AddressInfo, connect, createServer, type Server, type Socket } from "node:net"
 
 /**
- * Proxies for which every name leads to one local server. A name that only they know proves that a request went
- * through them.
+ * For proxies that connect every host name to one local server. A request for a host name that doesn't exist then
+ * succeeds only through the proxy.
  */
 interface Options {
-  /** The address of that server. */
+  /** The URL of that server. */
   leadsTo: string
-  /** "name:password", when the proxy asks for one. */
+  /** "name:password", if the proxy requires it. */
   login?: string
 }
 
@@ -45,7 +45,7 @@ export async function startHttpProxy({ leadsTo, login }: Options) {
 
 const byName = 3
 
-/** Speaks the fifth version. */
+/** Starts a proxy for SOCKS version 5. */
 export async function startSocksProxy({ leadsTo, login }: Options) {
   const asked: string[] = []
   const serve = async (socket: Socket) => {
@@ -101,9 +101,9 @@ async function started(server: Server, scheme: string, login: string | undefined
   await once(server, "listening")
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
   return {
-    /** With the login, as the user enters it. */
+    /** The proxy's URL, with the login in it, as the user enters it. */
     address: `${scheme}://${login ? `${login}@` : ""}${host}`,
-    /** What it has passed on: "http://host/path", and "host:port" where it doesn't see more. */
+    /** What it has forwarded: "http://host/path", or "host:port" for a tunnel. */
     asked,
     close() {
       for (const socket of open) socket.destroy()

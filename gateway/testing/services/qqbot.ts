@@ -4,11 +4,11 @@ import type { Heard, Messenger } from "./messenger.ts"
 
 const account = { appId: "102", clientSecret: "good" }
 
-/** How many answers a message may get. */
+/** The limit of replies to one message. */
 const mostAnswers = { users: 4, groups: 5 }
 
 type Qqbot = Messenger & {
-  /** Takes the next message, but is gone before it can say so. */
+  /** Accepts the next message, but breaks the connection before its response. */
   loseReceipt(): void
 }
 

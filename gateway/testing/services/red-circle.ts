@@ -2,7 +2,7 @@ import { crc32, deflateSync } from "node:zlib"
 
 const size = 1024
 
-/** A PNG file: larger than any preview of it. */
+/** A PNG file, larger than the application's previews (512 pixels). */
 export const redCircle = makePng((x, y) => Math.hypot(x - size / 2, y - size / 2) < size / 3)
 
 function makePng(isRed: (x: number, y: number) => boolean): Buffer {
@@ -13,7 +13,7 @@ function makePng(isRed: (x: number, y: number) => boolean): Buffer {
   const header = Buffer.alloc(13)
   header.writeUInt32BE(size, 0)
   header.writeUInt32BE(size, 4)
-  // Eight bits for each pixel, the number of its colour.
+  // Eight bits for each pixel: an index into the palette.
   header.set([8, 3, 0, 0, 0], 8)
   return Buffer.concat([
     Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]),

@@ -20,16 +20,16 @@ type Reply = { message_id: number; allow_sending_without_reply?: boolean }
 type Asked = { offset?: number; chat_id: string; text: string; reply_parameters?: Reply }
 
 type Telegram = Messenger & {
-  /** An album: a picture for each caption, and null for one without. */
+  /** Sends an album from a user: a photo for each caption, and null for a photo without one. */
   shows(user: string, ...captions: (string | null)[]): void
-  /** How often it has refused an answer. */
+  /** How many of the bot's messages it has rejected because of `refuseAnswers`. */
   refused(): number
 }
 
 export async function startTelegram(): Promise<Telegram> {
   const heard: Heard[] = []
   const updates: { update_id: number; message: object }[] = []
-  /** Whoever asks for what comes behind an update has got it, and nobody gets it again. */
+  /** The id of the next update. Requesting it confirms all earlier ones, which nobody gets again. */
   let next = 0
   let wake = () => {}
   let isBlocked = false

@@ -2,10 +2,10 @@ import { startHttpService } from "./http-service.ts"
 
 type Status = "scaned" | "expired" | "confirmed"
 
-/** What the service tells of a bot that was confirmed. */
+/** What the service returns for a bot whose login was confirmed. */
 const bot = { ilink_bot_id: "A1b2@im.bot", bot_token: "wechat-token", ilink_user_id: "user-7" }
 
-/** A local server that lets people log in as WeChat does: it hands out codes, and tells what became of them. */
+/** Starts a fake WeChat service for the login of a bot: it issues QR codes, and reports whether they were scanned. */
 export async function startWeChat() {
   const codes: string[] = []
   const tags: unknown[] = []
@@ -20,7 +20,7 @@ export async function startWeChat() {
     },
     async get_qrcode_status(query) {
       if (query.get("qrcode") !== `code/${codes.length}`) return undefined
-      // Whoever asked before has gone, and must not take away the news.
+      // A request that the client has given up must not use up the status. It has when it sends the next one.
       const request = tags.length
       while (request === tags.length && !waiting.length) await news.promise
       if (request < tags.length) return undefined
@@ -37,14 +37,14 @@ export async function startWeChat() {
   })
 
   return {
-    /** Leads the application to it. */
+    /** Environment variables that make the application connect to it. */
     env: { TESSRO_WECHAT_URL: service.url },
     bot,
-    /** The texts of all codes so far. */
+    /** Returns the content of all QR codes so far. */
     codes: () => codes,
-    /** The route tags of all requests so far. */
+    /** Returns the route tags (`SKRouteTag` headers) of all requests so far. */
     tags: () => tags,
-    /** Somebody scans or confirms the code that is shown, or it gets too old. */
+    /** Simulates that somebody scans or confirms the current QR code, or that it expires. */
     happens(status: Status) {
       waiting.push(status)
       news.resolve()

@@ -18,7 +18,9 @@ import { mutePackageLogs } from "../mute-package-logs.ts"
 import { incomingOf } from "./telegram-message.ts"
 import { incomingOf as ofWeCom } from "./wecom-message.ts"
 
-/** A messenger's client without the gateway around it. `change` is laid over the account. */
+/**
+ * Connects a messenger's client to its fake service, without the gateway around it. `change` can edit the login first.
+ */
 async function open(id: string, change?: (login: Record<string, string>) => void) {
   return openAt(id, await messengers[id]!.start(), change)
 }

@@ -5,7 +5,7 @@ type Answer = Record<string, string | undefined>
 
 const refusals = ["authFailed", "invalidClientIdOrSecret"]
 
-/** Requests to DingTalk, by the path of an interface or by the address that a message brings for its answers. */
+/** Sends a request to DingTalk. `path` belongs to its API, or is the URL for replies that a message brings. */
 export async function askDingTalk(path: string, body: object, accessToken?: string): Promise<Answer> {
   const service = process.env.BRANTLIX_DINGTALK_URL ?? "https://api.dingtalk.com"
   const headers = {
@@ -21,7 +21,7 @@ export async function askDingTalk(path: string, body: object, accessToken?: stri
   const answer = (await response.json().catch(() => undefined)) as Answer | undefined
   if (!answer) throw notItsAnswer("DingTalk", response.status)
   if (response.status === 401 || refusals.includes(answer.code ?? "")) throw secretRefused("DingTalk")
-  // The address for answers says no with an ordinary answer.
+  // The URL for replies reports its errors with status 200.
   const { message = answer.errmsg, code = answer.errcode } = answer
   if (!response.ok && !message) throw notItsAnswer("DingTalk", response.status)
   if (!response.ok || answer.errcode) throw new Error(`DingTalk: ${message} (${code ?? response.status})`)
@@ -36,7 +36,7 @@ export async function accessTokenOf({ clientId, clientSecret }: Login): Promise<
   return accessToken ?? ""
 }
 
-/** Writes to a group, or to a user by their id, without having been asked. */
+/** Sends a message that is no reply, to a group or to a user by their id. */
 export async function writeUnasked(login: Login, to: string, text: string) {
   const isGroup = to.startsWith("cid")
   const recipient = isGroup ? { openConversationId: to } : { userIds: [to] }

@@ -1,18 +1,18 @@
 import type { RobotMessage } from "dingtalk-stream"
 import { type Incoming, wordsBeside } from "../channel.ts"
 
-/** As it comes: the package knows only some of the fields. */
+/** A message as DingTalk sends it. The package declares only some of the fields. */
 export type DingTalkMessage = Omit<RobotMessage, "msgtype"> & {
   msgtype: string
   isInAtList?: boolean
   conversationTitle?: string
-  /** A voice message comes with its words, and a message of words and pictures in pieces. */
+  /** A voice message brings its transcript (`recognition`), and one with text and images its pieces. */
   content?: { recognition?: string; richText?: { text?: string; downloadCode?: string }[] }
 }
 
 export function incomingOf(message: DingTalkMessage): Incoming {
   const { msgtype, msgId, conversationId, senderId, senderNick } = message
-  // People from outside the company have no such id.
+  // People from outside the company have no staff id.
   const userId = message.senderStaffId || senderId
   const { recognition, richText = [] } = message.content ?? {}
   const words = richText.map(({ text }) => text ?? "").join("")
@@ -34,7 +34,7 @@ export function incomingOf(message: DingTalkMessage): Incoming {
     name: message.conversationTitle,
     isForBot: message.isInAtList !== false,
   }
-  // In a group others write in between.
+  // Mentions the sender in the answer, since others in the group write in between.
   const reply = { ...common.reply, ...(message.senderStaffId && { mention: message.senderStaffId }) }
   return { ...common, group, to: conversationId, reply }
 }

@@ -24,7 +24,7 @@ export const dingtalk = defineChannel({
         try {
           link.receive(incoming)
         } catch {
-          // Without a receipt it comes again in a minute.
+          // Without an acknowledgement, DingTalk sends the message again in a minute.
           return
         }
         opened.send(headers.messageId, { status: "SUCCESS" })
@@ -34,13 +34,13 @@ export const dingtalk = defineChannel({
         ...login,
         subscriptions,
       })
-      // Its own way there takes no proxy, and keeps the reason to itself when the login is refused.
+      // Replaces the package's own `connect`, which uses no proxy, and hides the reason if the login is rejected.
       const inside = opened as unknown as { dw_url: string; sslopts: object; socket: WebSocket }
       inside.dw_url = `${endpoint}?ticket=${ticket}`
       inside.sslopts = { agent: agentFor(endpoint), handshakeTimeout: 15_000 }
       await opened._connect()
       inside.socket.on("message", data => {
-        // Without another connection, the end of this one is told in ten seconds.
+        // If this fails, the old connection ends in ten seconds, and its `close` event reports it as lost.
         if (isLastWord(data)) replace().catch(() => {})
       })
       inside.socket.on("close", () => {
@@ -73,5 +73,8 @@ export const dingtalk = defineChannel({
   },
 })
 
-/** DingTalk renews its connections now and then. It says so, and passes on nothing more until it closes the old one. */
+/**
+ * Whether a message announces the end of its connection. DingTalk renews connections now and then, and sends nothing
+ * more through the old one until it closes it.
+ */
 const isLastWord = (data: RawData): boolean => JSON.parse(String(data)).headers?.topic === "disconnect"

@@ -5,7 +5,7 @@ import { admits, limitsOfChannel, limitsOfServer, serversIn } from "./discord-se
 
 type Settings = Readonly<Record<string, unknown>>
 
-/** Nothing for a message that the bot is not to hear. */
+/** Returns undefined if the bot has to ignore the message. */
 export async function incomingOf(message: Message, settings: Settings): Promise<Incoming | undefined> {
   const { author, channel, content, guild, mentions, reference } = message
   if (author.bot || message.webhookId || message.system) return undefined
@@ -16,7 +16,7 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
     id: message.id,
     sender: { id: author.id, name: author.displayName },
     text: wordsBeside(files, words),
-    // It came along with this one.
+    // Discord has sent the earlier message along with this one.
     about: (reference?.messageId && channel.messages.cache.get(reference.messageId)?.content) || undefined,
   }
   if (!guild) {
@@ -31,7 +31,10 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
   return { ...common, group: { id: channel.id, name, isForBot }, to: `channel:${channel.id}` }
 }
 
-/** In a chat between two: the members of the servers that the bot hears, and those whom other settings name. */
+/**
+ * Whether to consider a direct message. Unless `dmPolicy` is set or `allowFrom` lists the sender, they have to be a
+ * member whom a configured server admits.
+ */
 async function isHeardAlone({ author, client }: Message, settings: Settings): Promise<boolean> {
   if (partOf(settings.dm).enabled === false) return false
   if (settings.dmPolicy !== undefined || idsIn(settings.allowFrom).includes(author.id)) return true

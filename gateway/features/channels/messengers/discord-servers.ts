@@ -2,25 +2,31 @@ import { idsIn, partOf } from "../settings.ts"
 
 type Settings = Readonly<Record<string, unknown>>
 
-/** Who may write to the bot in a place. Without lists that is everybody there, else those whom one of them names. */
+/**
+ * Who may write to the bot in a server or channel: the listed users and the members with a listed role, or everybody
+ * there if there are no lists.
+ */
 export type Limits = { users?: string[]; roles?: string[]; requireMention: boolean }
 
 export const serversIn = ({ guilds }: Settings) => Object.keys(partOf(guilds))
 
-/** Limits that are not kept here: an entry that has one is closed, not open. */
+/** Restrictions that aren't supported here. An entry with one of them admits nobody, rather than everybody. */
 const notKept = ["tools", "toolsBySender"]
 
 const isClosed = (entry: Settings) =>
   entry.enabled === false || entry.allow === false || notKept.some(field => entry[field] !== undefined)
 
-/** What the settings say of a whole server; nothing when the bot is not to hear it. */
+/** Returns the limits of a whole server, or undefined if the bot has to ignore it. */
 export function limitsOfServer({ guilds }: Settings, serverId: string): Limits | undefined {
   const servers = partOf(guilds)
   const server = partOf(servers[serverId])
   return Object.hasOwn(servers, serverId) && !isClosed(server) ? limitsIn(server) : undefined
 }
 
-/** The same of a channel. A thread counts as the channel that it belongs to: its ids come one after the other. */
+/**
+ * Returns the limits of a channel, or undefined if the bot has to ignore it. A thread counts as the channel around it:
+ * `ids` has its own id first, and then that of the channel.
+ */
 export function limitsOfChannel(settings: Settings, serverId: string, ids: string[]): Limits | undefined {
   const ofServer = limitsOfServer(settings, serverId)
   const { channels } = partOf(partOf(settings.guilds)[serverId])

@@ -10,7 +10,7 @@ export const discord = defineChannel({
   id: "discord",
   name: "Discord",
   credentials: { token: "DISCORD_BOT_TOKEN" },
-  // Whom the settings of the servers let through.
+  // Everybody whom the settings of the servers admit: see `incomingOf`.
   hears: "everybody",
   longestText: 2000,
   showsMarkdown: true,
@@ -20,7 +20,8 @@ export const discord = defineChannel({
     const { Client, Events, GatewayIntentBits: intent, Partials } = await import("discord.js")
     const api = process.env.BRANTLIX_DISCORD_URL
     const client = new Client({
-      // Discord hands out the words of other messages only to bots that have asked for that on its pages.
+      // Discord sends the text of messages that don't mention the bot only if "Message Content Intent" is enabled on
+      // the bot's page for developers. Otherwise, it rejects a client that requests this text.
       intents: [
         intent.Guilds,
         intent.GuildMessages,
@@ -39,7 +40,7 @@ export const discord = defineChannel({
     client.on(Events.ShardDisconnect, ({ code }) => link.lost(endOf(code)))
     let last: Promise<unknown> = Promise.resolve()
     client.on(Events.MessageCreate, message => {
-      // One after the other: for some Discord has to be asked who wrote them.
+      // Handles the messages in order (a queue): for some, Discord has to be asked about their sender.
       last = last
         .then(() => incomingOf(message, settings))
         .then(incoming => incoming && link.receive(incoming))
@@ -54,12 +55,12 @@ export const discord = defineChannel({
         const [kind, id = ""] = to.split(":")
         const channel = kind === "user" ? await client.users.createDM(id) : await client.channels.fetch(id)
         if (!channel?.isSendable()) throw new Error(`Discord: nothing can be written to ${to}`)
-        // In a server others write in between.
+        // On a server, the answer replies to the message, since others write in between.
         const reply = answered?.group && { messageReference: answered.id, failIfNotExists: false }
         try {
           await channel.send({ content: text, reply })
         } catch (error) {
-          // A bot that may not read earlier messages may not point at one either.
+          // A bot without permission to read earlier messages can't reply to one either.
           if (!reply || typeof (error as { code?: unknown }).code !== "number") throw error
           await channel.send(text)
         }
@@ -74,7 +75,8 @@ export const discord = defineChannel({
 
 function fail(error: { code?: unknown; status?: number; message: string }): never {
   if (error.code === "TokenInvalid" || error.status === 401) throw endOf(authenticationFailed)
-  // Discord's own refusals have a number, and the package stumbles over an answer that is no JSON.
+  // Discord's own errors have a numeric code. If something else responds with status 200, the package throws a
+  // `TypeError`.
   const isDiscords = error.status ? typeof error.code === "number" : !(error instanceof TypeError)
   throw isDiscords
     ? new Error(`Discord can't be reached: ${error.message}`)

@@ -2,10 +2,13 @@ import { notItsAnswer, secretRefused } from "../channel.ts"
 
 type Answer = { code?: number; msg?: string }
 
-/** The service has understood a request and doesn't do it. */
+/** The service has understood a request, and rejected it. */
 export class Refused extends Error {}
 
-/** What the service answers to a request. It also says no with an ordinary answer that has a code. */
+/**
+ * Resolves with the response to a request. Rejects if it contains an error code, which the service also sends with
+ * status 200.
+ */
 export async function answerOf<T extends Answer>(asked: Promise<T>): Promise<T> {
   const answer = await asked.catch(fail)
   if (answer.code) throw new Refused(`Feishu: ${answer.msg} (${answer.code})`)
@@ -13,7 +16,7 @@ export async function answerOf<T extends Answer>(asked: Promise<T>): Promise<T> 
 }
 
 function fail(error: { message: string; code?: string; response?: { data?: Answer } }): never {
-  // The package's words for an app that gets no token.
+  // The package's error if the service gives the app no token.
   if (/^failed to get \w+, code: \d/.test(error.message)) throw secretRefused("Feishu")
   if (/^failed to get \w+, code: unknown/.test(error.message)) throw notItsAnswer("Feishu")
   const { code, msg } = error.response?.data ?? {}

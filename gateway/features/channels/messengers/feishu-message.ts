@@ -1,9 +1,9 @@
 import type { NormalizedMessage } from "@larksuiteoapi/node-sdk"
 import { type Incoming, wordsBeside } from "../channel.ts"
 
-/** Both kinds of written messages; the second has bold words and the like. */
+/** The two types of messages with text. The second one has formatting. */
 const written = ["text", "post"]
-/** Where pictures and files stand between the words. */
+/** Finds the placeholders of images and files in a text: `![image](img_v3_a-b)` and `<file key="a"/>`. */
 const places = /!\[image\]\(img_[^)]*\)|<file key="[^"]*"\/>/g
 
 export function incomingOf(message: NormalizedMessage): Incoming {

@@ -6,12 +6,13 @@ type Login = { appId: string; appSecret: string }
 const feishu = () => process.env.BRANTLIX_FEISHU_URL ?? "https://open.feishu.cn"
 const lark = () => process.env.BRANTLIX_LARK_URL ?? "https://open.larksuite.com"
 
-/** Apps that Feishu has refused and Lark has taken. */
+/** The ids of apps that Feishu has rejected and Lark accepted. */
 const ofLark = new Set<string>()
 
 /**
- * The address of the service that an app belongs to. Lark is Feishu for the rest of the world, with apps of its own, and
- * people enter both in the same form: unless the settings name one, they are asked.
+ * Returns the URL of the service that an app belongs to. Lark is Feishu for the rest of the world, with apps of its
+ * own, and people enter both in the same form. Unless `domain` names one of the two, the login is tried with Feishu,
+ * and then with Lark.
  */
 export async function serviceOf(login: Login, domain: unknown): Promise<string> {
   const named = textOf(domain)?.toLowerCase()
@@ -19,11 +20,11 @@ export async function serviceOf(login: Login, domain: unknown): Promise<string> 
   return isLarks ? lark() : feishu()
 }
 
-/** Feishu also stands for nobody: it gives the reason when the app connects there. */
+/** Returns "feishu" also if neither knows the app: connecting to it then fails with the reason. */
 async function askForOwner(login: Login): Promise<"feishu" | "lark"> {
   if (await takes(feishu(), login).catch(() => true)) return "feishu"
   const isLarks = await takes(lark(), login).catch(() => {
-    // Lark may know the app, so this is not the last word.
+    // No `LoginRefused`, which would prevent a retry: Lark couldn't be reached, and may know the app.
     throw new Error(secretRefused("Feishu").message)
   })
   if (!isLarks) return "feishu"

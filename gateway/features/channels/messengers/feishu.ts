@@ -15,14 +15,14 @@ export const feishu = defineChannel({
   async connect({ login, settings }, link) {
     const lark = await import("@larksuiteoapi/node-sdk")
     const app = { ...login, domain: await serviceOf(login, settings.domain) }
-    // In the cache that all clients share an old token would hide a wrong secret.
+    // With the cache that all clients share, an old token would hide a wrong secret.
     const api = new lark.Client({ ...app, cache: new lark.DefaultCache() })
     const askForBot = () => answerOf(api.request<Bot>({ method: "GET", url: "/open-apis/bot/v3/info" }))
     const { bot } = await askForBot()
     const botIdentity = { openId: bot.open_id, name: bot.app_name }
 
     const eventDispatcher = new lark.EventDispatcher({}).register({
-      // When this is done the service gets its receipt.
+      // The package acknowledges the event when this function has returned.
       async "im.message.receive_v1"(event) {
         if (event.sender.sender_type !== "user") return
         const message = await lark.normalize(event as Parameters<typeof lark.normalize>[0], { botIdentity })
@@ -37,13 +37,16 @@ export const feishu = defineChannel({
       wsConfig: { pingTimeout: 20 },
       onReady: ready,
       onError: end,
-      // It would take minutes over that, and every lost connection is made anew around this file.
+      // The package would take minutes to reconnect. `Connection` replaces the client instead.
       onReconnecting: () => end(new Error("Feishu ended the connection")),
     })
     await socket.start({ eventDispatcher })
     await done(() => socket.close({ force: true }))
 
-    /** In a group others write in between. Answers false when the message is gone, or can't be replied to. */
+    /**
+     * Replies to a message in a group, where others write in between. Resolves with false if the message is gone, or
+     * can't be replied to.
+     */
     const reply = (message_id: string, content: string) =>
       answerOf(api.im.message.reply({ path: { message_id }, data: { msg_type: "text", content } })).then(
         () => true,
@@ -73,5 +76,5 @@ export const feishu = defineChannel({
 
 type Bot = { code?: number; bot: { open_id: string; app_name: string } }
 
-/** A guest could have the bot call everybody in a group. */
+/** Breaks mentions (`<at …>`): a guest could make the bot notify everybody in a group. */
 const withoutMentions = (text: string) => text.replace(/<(?=at\b)/gi, "<\u200B")

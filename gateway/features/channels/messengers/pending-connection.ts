@@ -1,12 +1,14 @@
 import type { Link } from "../channel.ts"
 
-/** Shorter than the time that any attempt has. */
+/** Milliseconds. Less than the timeout of `clientInTime`. */
 const longestOpening = 45_000
 
-/** A connection on its way, for packages that tell by events what becomes of it. */
+/**
+ * Turns the events with which some packages report their connection into a promise. To be created before connecting.
+ */
 export function opening(link: Link, name: string) {
   const { promise, resolve, reject } = Promise.withResolvers<void>()
-  // An end before anybody waits is no fault of the program.
+  // Prevents an unhandled rejection if the connection fails before `done` is called.
   promise.catch(() => {})
   function end(error: Error) {
     reject(error)
@@ -15,7 +17,7 @@ export function opening(link: Link, name: string) {
   return {
     ready: () => resolve(),
     end,
-    /** Resolves when the connection stands. Else the client is closed, since some go on trying for ever. */
+    /** Resolves when the client is connected. Otherwise closes it, since some clients retry for ever, and rejects. */
     async done(close: () => unknown) {
       const timer = setTimeout(() => end(new Error(`${name} doesn't answer`)), longestOpening)
       try {

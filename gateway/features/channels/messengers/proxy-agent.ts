@@ -1,11 +1,11 @@
 import http from "node:http"
 import https from "node:https"
 
-/** For packages that open their connections by themselves: with this agent they use the proxy of the environment. */
+/** Returns an agent that uses the proxy of the environment, for packages that open their connections themselves. */
 export const agentFor = (address: string): http.Agent =>
   /^(http|ws):/.test(address) ? http.globalAgent : https.globalAgent
 
-/** The same for an account that has a proxy of its own. */
+/** Returns an agent that uses the account's own proxy, or that of the environment if it has none. */
 export async function accountAgent(address: string, proxy: unknown): Promise<http.Agent> {
   if (typeof proxy !== "string" || !proxy.trim()) return agentFor(address)
   const { proxyAgent } = await import("../../../network/proxy-agent.ts")

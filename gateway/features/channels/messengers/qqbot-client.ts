@@ -5,9 +5,9 @@ import { letSocketsUseProxy } from "./websocket-proxy.ts"
 
 export type Client = Bot<ReceiverMode.WEBSOCKET>
 
-/** An unknown app, and a secret that isn't its own. */
+/** The error codes for an unknown app, and for a wrong secret. */
 const refusals = [100007, 100016]
-/** How QQ ends the connection of a bot that it has taken down or banned. */
+/** The codes with which QQ closes the connection of a bot that it has taken down or banned. */
 const takenDown = [4914, 4915]
 
 export async function openClient(login: { appId: string; clientSecret: string }, link: Link) {
@@ -21,14 +21,15 @@ export async function openClient(login: { appId: string; clientSecret: string },
         mode: ReceiverMode.WEBSOCKET,
         intents: ["GROUP_AND_C2C_EVENT"],
         logLevel: "off",
-        // Left to itself it gives up after five seconds, and QQ takes longer over some messages.
+        // Milliseconds. The package's default is five seconds, but QQ takes longer for some messages.
         timeout: 15_000,
-        // It takes up a connection that QQ renews. One that is lost is made anew around this file.
+        // The package still resumes a connection that QQ renews. A lost client is replaced by `Connection`.
         maxRetries: 0,
         maxRetry: -1,
       }),
   )
-  // It would speak HTTP to a SOCKS proxy. Left to itself, the program's own agent takes the right one.
+  // The package's own proxy support would speak HTTP to a SOCKS proxy. Without it, the program's global agent uses the
+  // right protocol.
   bot.request.defaults.proxy = false
   const service = process.env.BRANTLIX_QQBOT_URL
   if (service) {
@@ -56,7 +57,9 @@ export async function openClient(login: { appId: string; clientSecret: string },
   return bot
 }
 
-/** The package asks for this too, but three times, and then keeps the reason to itself. */
+/**
+ * Requests a token only to check the login. The package does so, too, but tries three times, and then hides the reason.
+ */
 async function checkLogin(bot: Client, login: object) {
   const { data } = await bot.request.post("https://bots.qq.com/app/getAppAccessToken", login).catch(error => {
     throw new Error(`QQ can't be reached: ${error.message}`)
@@ -66,7 +69,7 @@ async function checkLogin(bot: Client, login: object) {
   throw data.message ? new Error(`QQ: ${data.message} (${data.code})`) : notItsAnswer("QQ")
 }
 
-/** Each bot would listen to the faults of the whole program. */
+/** Removes the listeners for uncaught errors that `make` adds: each bot would catch those of the whole program. */
 function withoutFaultListeners<T>(make: () => T): T {
   const faults = ["uncaughtException", "unhandledRejection"]
   const before = faults.map(fault => process.rawListeners(fault))
@@ -78,7 +81,10 @@ function withoutFaultListeners<T>(make: () => T): T {
   return made
 }
 
-/** Its own way leaves the login being renewed for ever, and a connection that it is just taking up again. */
+/**
+ * Stops a client for good. The package's own `stop` would leave a timer that renews the login for ever, and a reconnect
+ * that has already begun.
+ */
 export async function closeClient(bot: Client) {
   const inside = bot.sessionManager as unknown as { authManager: { destroy(): void } }
   inside.authManager.destroy()

@@ -11,7 +11,10 @@ type Message = {
 
 const written = ["C2C_MESSAGE_CREATE", "GROUP_AT_MESSAGE_CREATE"]
 
-/** Of all that QQ tells only what is written to the bot: what mentions it in a group has a type of its own. */
+/**
+ * Returns undefined for all events but messages to the bot. Messages that mention it in a group have a type of their
+ * own.
+ */
 export function incomingOf(type: string, message: unknown): Incoming | undefined {
   if (!written.includes(type)) return undefined
   const { id, content, author, group_openid: groupId, attachments = [], timestamp } = message as Message

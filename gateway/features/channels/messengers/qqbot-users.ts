@@ -14,11 +14,11 @@ type User = {
 }
 
 const most = 1000
-/** Whoever writes a hundred messages in a minute is written down once. */
+/** Milliseconds. Somebody who sends a hundred messages in a minute is recorded only once. */
 const freshMs = 60_000
 const path = () => homePath("qqbot", "data", "known-users.json")
 
-/** The application offers these chats as recipients of reports, the latest first. */
+/** Records the chat of a message. The application suggests these chats as recipients of reports, the latest first. */
 export function rememberSender(accountId: string, { sender, group }: Incoming) {
   const lastSeenAt = Date.now()
   const user: User = group

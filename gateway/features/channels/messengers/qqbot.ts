@@ -6,16 +6,19 @@ import { incomingOf } from "./qqbot-message.ts"
 import { rememberSender } from "./qqbot-users.ts"
 
 const minute = 60_000
-/** More answers to one message QQ doesn't take. */
+/** QQ's limit of replies to one message. */
 const mostAnswers = 4
-/** "A repeated message was dropped": the first one had arrived, though nobody heard so. */
+/** QQ's error for a duplicate (去重): the first message had arrived, but its response was lost. */
 const hasArrived = /failed with code.*(40054005|去重)/s
-/** Most bots may not send addresses, and a file's name can look like one: its dots then have to go. */
+/** QQ's error for a URL, which most bots may not send. A file name can look like one, so the dots are replaced then. */
 const refusesLinks = /failed with code.*\burl\b/is
 
-/** How many pieces of its answer each message has got. */
+/** The number of replies to each message. */
 const pieces = new WeakMap<Incoming, number>()
-/** With the number of an earlier process's answer, another one would be taken for that one sent again. */
+/**
+ * The first number for replies (`msg_seq`). If an earlier process had used the same one, QQ would drop the reply as a
+ * duplicate.
+ */
 const firstNumber = randomInt(1, 1_000_000)
 
 export const qqbot = defineChannel({
@@ -38,7 +41,7 @@ export const qqbot = defineChannel({
       async send(to, text, answered) {
         const [, kind, openId] = to.split(":")
         const isGroup = kind === "group"
-        // An answer that comes later is an unasked message, and QQ takes only a few of those.
+        // Later, QQ only accepts the answer as a message of its own, and only a few of these.
         const isInTime = Date.now() - Number(answered?.reply?.at) < (isGroup ? 5 : 60) * minute
         const before = (answered && pieces.get(answered)) ?? 0
         const isAnswer = isInTime && before < mostAnswers
@@ -49,7 +52,7 @@ export const qqbot = defineChannel({
             if (!hasArrived.test(error.message)) throw error
           })
         }
-        // A piece that is sent again keeps its number and can't come twice. Another text needs another one.
+        // A retry has the same number, so that QQ drops duplicates. The text without URLs needs another one.
         const number = firstNumber + before * 2
         await write(text, number).catch(error => {
           if (!refusesLinks.test(error.message)) throw error

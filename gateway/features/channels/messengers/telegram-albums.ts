@@ -1,12 +1,13 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { Incoming, Link } from "../channel.ts"
 
-/** The pictures of an album come close together. */
+/** Milliseconds. The images of an album arrive within this time. */
 const togetherMs = 2000
 
 /**
- * Each picture of an album is a message, and only one of them has the words. The others are passed on when none has:
- * then their sender has to hear that nothing was read.
+ * Returns a `receive` for single messages and albums. Each image of an album is a message, and only one of them has the
+ * text. The others are dropped, unless there is no text at all: then they are passed on, so that their sender learns
+ * that nothing was read.
  */
 export function withAlbums({ receive }: Pick<Link, "receive">) {
   const read = new Set<string>()

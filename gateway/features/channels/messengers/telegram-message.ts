@@ -1,7 +1,10 @@
 import type { Message, UserFromGetMe } from "grammy/types"
 import { forwarded, type Incoming, wordsBeside } from "../channel.ts"
 
-/** What people send; everything else without a text is a notice of the service, as "somebody joined". */
+/**
+ * The fields of messages that people send without text. All others without text are notices of the service, such as
+ * "somebody joined".
+ */
 const files = [
   "photo",
   "document",
@@ -23,11 +26,12 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
   const words = text ?? caption ?? ""
   const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id
   const said = words.replace(mention, "").trim()
-  // Another bot, named while writing, offers texts of its own to send.
+  // The text is another bot's if the sender has inserted it with that bot (`via_bot`), and mostly somebody else's if it
+  // was forwarded.
   const isOwn = !via_bot && (!origin || (origin.type === "user" && origin.sender_user.id === from.id))
   const { quote, reply_to_message: earlier, is_topic_message, message_thread_id } = message
   return {
-    // Each bot counts from one, and an account can get another bot.
+    // Each bot counts its messages from one, and an account can get another bot.
     id: `${bot.id}:${chat.id}:${message.message_id}`,
     sender: {
       id: String(from.id),
@@ -40,7 +44,7 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
     about: quote?.text ?? earlier?.text ?? earlier?.caption,
     reply: {
       ...(is_topic_message && { thread: String(message_thread_id) }),
-      // In a group others write in between.
+      // In a group, the answer replies to the message, since others write in between.
       ...(chat.type !== "private" && { message: String(message.message_id) }),
     },
   }

@@ -17,7 +17,7 @@ export const telegram = defineChannel({
   async connect({ login, settings }, link) {
     const { Api } = await import("grammy")
     const apiRoot = process.env.BRANTLIX_TELEGRAM_URL ?? "https://api.telegram.org"
-    // The package has types of its own for what `fetch` takes.
+    // The package declares types of its own for the options of `fetch`.
     const agent: object = { agent: await accountAgent(apiRoot, settings.proxy) }
     const api = new Api(login.botToken, { apiRoot, baseFetchConfig: agent, timeoutSeconds: waitSeconds + 20 })
     const stop = new AbortController()
@@ -26,7 +26,7 @@ export const telegram = defineChannel({
 
     const receive = withAlbums(link)
     async function listen() {
-      // Asking for what comes behind a message is its receipt.
+      // Requesting the updates from an offset on acknowledges all earlier ones.
       for (let offset = 0; !stop.signal.aborted; ) {
         const wanted = { offset, timeout: waitSeconds, allowed_updates: ["message" as const] }
         const updates = await api.getUpdates(wanted, stop.signal as never)
@@ -34,7 +34,7 @@ export const telegram = defineChannel({
           const incoming = message && incomingOf(message, bot)
           if (incoming) receive(incoming, message.media_group_id)
           offset = update_id + 1
-          // After a pause there are a hundred in one answer, and each is written to the disk.
+          // Lets other work run: after a pause, one response has a hundred messages, and each is written to the disk.
           await setImmediate()
         }
       }
@@ -64,7 +64,7 @@ function fail(error: unknown): never {
   throw plain(error)
 }
 
-/** The package's own texts name its methods, and addresses that hold the token. */
+/** Replaces the package's own error messages, which name its methods, and URLs that contain the token. */
 function plain(error: unknown): unknown {
   const { error_code, description } = Object(error) as Partial<GrammyError>
   if (error_code === 401 || error_code === 404)

@@ -7,8 +7,8 @@ type SocketOptions = [address: string | URL, protocols?: string | string[], opti
 const done = new Set<unknown>()
 
 /**
- * Some packages open their sockets past the proxy of the environment and take no agent. They get another class of
- * sockets: to be called before the package is loaded, with the packages that lead to the one that requires `ws`.
+ * Replaces the `WebSocket` class for packages that ignore the proxy of the environment and accept no agent. To be
+ * called before such a package is loaded. `packages` lead to the one that requires `ws`, each from the one before.
  */
 export function letSocketsUseProxy(...packages: string[]) {
   const require = packages.reduce(

@@ -4,10 +4,10 @@ import { log } from "../../../core/log.ts"
 import { homePath } from "../../../core/paths.ts"
 import { type Incoming, wordsBeside } from "../channel.ts"
 
-/** That of a message, and of one that it quotes. */
+/** The content of a message, or of one that it quotes. */
 type Content = Omit<QuoteContent, "msgtype"> & { msgtype: string }
 
-/** In a group the service passes on only what mentions the bot, with the mention in front. */
+/** In a group, WeCom passes on only messages that mention the bot, with the mention in front. */
 export function incomingOf(message: BaseMessage): Incoming {
   const { msgid, chattype, chatid, from, quote } = message
   const pictures = itemsOf(message).flatMap(({ msgtype }) => (msgtype === "image" ? msgtype : []))
@@ -25,7 +25,7 @@ export function incomingOf(message: BaseMessage): Incoming {
 
 const itemsOf = ({ mixed }: Content) => mixed?.msg_item ?? []
 
-/** A voice message comes with its words, and one of words and pictures in pieces. */
+/** Returns the text of a message. A voice message has a transcript, and one with text and images has pieces. */
 function wordsOf(message: Content): string {
   const written: Record<string, string | undefined> = {
     text: message.text?.content,
@@ -37,7 +37,7 @@ function wordsOf(message: Content): string {
   return written[message.msgtype]?.trim() ?? ""
 }
 
-/** The application offers these chats as recipients of reports. */
+/** Records a chat. The application suggests these chats as recipients of reports. */
 export function rememberChat(accountId: string, to: string, requestId: string) {
   const chatId = to.replace(/^wecom:/, "")
   try {
@@ -45,6 +45,6 @@ export function rememberChat(accountId: string, to: string, requestId: string) {
       Object.hasOwn(chats, chatId) ? undefined : { ...chats, [chatId]: requestId },
     )
   } catch (error) {
-    log.error(`A chat of WeCom was not noted: ${(error as Error).message}`)
+    log.error(`A chat of WeCom could not be recorded: ${(error as Error).message}`)
   }
 }

@@ -11,7 +11,7 @@ export const wecom = defineChannel({
   name: "WeCom",
   credentials: { botId: undefined, secret: undefined },
   hears: "everybody",
-  // It counts 20,480 bytes, and a Chinese character has three.
+  // WeCom's limit is 20,480 bytes, and a Chinese character has three.
   longestText: 6800,
   showsMarkdown: true,
 
@@ -22,7 +22,7 @@ export const wecom = defineChannel({
       ...login,
       wsUrl,
       wsOptions: { agent: agentFor(wsUrl) } as WSClientOptions["wsOptions"],
-      // A lost connection is made anew around this file.
+      // The package doesn't reconnect: `Connection` replaces a lost client.
       maxReconnectAttempts: 0,
       maxAuthFailureAttempts: 0,
     })
@@ -52,7 +52,7 @@ export const wecom = defineChannel({
   },
 })
 
-/** Says "busy" or "too many calls", which has nothing to do with the login. */
+/** Finds the codes for "busy" and "too many calls", which are transient and say nothing about the login. */
 const passes = /\(code: (-1|45009)\)/
 
 function plain(error: Error): Error {
@@ -63,7 +63,7 @@ function plain(error: Error): Error {
   return secretRefused("WeCom")
 }
 
-/** What the service refuses comes as its answer, not as an error. */
+/** The package rejects with the service's response, not with an `Error`. */
 function fail(answer: { message?: string; errmsg?: string; errcode?: number }): never {
   throw new Error(`WeCom: ${answer.message ?? `${answer.errmsg} (${answer.errcode})`}`)
 }

@@ -6,8 +6,8 @@ import { homePath } from "../../../core/paths.ts"
 import { LoginRefused } from "../channel.ts"
 
 /**
- * The login that the application's window has left in a folder. A new login puts another folder in its place, with
- * keys that the client of the old one must not mix up with its own: it then writes nothing any more.
+ * Opens the login that the application has stored in a folder. A new login replaces that folder, and the client of the
+ * old one must not mix its keys into it: from then on, it writes nothing.
  */
 export async function openLogin(accountId: string) {
   const { BufferJSON, useMultiFileAuthState } = await import("baileys")
@@ -23,7 +23,7 @@ export async function openLogin(accountId: string) {
     creds,
     keys: { ...keys, set: async data => (isSame() ? keys.set(data) : undefined) },
   }
-  /** A login that was cut in the middle of a write would be lost: the package writes over the old file. */
+  /** Writes atomically. The package overwrites the old file, and an interrupted write would lose the login. */
   const save = () => {
     const text = JSON.stringify(creds, BufferJSON.replacer)
     if (isSame()) replaceFile(join(folder, "creds.json"), text, { mode: 0o600, mayReplace: isSame })
@@ -31,7 +31,7 @@ export async function openLogin(accountId: string) {
   return { auth, save, me: state.creds.me }
 }
 
-/** The number alone won't do: that of a folder which is gone is given to the next one. */
+/** Identifies a folder by inode and creation time, since the inode of a deleted folder is reused. */
 function identityOf(folder: string): string | undefined {
   const found = statSync(folder, { throwIfNoEntry: false })
   return found && `${found.ino} ${found.birthtimeMs}`

@@ -4,17 +4,20 @@ import { forwarded, type Incoming, wordsBeside } from "../channel.ts"
 
 type Baileys = typeof import("baileys")
 
-/** Marks what gateways write: two on the same number would else answer each other for ever. */
+/** Starts the message ids of gateways. Without it, two of them on the same number would answer each other for ever. */
 const mark = "3EB0A6E47B"
 
 export const newMessageId = () => mark + randomBytes(6).toString("hex").toUpperCase()
 
-/** Those of the last day are answered after a pause, as other messengers have it. */
+/** Milliseconds. After an outage, messages of the last day are still answered, as with other messengers. */
 const oldest = 24 * 60 * 60_000
 
 const unreadable = /^(image|video|ptv|audio|document|sticker|location|contact|contactsArray)Message$/
 
-/** The gateway is one more device of a person's own number, and sees everything that is written to and by them. */
+/**
+ * Returns undefined if a message isn't for the agent. The gateway is another device of a person's own number, and sees
+ * everything that they send and receive.
+ */
 export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): Incoming | undefined {
   const { areJidsSameUser, isJidGroup, isLidUser, isPnUser, jidDecode } = baileys
   const { key, pushName, messageTimestamp } = message
@@ -26,13 +29,13 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   const isMe = (id?: string | null) => [me.id, me.lid].some(own => areJidsSameUser(own, id ?? undefined))
   const isGroup = isJidGroup(chat)
   if (!isGroup && !isPnUser(chat) && !isLidUser(chat)) return undefined
-  // What they write to others is not for the agent; what they write to themselves is.
+  // The agent gets nothing that the owner writes to others, only what they write to themselves.
   if (key.fromMe && (!isMe(chat) || key.id.startsWith(mark))) return undefined
 
-  // People are listed by their phone number; some chats know them by another id.
+  // The settings list people by phone number, but some chats identify them by another id.
   const ids = isGroup ? [key.participant, key.participantAlt] : [chat, key.remoteJidAlt]
   const sender = ids.find(id => isPnUser(id ?? undefined)) ?? ids[0]
-  // Whoever forwards their own words sends them as new ones.
+  // WhatsApp doesn't mark texts as forwarded if they were the sender's own.
   const { mentionedJid, participant, isForwarded, quotedMessage } = part.contextInfo ?? {}
   const mentions = mentionedJid?.filter(isMe) ?? []
   const said = mentions
@@ -57,7 +60,7 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   }
 }
 
-/** The message that an answer in a group points at: others write in between. */
+/** Returns the message that an answer in a group quotes, since others write in between. */
 export const quotedIn = ({ id, to, reply }: Incoming): WAMessage | undefined =>
   reply && {
     key: { id, remoteJid: to, participant: reply.participant },
@@ -65,9 +68,9 @@ export const quotedIn = ({ id, to, reply }: Incoming): WAMessage | undefined =>
   }
 
 interface Part {
-  /** The words beside a picture or a file. */
+  /** The text that was sent with an image or a file. */
   caption?: string | null
-  /** Whom the message mentions, and whose it answers. */
+  /** Whom the message mentions, and to whose message it replies. */
   contextInfo?: proto.IContextInfo | null
 }
 
@@ -75,7 +78,7 @@ function read(message: proto.IMessage | null | undefined, baileys: Baileys) {
   const content = baileys.normalizeMessageContent(message) ?? undefined
   const kind = baileys.getContentType(content)
   const found = kind && content?.[kind]
-  // A plain text has none.
+  // A plain text (`conversation`) is a string, without these fields.
   const part = found && typeof found === "object" ? (found as Part) : {}
   return { kind, part, words: content?.conversation || content?.extendedTextMessage?.text || part.caption }
 }

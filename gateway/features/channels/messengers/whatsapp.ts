@@ -27,14 +27,15 @@ export const whatsapp = defineChannel({
   async connect({ id }, link) {
     const baileys = await import("baileys")
     const { auth, save, me } = await openLogin(id)
-    // WhatsApp turns away clients that are a few months old. Without an answer it is the one of the package.
+    // WhatsApp rejects clients that are a few months old. If it can't be asked for the current version, this is the
+    // package's own.
     const { version } = await baileys.fetchLatestWaWebVersion({ signal: AbortSignal.timeout(5000) })
     const socket = baileys.makeWASocket({
       auth,
       version,
       logger: silent,
       agent: agentFor("wss://web.whatsapp.com") as Agent,
-      // The phone goes on ringing, and what the agent writes doesn't come back as a message.
+      // Otherwise the phone would get no more notifications, and the agent's own messages would come back as new ones.
       markOnlineOnConnect: false,
       emitOwnEvents: false,
       shouldSyncHistoryMessage: () => false,
@@ -56,7 +57,7 @@ export const whatsapp = defineChannel({
     return {
       async send(to, text, answered) {
         const quoted = answered && quotedIn(answered)
-        // A preview would have this machine open the addresses in an answer.
+        // For a preview, this machine would open the URLs in the answer.
         await socket.sendMessage(to, { text, linkPreview: null }, { messageId: newMessageId(), quoted })
       },
       async check() {

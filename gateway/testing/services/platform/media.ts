@@ -1,6 +1,6 @@
 import { film } from "./film.ts"
 
-/** What the records show. */
+/** Returns the media files to which the records of `openRecords` link. */
 export function mediaAnswer(path: string): Response | undefined {
   const answer = (type: string, content: string | Uint8Array<ArrayBuffer>) =>
     new Response(content, { headers: { "content-type": type } })
@@ -12,7 +12,7 @@ export function mediaAnswer(path: string): Response | undefined {
 const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 200">
 <rect width="320" height="200" fill="#dde7f0"/><circle cx="160" cy="100" r="60" fill="#5b7fa6"/></svg>`
 
-/** One second at 440 Hz. */
+/** Returns a WAV file: one second at 440 Hz. */
 function tone(): Uint8Array<ArrayBuffer> {
   const rate = 8000
   const file = Buffer.alloc(44 + rate)
@@ -20,7 +20,7 @@ function tone(): Uint8Array<ArrayBuffer> {
   file.writeUInt32LE(36 + rate, 4)
   file.write("WAVEfmt ", 8)
   file.writeUInt32LE(16, 16)
-  // Samples as they are, on one channel, a byte each.
+  // Uncompressed (PCM), one channel, one byte for each sample.
   file.writeUInt16LE(1, 20)
   file.writeUInt16LE(1, 22)
   file.writeUInt32LE(rate, 24)

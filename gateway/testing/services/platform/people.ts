@@ -1,7 +1,7 @@
 import type { Answer, Asked } from "../http-service.ts"
 import { captchaPicture } from "./captcha-image.ts"
 
-/** Who can sign in. */
+/** An account that can sign in. */
 export interface Person {
   userId: number
   userName: string
@@ -9,18 +9,19 @@ export interface Person {
   phone: string
   nickName: string
   apiKey: string
-  /** Staff belong to a company, whose own account is the master. */
+  /** Whether this is a company's own account, to which the accounts of its staff belong. */
   isMaster: boolean
 }
 
 export const done = { code: 200, msg: "操作成功" }
 export const refusal = (msg: string) => ({ code: 500, msg })
 
-/** What the picture asks for, and the code of every text message. */
+/** What the captcha image asks for. */
 export const captchaAnswer = "7"
+/** The code in every text message. */
 export const messageCode = "583921"
 
-/** The ways in, and registration. None of them needs a key. */
+/** The routes for signing in and for registering. None of them needs an API key. */
 export function openDoors(people: Person[]) {
   let lastId = 0
   const open = new Set<string>()
@@ -52,7 +53,7 @@ export function openDoors(people: Person[]) {
     "/captchaImage": () => ({ ...done, captchaEnabled: true, img: captchaPicture, uuid: newId() }),
     "/sendPhoneMessage": () => ({ ...done, data: { uuid: newId() } }),
     "/login"({ body }) {
-      // Each picture serves once.
+      // Each captcha is valid for one try.
       if (!open.delete(body.uuid) || body.code !== captchaAnswer) return refusal("验证码错误")
       const person = people.find(({ userName, phone }) => [userName, phone].includes(body.username))
       return withKey(person?.password === body.password ? person : undefined, "用户不存在/密码错误")
@@ -69,7 +70,7 @@ export function openDoors(people: Person[]) {
   return {
     routes,
     isRightMessage,
-    /** The account of this phone, made now if there is none. */
+    /** Returns the account with this phone number, and creates it if there is none. */
     personAt: (phone: string, nickName: string) => byPhone(phone) ?? register(phone, nickName),
   }
 }

@@ -2,7 +2,7 @@ import type { Answer, Asked } from "../http-service.ts"
 import { done, type Person } from "./people.ts"
 import { days, minutes, platformTime } from "./times.ts"
 
-/** What the platform charged, and what was paid and handed on. */
+/** The routes for records: what the platform charged, what was paid, and what was passed on to staff. */
 export function openRecords(url: () => string, whoAsks: (asked: Asked) => Person | undefined) {
   const charged = Array.from({ length: 43 }, (_, index) => charge(index, url()))
   const page = (asked: Asked, rows: object[]) => {
@@ -48,7 +48,10 @@ const sources = [
   { sourceValue: "speech", sourceCode: "14", sourceName: "语音合成", sourceType: "MEDIA" },
 ]
 
-/** Some of today, the rest further and further back. Each tenth made a picture, a film or a sound. */
+/**
+ * Each charge is further back than the one before, by a growing distance. In every ten, one is for images, one for a
+ * video and one for speech.
+ */
 function charge(index: number, url: string) {
   const createTime = platformTime(Date.now() - index ** 2 * 30 * minutes)
   const base = { id: index + 1, createTime, dimensionInfo: "{}", url: "" }

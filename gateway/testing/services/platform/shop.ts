@@ -2,22 +2,22 @@ import type { Answer, Asked } from "../http-service.ts"
 import { done, refusal } from "./people.ts"
 import { minutes, platformTime } from "./times.ts"
 
-/** Change one as a test needs it. "0" waits for its payment, "1" is paid, "4" has failed. */
 export interface Order {
   orderNo: string
+  /** "0" awaits payment, "1" is paid, "4" has failed. A test can change it. */
   orderStatus: string
   validDate: string
   coins: number
-  /** What was posted. */
+  /** The body of the request that created the order. */
   content: Asked["body"]
 }
 
-/** Credit and its recharge. */
+/** The routes for the balance and for recharging it. */
 export function openShop(url: () => string) {
   const orders: Order[] = []
   const shop = { balance: 1234.5, rate: "10", minimum: "100" }
 
-  /** Tells whether there is such an order. */
+  /** Marks an order as paid, the last one by default. Returns whether it exists. */
   function pay(orderNo = orders.at(-1)?.orderNo): boolean {
     const order = orders.find(order => order.orderNo === orderNo)
     if (order?.orderStatus === "0") shop.balance += order.coins

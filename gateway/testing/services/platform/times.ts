@@ -1,4 +1,4 @@
-/** As the platform writes times: "2026-05-01 09:30:00", without a zone. */
+/** Formats a time as the platform does: local time without a zone, such as "2026-05-01 09:30:00". */
 export function platformTime(time = Date.now()): string {
   const zone = new Date(time).getTimezoneOffset() * 60_000
   return new Date(time - zone).toISOString().slice(0, 19).replace("T", " ")

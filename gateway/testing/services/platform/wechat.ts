@@ -3,7 +3,10 @@ import { done, type openDoors, type Person, refusal } from "./people.ts"
 
 type Confirmation = "bound" | "without phone"
 
-/** WeChat's side as well: its script, the page with the code, and the phone that confirms. */
+/**
+ * The platform's routes for signing in with WeChat. Also stands in for WeChat itself: its script, the page with the QR
+ * code, and the phone that confirms.
+ */
 export function openWechat(url: () => string, person: Person, doors: ReturnType<typeof openDoors>) {
   const states = new Map<string, Confirmation | undefined>()
   const newest = () => [...states.keys()].at(-1) ?? ""
@@ -59,7 +62,7 @@ window.WxLogin = function (options) {
 }
 `
 
-/** A click takes the phone's place. Like the real one, the page leads itself on after a confirmation. */
+/** A click replaces the confirmation on the phone. After it, the page redirects itself, as the real one does. */
 const codePage = `<!doctype html>
 <body style="font: 14px sans-serif; text-align: center">
 <p>This stands for WeChat's code.</p>
