@@ -16,7 +16,7 @@ function tableWithRest(rows: ReadRow[]): string {
   return rowsToMarkdownTable(cellsOf(rows)) + (omitted > 0 ? `\n\n> Omitted ${omitted} rows.` : "")
 }
 
-/** A table may begin further right than its sheet. */
+/** Removes the empty columns to the left of a table. */
 function cellsOf(rows: ReadRow[]): unknown[][] {
   const start = Math.min(
     ...rows.slice(0, mostRows).map(({ values }) => values.findIndex(value => value != null)),
