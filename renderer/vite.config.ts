@@ -59,6 +59,8 @@ const pdfResources: Plugin = {
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
   plugins: [react(), tailwindcss(), fakeBridge, scriptPolicy, pdfResources],
+  // The only format whose workers load a part of their code when it is needed.
+  worker: { format: "es" },
   build: {
     outDir: "../build/page",
     emptyOutDir: true,

@@ -77,6 +77,25 @@ test("a new file appears in the workspace, and what the user looks at there stay
   await file("a-new.md").waitFor()
 })
 
+test("a table shows its letters, and only one in an old encoding loads what guesses it", async () => {
+  const { page } = application
+  const workspace = join(home, ".brantlix/workspace")
+  writeFileSync(join(workspace, "a-new.xls"), "编号,名\n1,柜子\n")
+  // The same as a Chinese spreadsheet program saves it.
+  writeFileSync(join(workspace, "a-old.xls"), Buffer.from("b1e0bac52cc3fb0a312cb9f1d7d30a", "hex"))
+  await page.getByRole("button", { name: "Refresh", exact: true }).click()
+  for (const [name, isGuessed] of [
+    ["a-new.xls", false],
+    ["a-old.xls", true],
+  ] as const) {
+    await page.getByRole("treeitem", { name }).click()
+    await page.getByRole("region", { name }).getByRole("cell", { name: "柜子" }).waitFor()
+    const reader = page.workers().at(-1)!
+    const loaded = await reader.evaluate(() => performance.getEntriesByType("resource").map(it => it.name))
+    expect(loaded).toEqual(isGuessed ? [expect.stringContaining("guess-encoding")] : [])
+  }
+})
+
 test("the line that is read keeps its place when the agent changes the file above and below it", async () => {
   const { page } = application
   const lines = Array.from({ length: 300 }, (_, index) => `line ${index}`)

@@ -10,12 +10,12 @@ function workbookOf(sheets: Record<string, unknown[][]>): Uint8Array {
   return new Uint8Array(write(book, { type: "array", bookType: "xlsx" }))
 }
 
-test("a workbook becomes tables", () => {
+test("a workbook becomes tables", async () => {
   const bytes = workbookOf({
     Prices: [["Day", "a|b"], [new Date("2026-01-05"), "one\ntwo", 1234.5], [], [true]],
     Empty: [],
   })
-  expect(workbookToMarkdown(bytes)).toBe(
+  expect(await workbookToMarkdown(bytes)).toBe(
     `### Prices
 
 | Day | a\\|b |  |
@@ -29,15 +29,15 @@ test("a workbook becomes tables", () => {
   )
 })
 
-test("a long table names the rows that it leaves out", () => {
+test("a long table names the rows that it leaves out", async () => {
   const rows = Array.from({ length: 250 }, (_, row) => Array.from({ length: 30 }, () => row))
-  const lines = workbookToMarkdown(workbookOf({ Long: rows })).split("\n")
+  const lines = (await workbookToMarkdown(workbookOf({ Long: rows }))).split("\n")
   expect(lines.filter(line => line.startsWith("| "))).toHaveLength(201)
   expect(lines.at(-1)).toBe("> Omitted 50 rows.")
   expect(lines[2]!.split(" | ")).toHaveLength(20)
 })
 
-test("a table that begins further right keeps its hours, and formulas that nobody has calculated", () => {
+test("a table that begins further right keeps its hours, and formulas that nobody has calculated", async () => {
   const sheet = {
     "!ref": "B3:D4",
     B3: { t: "s", v: "Start" },
@@ -46,7 +46,7 @@ test("a table that begins further right keeps its hours, and formulas that nobod
     D4: { t: "z", f: "B4+C4" },
   }
   const bytes = write({ SheetNames: ["Work"], Sheets: { Work: sheet } }, { type: "array", bookType: "xlsx" })
-  expect(workbookToMarkdown(new Uint8Array(bytes))).toBe(
+  expect(await workbookToMarkdown(new Uint8Array(bytes))).toBe(
     "### Work\n\n| Start |  |  |\n| --- | --- | --- |\n| 2026-03-12 08:30:00 | 08:30 | =B4+C4 |",
   )
 })
@@ -55,17 +55,17 @@ test.each([
   ["utf-8", new TextEncoder().encode("编号,名\n00123,柜子\n")],
   // "编号,名\n00123,柜子" as a Chinese spreadsheet program saves it.
   ["gb18030", Uint8Array.from(Buffer.from("b1e0bac52cc3fb0a30303132332cb9f1d7d30a", "hex"))],
-])("a table in plain text keeps its numbers as written (%s)", (_name, bytes) => {
-  expect(workbookToMarkdown(bytes)).toContain("| 编号 | 名 |\n| --- | --- |\n| 00123 | 柜子 |")
+])("a table in plain text keeps its numbers as written (%s)", async (_name, bytes) => {
+  expect(await workbookToMarkdown(bytes)).toContain("| 编号 | 名 |\n| --- | --- |\n| 00123 | 柜子 |")
 })
 
-test("one that an older program saved keeps its accents", () => {
+test("one that an older program saved keeps its accents", async () => {
   const table = "Größe;Straße\n12,50;Königsallee\n"
-  expect(workbookToMarkdown(Buffer.from(table, "latin1"))).toContain(
+  expect(await workbookToMarkdown(Buffer.from(table, "latin1"))).toContain(
     "| Größe | Straße |\n| --- | --- |\n| 12,50 | Königsallee |",
   )
 })
 
-test("a file that is no workbook is refused", () => {
-  expect(() => workbookToMarkdown(new Uint8Array([1, 0, 2]))).toThrow("damaged")
+test("a file that is no workbook is refused", async () => {
+  await expect(workbookToMarkdown(new Uint8Array([1, 0, 2]))).rejects.toThrow("damaged")
 })

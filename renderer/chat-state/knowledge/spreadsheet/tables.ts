@@ -4,8 +4,9 @@ const mostSheets = 5
 const mostRows = 200
 const mostColumns = 20
 
-export function workbookToMarkdown(bytes: Uint8Array): string {
-  const sheets = readSheets(bytes, { hasTimes: true })
+export async function workbookToMarkdown(bytes: Uint8Array): Promise<string> {
+  const read = await readSheets(bytes, { hasTimes: true })
+  const sheets = read
     .slice(0, mostSheets)
     .map(({ name, rows }) => `### ${name}\n\n${rows.length ? tableWithRest(rows) : "> Empty sheet."}`)
   return sheets.join("\n\n") || "> Spreadsheet conversion found no sheets."

@@ -2,10 +2,10 @@ import { workbookToMarkdown } from "./tables.ts"
 
 export type TableAnswer = { markdown: string } | { error: string }
 
-addEventListener("message", ({ data }: MessageEvent<Uint8Array>) => {
+addEventListener("message", async ({ data }: MessageEvent<Uint8Array>) => {
   let answer: TableAnswer
   try {
-    answer = { markdown: workbookToMarkdown(data) }
+    answer = { markdown: await workbookToMarkdown(data) }
   } catch (error) {
     answer = { error: error instanceof Error ? error.message : String(error) }
   }

@@ -1,5 +1,6 @@
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
+import { decodeText } from "../../../files/decode-text.ts"
 import type { CaptureFile } from "./capture-store.ts"
 
 /** A file as part of a note. What can't be converted is named all the same. */
@@ -20,6 +21,5 @@ export async function fileSection({ name, size, path, content }: CaptureFile): P
 async function readPasted(file: File) {
   const bytes = new Uint8Array(await file.arrayBuffer())
   if (bytes.subarray(0, 8192).includes(0)) return { ok: false, error: "binary" } as const
-  const { guessEncoding } = await import("../../../../common/guess-encoding.ts")
-  return { ok: true, content: new TextDecoder(guessEncoding(bytes)).decode(bytes) } as const
+  return { ok: true, content: await decodeText(bytes) } as const
 }

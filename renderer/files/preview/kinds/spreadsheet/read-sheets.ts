@@ -1,5 +1,5 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from "@e965/xlsx"
-import { isPlainText, tableInUtf8 } from "./plain-table.ts"
+import { decodeText } from "../../../decode-text.ts"
 
 export interface ReadRow {
   /** As the spreadsheet counts it: blank rows are left out. */
@@ -14,11 +14,12 @@ export interface ReadSheet {
 }
 
 /** Of a point in time the day alone is read, unless `hasTimes`. */
-export function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): ReadSheet[] {
+export async function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): Promise<ReadSheet[]> {
   if (!isSpreadsheet(bytes)) throw new Error("The file is damaged or no spreadsheet.")
   const isOpen = isOpenDocument(bytes)
   const isText = isPlainText(bytes)
-  const { SheetNames, Sheets, Workbook } = read(isText ? tableInUtf8(bytes) : bytes, {
+  const source = isText ? new TextEncoder().encode(await decodeText(bytes)) : bytes
+  const { SheetNames, Sheets, Workbook } = read(source, {
     dense: true,
     codepage: isText ? 65001 : undefined,
     // Exports of a bank are often plain text under this name: this keeps "12,50" and "00123" as they are written.
@@ -67,6 +68,8 @@ const isHours = (format: string | number) =>
 
 /** Its first entry is called so. */
 const isOpenDocument = (bytes: Uint8Array) => new TextDecoder().decode(bytes.subarray(30, 38)) === "mimetype"
+
+const isPlainText = (bytes: Uint8Array) => bytes.length > 0 && !bytes.subarray(0, 8192).includes(0)
 
 /** How the formats begin that aren't text: zipped, compound, the oldest ones, and text of two bytes a letter. */
 const beginnings = [[0x50, 0x4b], [0xd0, 0xcf], [0x09], [0xff, 0xfe], [0xfe, 0xff]]

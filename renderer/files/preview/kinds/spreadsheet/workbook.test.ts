@@ -9,20 +9,17 @@ function workbookOf(...sheets: unknown[][][]): Uint8Array {
   return write(workbook, { type: "buffer", bookType: "xlsx" })
 }
 
-const textsOf = (bytes: Uint8Array, page = 0) =>
-  openWorkbook(bytes)
-    .page(0, page)
-    .map(({ texts }) => texts)
+const textsOf = async (bytes: Uint8Array) => (await openWorkbook(bytes)).page(0, 0).map(({ texts }) => texts)
 
-test.each(["Asia/Tokyo", "America/New_York"])("in %s a date shows its own day", zone => {
+test.each(["Asia/Tokyo", "America/New_York"])("in %s a date shows its own day", async zone => {
   vi.stubEnv("TZ", zone)
   const cells = [new Date(Date.UTC(2026, 2, 12)), true, 12, 0.1 + 0.2, "x"]
-  expect(textsOf(workbookOf([cells]))).toEqual([["2026-03-12", "TRUE", "12", "0.3", "x"]])
+  expect(await textsOf(workbookOf([cells]))).toEqual([["2026-03-12", "TRUE", "12", "0.3", "x"]])
 })
 
-test("rows come by the page, and blank ones are left out but counted", () => {
+test("rows come by the page, and blank ones are left out but counted", async () => {
   const rows = Array.from({ length: 450 }, (_, index) => [index])
-  const { sheets, page } = openWorkbook(workbookOf([...rows, [], ["last", null, "end"]], []))
+  const { sheets, page } = await openWorkbook(workbookOf([...rows, [], ["last", null, "end"]], []))
   expect(sheets).toEqual([
     { name: "Sheet1", rowCount: 451, columnCount: 3 },
     { name: "Sheet2", rowCount: 0, columnCount: 0 },
@@ -34,15 +31,15 @@ test("rows come by the page, and blank ones are left out but counted", () => {
   ])
 })
 
-test("a table in plain text keeps its letters, in UTF-8 as in the old encoding", () => {
+test("a table in plain text keeps its letters, in UTF-8 as in the old encoding", async () => {
   const text = "Name\tGröße\n"
   for (const bytes of [new TextEncoder().encode(text), Buffer.from(text, "latin1")]) {
-    expect(textsOf(bytes)).toEqual([["Name", "Größe"]])
+    expect(await textsOf(bytes)).toEqual([["Name", "Größe"]])
   }
-  expect(textsOf(new TextEncoder().encode("00123\tx\t12,50\n"))).toEqual([["00123", "x", "12,50"]])
+  expect(await textsOf(new TextEncoder().encode("00123\tx\t12,50\n"))).toEqual([["00123", "x", "12,50"]])
 })
 
-test("cells stand where the spreadsheet has them, with hours, and formulas that nobody has calculated", () => {
+test("cells stand where the spreadsheet has them, with hours, and formulas that nobody has calculated", async () => {
   const sheet = utils.sheet_add_aoa(utils.aoa_to_sheet([]), [["Hours", "Sum"]], { origin: "B3" })
   Object.assign(sheet, {
     B4: { t: "n", v: 400.5, z: "[h]:mm" },
@@ -54,16 +51,16 @@ test("cells stand where the spreadsheet has them, with hours, and formulas that 
   // Overtime is kept in workbooks whose days are counted from 1904.
   const workbook = { SheetNames: ["a"], Sheets: { a: sheet }, Workbook: { WBProps: { date1904: true } } }
   const bytes = write(workbook, { type: "buffer", bookType: "xlsx" })
-  expect(openWorkbook(bytes).page(0, 0)).toEqual([
+  expect((await openWorkbook(bytes)).page(0, 0)).toEqual([
     { number: 3, texts: ["", "Hours", "Sum"] },
     { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)", "-6:00", "2026-03-12"] },
   ])
 })
 
-test("damaged files are refused", () => {
+test("damaged files are refused", async () => {
   const whole = workbookOf([["a"]])
   for (const damaged of [whole.subarray(0, whole.length / 2), new Uint8Array(3000), new Uint8Array()]) {
-    expect(() => openWorkbook(damaged)).toThrow()
+    await expect(openWorkbook(damaged)).rejects.toThrow()
   }
 })
 

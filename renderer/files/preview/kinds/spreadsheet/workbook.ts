@@ -20,8 +20,8 @@ export interface Workbook {
   page(sheet: number, page: number): SheetRow[]
 }
 
-export function openWorkbook(bytes: Uint8Array): Workbook {
-  const sheets = readSheets(bytes)
+export async function openWorkbook(bytes: Uint8Array): Promise<Workbook> {
+  const sheets = await readSheets(bytes)
   return {
     sheets: sheets.map(({ name, rows }) => ({
       name,

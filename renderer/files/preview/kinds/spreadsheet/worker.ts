@@ -5,16 +5,16 @@ export type SheetAnswer = { value: unknown } | { error: string }
 
 let workbook: Workbook
 
-function answer(request: SheetRequest): unknown {
+async function answer(request: SheetRequest): Promise<unknown> {
   if ("sheet" in request) return workbook.page(request.sheet, request.page)
-  workbook = openWorkbook(request.bytes)
+  workbook = await openWorkbook(request.bytes)
   return workbook.sheets
 }
 
-addEventListener("message", ({ data }: MessageEvent<SheetRequest>) => {
+addEventListener("message", async ({ data }: MessageEvent<SheetRequest>) => {
   let reply: SheetAnswer
   try {
-    reply = { value: answer(data) }
+    reply = { value: await answer(data) }
   } catch (error) {
     reply = { error: error instanceof Error ? error.message : String(error) }
   }
