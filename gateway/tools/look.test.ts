@@ -97,6 +97,10 @@ test("of a long line the parts around the matches are shown", async () => {
   const text = String(await search.run({ pattern: "needle", path: "min.js" }, context))
   expect(text).toMatch(/^min\.js:1:…a+needleb+…\nmin\.js:1:…b+needle$/)
   expect(text.length).toBeLessThan(600)
+  // The second one stands across the end of what is shown around the first.
+  writeFileSync(join(cwd, "near.js"), `${"a".repeat(500)}needle${"b".repeat(190)}needle${"c".repeat(500)}`)
+  const near = String(await search.run({ pattern: "needle", path: "near.js" }, context))
+  expect(near).toMatch(/needleb+need…\nnear\.js:1:…b+needlec+…$/)
   writeFileSync(join(cwd, "chats.json"), JSON.stringify(Array(20).fill(`needle ${"b".repeat(500)}`)))
   const lines = String(await search.run({ pattern: "needle", path: "chats.json" }, context)).split("\n")
   expect(lines).toHaveLength(11)

@@ -31,14 +31,16 @@ const usualLetters = (text: string) => text.normalize("NFC")
 /** As people read it: exported chats can have "\u00fc" for an "ü", and Russian ones nothing but such signs. */
 const asRead = (text: string) =>
   usualLetters(
-    text.replace(/\\u(?!00[0-7])([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
+    text.replace(/\\u(?!00[0-7])([\da-fA-F]{4})/g, (_, code) =>
+      String.fromCharCode(Number.parseInt(code, 16)),
+    ),
   )
 
 const expression = expressionOf(usualLetters(pattern))
 /** Plain letters are always written in the same way, and most searches need no second look. */
 const hasOnlyPlain = /^[\0-\x7f]*$/.test(expression.source)
-/** Nor does a line without these signs need one. */
-const hasOtherForm = /\\u|[\u0300-\uffff]/
+/** Nor does a text without these signs need one. */
+const hasOtherForm = (text: string) => text.includes("\\u") || /[\u0300-\uffff]/.test(text)
 const everyMatch = new RegExp(expression, `${expression.flags}g`)
 const wanted = glob && usualLetters(glob)
 const found: string[] = []
@@ -128,18 +130,22 @@ function searchFile(path: string, name: string) {
   const decoded = decodeText(bytes)
   if (!decoded) return
   if (!decoded.encoding.startsWith("UTF")) halfRead.add(name)
-  searchText(decoded.text, name, 1)
+  searchText(withoutMark(decoded.text), name, 1)
 }
 
 /** Answers how many line ends there are. */
 function searchText(text: string, name: string, firstLine: number): number {
-  const lines = withoutMark(text).split(/\r?\n/)
+  const lines = text.split(/\r?\n/)
   const lineEnds = lines.length - 1
+  const readable = hasOnlyPlain || !hasOtherForm(text) ? text : asRead(text)
+  // It has the same lines.
+  const readableLines = readable === text ? lines : readable.split(/\r?\n/)
   // Behind the last line end no line begins.
   if (!lines[lineEnds]) lines.pop()
   for (const [index, line] of lines.entries()) {
     if (found.length >= mostMatches) break
-    const parts = hasOnlyPlain || !hasOtherForm.test(line) ? partsWithMatch(line) : partsInEither(line)
+    const parts = partsInEither(line, readableLines[index]!)
+    if (!parts.length) continue
     if (parts.length > mostInLine) cutShort.add(name)
     found.push(...parts.slice(0, mostInLine).map(part => `${name}:${firstLine + index}:${part}`))
   }
@@ -157,28 +163,30 @@ function searchLarge(path: string, name: string) {
       return
     }
     if (!isUtf8(piece)) halfRead.add(name)
-    line += searchText(piece.toString("utf8"), name, line)
+    line += searchText(withoutMark(piece.toString("utf8")), name, line)
   }
 }
 
 /** A line of code is shown as it stands. A long one is mostly none, and all that people read in it counts. */
-function partsInEither(line: string): string[] {
-  const forms = line.length > longestLine ? [asRead(line), line] : [line, asRead(line)]
-  return forms.map(partsWithMatch).find(({ length }) => length) ?? []
+function partsInEither(line: string, readable: string): string[] {
+  const [first, second] = line.length > longestLine ? [readable, line] : [line, readable]
+  const parts = partsWithMatch(first)
+  return parts.length || first === second ? parts : partsWithMatch(second)
 }
 
 /** A line with its indentation, which tells where it belongs. Of a long one the parts around its matches. */
 function partsWithMatch(line: string): string[] {
   if (line.length <= longestLine) return expression.test(line) ? [line.trimEnd()] : []
   const parts: string[] = []
-  everyMatch.lastIndex = 0
-  for (let match = everyMatch.exec(line); match; match = everyMatch.exec(line)) {
-    const start = Math.max(0, match.index - longestLine / 3)
-    const end = start + longestLine
+  let end = 0
+  for (const { index, 0: match } of line.matchAll(everyMatch)) {
+    // Seen in the part before.
+    if (parts.length && index + match.length <= end) continue
+    const start = Math.max(0, index - longestLine / 3)
+    end = start + longestLine
     parts.push(`${start ? "…" : ""}${line.slice(start, end)}${end < line.length ? "…" : ""}`)
     // A ".*" that reached far finds nothing more, and can need a minute for that.
-    if (parts.length > mostInLine || match[0].length > longestLine) break
-    everyMatch.lastIndex = Math.max(end, everyMatch.lastIndex)
+    if (parts.length > mostInLine || match.length > longestLine) break
   }
   return parts
 }
