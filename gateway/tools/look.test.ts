@@ -111,7 +111,12 @@ test("search finds letters that are written in another way, and names the links 
   const folder = "Bücher".normalize("NFD")
   mkdirSync(join(cwd, folder))
   writeFileSync(join(cwd, folder, "a.md"), "Käsekuchen".normalize("NFD"))
-  expect(await search.run({ pattern: "Käse", glob: "Bücher/**" }, context)).toMatch(/a\.md:1:Käsekuchen$/)
+  const inNote = String(await search.run({ pattern: "Käse", glob: "Bücher/**" }, context))
+  expect(inNote.normalize()).toMatch(/a\.md:1:Käsekuchen$/)
+  // As it stands there: a change has to name it.
+  writeFileSync(join(cwd, "texts.properties"), "cake=K\\u00e4sekuchen")
+  const inCode = await search.run({ pattern: "Käse", glob: "*.properties" }, context)
+  expect(inCode).toBe("texts.properties:1:cake=K\\u00e4sekuchen")
   writeFileSync(join(cwd, "chats.json"), `["K\\u00e4sekuchen"${" ".repeat(300)}]`)
   expect(await search.run({ pattern: "Käse", glob: "*.json" }, context)).toMatch(/json:1:\["Käsekuchen"/)
   symlinkSync(tmpdir(), join(cwd, "Vault"))

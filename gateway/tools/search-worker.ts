@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer"
 import { type Dirent, readdirSync, readFileSync, readlinkSync, statSync } from "node:fs"
-import { dirname, join, matchesGlob, relative, resolve } from "node:path"
+import { dirname, isAbsolute, join, matchesGlob, relative, resolve } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
 import { decodeText, withoutMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
@@ -107,7 +107,9 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
 /** What else a link leads to is searched where it lies. */
 function leadsOut(link: string): boolean {
   try {
-    return relative(root, resolve(dirname(link), readlinkSync(link))).startsWith("..")
+    const way = relative(root, resolve(dirname(link), readlinkSync(link)))
+    // On Windows there is no way to another drive.
+    return way.startsWith("..") || isAbsolute(way)
   } catch {
     return false
   }
@@ -144,7 +146,7 @@ function searchText(text: string, name: string, firstLine: number): number {
   if (!lines[lineEnds]) lines.pop()
   for (const [index, line] of lines.entries()) {
     if (found.length >= mostMatches) break
-    const parts = partsInEither(line, readableLines[index]!)
+    const parts = partsWithMatch(line, readableLines[index]!)
     if (!parts.length) continue
     if (parts.length > mostInLine) cutShort.add(name)
     found.push(...parts.slice(0, mostInLine).map(part => `${name}:${firstLine + index}:${part}`))
@@ -167,16 +169,20 @@ function searchLarge(path: string, name: string) {
   }
 }
 
-/** A line of code is shown as it stands. A long one is mostly none, and all that people read in it counts. */
-function partsInEither(line: string, readable: string): string[] {
-  const [first, second] = line.length > longestLine ? [readable, line] : [line, readable]
-  const parts = partsWithMatch(first)
-  return parts.length || first === second ? parts : partsWithMatch(second)
+/**
+ * A line as it stands, so that a change can name it, with its indentation, which tells where it belongs. A long one is
+ * mostly no code, and the parts around its matches are shown as people read them.
+ */
+function partsWithMatch(line: string, readable: string): string[] {
+  if (line.length > longestLine) {
+    const parts = partsAroundMatches(readable)
+    return parts.length || readable === line ? parts : partsAroundMatches(line)
+  }
+  const isFound = expression.test(line) || (readable !== line && expression.test(readable))
+  return isFound ? [line.trimEnd()] : []
 }
 
-/** A line with its indentation, which tells where it belongs. Of a long one the parts around its matches. */
-function partsWithMatch(line: string): string[] {
-  if (line.length <= longestLine) return expression.test(line) ? [line.trimEnd()] : []
+function partsAroundMatches(line: string): string[] {
   const parts: string[] = []
   let end = 0
   for (const { index, 0: match } of line.matchAll(everyMatch)) {
