@@ -30,11 +30,7 @@ const usualLetters = (text: string) => text.normalize("NFC")
 
 /** As people read it: exported chats can have "\u00fc" for an "ü", and Russian ones nothing but such signs. */
 const asRead = (text: string) =>
-  usualLetters(
-    text.replace(/\\u(?!00[0-7])([\da-fA-F]{4})/g, (_, code) =>
-      String.fromCharCode(Number.parseInt(code, 16)),
-    ),
-  )
+  usualLetters(text.replace(/(?:\\u(?!00[0-7])[\da-fA-F]{4})+/g, signs => JSON.parse(`"${signs}"`)))
 
 const expression = expressionOf(usualLetters(pattern))
 /** Plain letters are always written in the same way, and most searches need no second look. */
