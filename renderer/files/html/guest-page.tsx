@@ -13,7 +13,7 @@ interface GuestPageProps {
   file: PreviewFile
   onLoading: (isLoading: boolean) => void
   /** The page's process has ended. */
-  onStopped: (hasStopped: true) => void
+  onStopped: () => void
 }
 
 /** An untrusted page. The main process loads it, and sees to it that it reaches nothing but its own files. */
@@ -42,7 +42,7 @@ export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
     })
     on("process-gone", () => {
       onLoading(false)
-      onStopped(true)
+      onStopped()
     })
     return () => stop.abort()
   }, [onLoading, onStopped])
