@@ -7,52 +7,55 @@ import type { ChatHistoryLimiter } from "./gateway/host/chat-history-limiter.ts"
 import type { GatewayManager } from "./gateway/manager/gateway-manager.ts"
 
 /**
- * Something that the main process can do, in one object: the `index.ts` of its folder. `main/features.ts` lists them
- * all. The page's first requests wait until every one is loaded, so import heavy things on first use (`loadedOnUse`).
+ * A part of the main process, such as chats or skills, exported by the `index.ts` of its folder. `features` lists all
+ * of them. The page's first requests wait until each is imported, so import large modules on first use (see
+ * `loadedOnUse`).
  */
 export interface Feature {
-  /** As the log calls it. */
+  /** Used in log lines. */
   name: string
-  /** What the page can ask for. Several features may share a module, each with actions of its own. */
+  /** Returns the actions that the page can call. Several features may add different actions to the same module. */
   host?(parts: Parts): HostServices
-  /** Connects what it emits with the page's channels, before anything can happen. */
+  /** Forwards the feature's events to the page. Called before any feature starts. */
   pageEvents?(parts: Parts): void
   /**
-   * Runs once the window is up. The next feature waits for it, and so does the gateway's start: don't await long work.
-   * In test mode it leaves out what reaches beyond the application's own folder; with a `gatewayPreparationFailure`
-   * whatever writes the gateway's files.
+   * Called once the window exists. The next feature and the gateway's start wait for it, so don't await long work. In
+   * test mode, it must not touch anything beyond the application's own folder. With a `gatewayPreparationFailure`, it
+   * must not write the gateway's files.
    */
   start?(parts: Parts): void | Promise<void>
-  /** Gets the changed settings and all of them. A reset changes all. */
+  /** Called with the changed settings, and with all of them. After a reset, all count as changed. */
   settingsChanged?(changed: Partial<AppSettings>, settings: AppSettings, parts: Parts): void | Promise<void>
-  /** Has five seconds before the application ends. */
+  /** Called when the application quits, which waits up to five seconds for it. */
   stop?(parts: Parts): void | Promise<void>
-  /** The hard way, when `stop` failed or took too long. Has ended its processes (SIGKILL) when it resolves. */
+  /**
+   * Called if `stop` has failed or taken too long, and after every uncaught error. Must have killed the feature's
+   * processes (SIGKILL) when it resolves.
+   */
   forceStop?(parts: Parts): void | Promise<void>
 }
 
 /**
- * The objects of which the process has one each. Start-up steps and features get this record;
- * whoever adds such an object adds its field here. What a step creates is declared with "!" and named after the
- * step in a comment: the steps before it don't have it yet.
+ * The singletons of the main process, for start-up steps and features. Add a field for each new one. Those with "!" are
+ * created by the step or feature that their comment names, and are undefined before.
  */
 export class Parts {
   readonly switches: LaunchSwitches
   readonly hostRegistry = new HostApiRegistry()
-  /** Resolves when every host module is registered. */
+  /** Resolves when all host modules are registered. */
   readonly hostServicesReady = Promise.withResolvers<void>()
-  /** None until the step "host services". */
+  /** Empty until the step "host services". */
   features: readonly Feature[] = []
 
-  /** By the step "gateway manager", like the next. */
+  /** Created by the step "gateway manager", like the next field. */
   gatewayManager!: GatewayManager
   chatHistoryLimiter!: ChatHistoryLimiter
-  /** By the feature "chat". */
+  /** Created by the feature "chat". */
   chat!: ChatParts
 
   /**
-   * Why the gateway's files could not be saved before its update. Nothing may write them then. The gateway's start
-   * tries it again, and when that fails too, its status tells the page.
+   * Why the gateway's files could not be backed up before its update. While this is set, nothing may write them. The
+   * gateway's start retries the backup, and if that fails as well, the gateway's status reports it to the page.
    */
   gatewayPreparationFailure: string | undefined
 

@@ -19,13 +19,13 @@ import { gateway } from "./gateway/index.ts"
 import { network } from "./network/index.ts"
 import { providers } from "./providers/index.ts"
 
-/** Everything that the main process can do, in the order in which it starts. */
+/** All features of the main process, in the order in which they start. */
 export const features: readonly Feature[] = [
-  // Before anything else can send.
+  // First, since the gateway's start needs the package mirrors that it looks for in the background.
   network,
   desktop,
   gateway,
-  // Before the providers: their start needs its key.
+  // Before the providers, whose start needs the account's key.
   account,
   providers,
   chat,
@@ -41,6 +41,6 @@ export const features: readonly Feature[] = [
   commandLine,
   python,
   telemetry,
-  // Last: none of them can take the place of a module above.
+  // Last, so that no extension can take the place of an action above.
   extensions,
 ]

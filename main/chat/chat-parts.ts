@@ -11,7 +11,7 @@ import { composeMediaMessage } from "./compose-message.ts"
 import { createOpenWithService, type OpenWithService } from "./open-with/index.ts"
 import { SkillWorkshopApprovalRouter } from "./skill-approvals/router.ts"
 
-/** The objects of the chat of which there is one each. */
+/** The singletons of the chat feature. */
 export interface ChatParts {
   sessionAccess: AcpSessionAccessRegistry
   stagedAttachments: StagedAttachments

@@ -11,12 +11,12 @@ import { sendWithMedia } from "./send-with-media.ts"
 
 type Answer = AcpSuccess | AcpFailure
 
-/** Takes part in what the gateway tells and in the answers to permission questions, as far as it wants. */
+/** Gets the gateway's events, and the user's answers to questions. Implements only the methods that it needs. */
 interface ChatListener {
   recordGatewayStatus?(status: GatewayStatus): void
   recordRuntimeEvent?(event: RuntimeEvent): void
   recordNotification?(notification: { method: string; params?: unknown }): void
-  /** Null when the question was not its own. */
+  /** Returns null if the question is another listener's. */
   respondPermission?(answer: AcpPermissionAnswer): Answer | null | Promise<Answer | null>
   dispose?(): void
 }
@@ -31,14 +31,14 @@ export function createChatHostService({
   chat,
 }: ChatServiceParts): HostService<"chat"> {
   const { recovery, runtime, skillApprovals } = chat
-  // In this order they hear each event and are asked.
+  // They get each event and answer in this order.
   const listeners: ChatListener[] = [recovery, skillApprovals, runtime]
   followGateway(gateway, listeners)
   return {
     sendWithMedia: payload => sendWithMedia({ gateway, composeMediaMessage }, payload),
     async loadAcpSession(request) {
       const result = await runtime.loadSession(request)
-      // After the answer, because the page knows the generation from there.
+      // The page learns the generation from the response, so questions come after it.
       if (request?.replay) setImmediate(() => skillApprovals.showQuestionsAgain(request.sessionKey))
       return result
     },
@@ -54,7 +54,10 @@ export function createChatHostService({
   }
 }
 
-/** Until the window is closed for good. A page that only begins anew finds its runs where they were. */
+/**
+ * Forwards the gateway's events until the window is closed for good. A page that is only reloaded finds its runs as
+ * they were.
+ */
 function followGateway(gateway: GatewayManager, listeners: ChatListener[]): void {
   const status = (value: GatewayStatus) => {
     for (const listener of listeners) listener.recordGatewayStatus?.(value)

@@ -12,13 +12,13 @@ interface MediaMessageRequest {
   message: string
   modelRef?: string
   media: unknown
-  /** Ends a description that is going on. */
+  /** Aborts a pending description of the media. */
   signal?: AbortSignal
 }
 
 /**
- * "native": the model takes the media as they are. Otherwise the message describes them already: `typed` are the
- * user's own words in it, `added` is what stands below them.
+ * With the mode "native", the model gets the media themselves. Otherwise, the message already describes them: `typed`
+ * is the user's own text in it, and `added` is what follows that.
  */
 export type ComposedMessage = { message: string; media: ChatMediaItem[] } & (
   | { mode: "native" }

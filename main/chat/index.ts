@@ -5,7 +5,7 @@ import { createFilesHostService } from "./files/files-service.ts"
 import { registerLegacyFileChannels } from "./files/legacy-ipc-channels.ts"
 import { createSessionsHostService } from "./sessions/sessions-service.ts"
 
-/** Chats with their files, and the process in which the agent runs. */
+/** Chats with their files, and the agent's process. */
 export const chat: Feature = {
   name: "chat",
   host(parts) {

@@ -6,7 +6,7 @@ import { promptMediaTypes, unknownMimeType } from "./mime-types.ts"
 
 export const inlineImageTypes = new Set(["image/png", "image/jpeg", "image/bmp", "image/webp"])
 
-/** What a message describes in words when its model cannot take it. */
+/** Media that are described in words for a model that doesn't support them. */
 export const describableMediaTypes = new Set([
   ...inlineImageTypes,
   "video/mp4",
@@ -27,7 +27,7 @@ export function mimeTypeForExtension(path: string, name?: string): string {
   return promptMediaTypes[extname(name || path).toLowerCase()] ?? unknownMimeType
 }
 
-/** What of the value can be sent along with a turn. */
+/** Returns the items that have a path, and fills in missing names and types. */
 export function normalizeChatMedia(value: unknown): ChatMediaItem[] {
   if (!Array.isArray(value)) return []
   return value.flatMap(item => {

@@ -3,7 +3,9 @@ import type { ChatMediaItem } from "../../common/file-refs.ts"
 
 const mostBytes = 100 * 1024 * 1024
 
-/** Thirty photos of a good camera don't: the gateway is told where they lie instead. */
+/**
+ * Whether images fit into one message. Thirty photos of a good camera don't, so the gateway gets their paths instead.
+ */
 export async function fitIntoMessage(pictures: ChatMediaItem[]): Promise<boolean> {
   const files = await Promise.all(pictures.map(({ filePath }) => stat(filePath)))
   return files.reduce((sum, { size }) => sum + size, 0) <= mostBytes

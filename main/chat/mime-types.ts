@@ -1,13 +1,13 @@
 import { extname } from "node:path"
 
 /**
- * Types by file extension, one table for each use. They differ on purpose: the same ".mp4" is a film for a prompt,
- * and for an attachment that the page shows it is a file like any other.
+ * MIME types by file extension, in one table for each use. They differ on purpose: an ".mp4" is a video in a prompt,
+ * but a file like any other as an attachment in the page.
  */
 
 export const unknownMimeType = "application/octet-stream"
 
-/** Media that a prompt carries. */
+/** Media in prompts. */
 export const promptMediaTypes: Record<string, string> = {
   ".mp3": "audio/mpeg",
   ".wav": "audio/wav",
@@ -25,7 +25,7 @@ export const promptMediaTypes: Record<string, string> = {
   ".webp": "image/webp",
 }
 
-/** Attachments that a transcript names. */
+/** Attachments that transcripts refer to. */
 const attachmentTypes: Record<string, string> = {
   ".bmp": "image/bmp",
   ".csv": "text/csv",
@@ -46,7 +46,7 @@ const attachmentTypes: Record<string, string> = {
   ".zip": "application/zip",
 }
 
-/** Staged and workspace files. The first extension of a type is the one that the type gives back. */
+/** Staged files and files in the workspace. If a type has several extensions, `extensionOfType` returns the first. */
 const fileTypes: Record<string, string> = {
   ".png": "image/png",
   ".jpg": "image/jpeg",
@@ -101,7 +101,7 @@ const typeIn = (types: Record<string, string>) => (path: string) =>
 export const attachmentTypeOf = typeIn(attachmentTypes)
 export const fileTypeOf = typeIn(fileTypes)
 
-/** With its dot; empty for a type that has none. */
+/** Returns the extension with its dot, or "" for a type that has none. */
 export function extensionOfType(mimeType: string): string {
   return Object.keys(fileTypes).find(extension => fileTypes[extension] === mimeType) ?? ""
 }

@@ -18,7 +18,7 @@ const mediaDetails = [
   "error",
 ]
 
-/** Puts the page's own steps among those of the main process. */
+/** Adds an entry of the page to the main process's trace. */
 export function recordRendererTrace(payload: unknown): { success: true } | { success: false; error: string } {
   const entry = normalizeRendererTrace(payload)
   if (!entry) return { success: false, error: "Invalid ACP trace payload" }
@@ -48,7 +48,7 @@ function textUpTo(value: unknown, length: number): string | undefined {
   return (typeof value === "string" && value.trim().slice(0, length)) || undefined
 }
 
-/** File names and paths stay out of the trace. */
+/** Keeps file names and paths out of the trace. */
 function onlyMedia(details: unknown): unknown {
   if (!isPlainObject(details)) return details
   return Object.fromEntries(Object.entries(details).filter(([name]) => mediaDetails.includes(name)))

@@ -22,14 +22,14 @@ interface Parts {
 }
 
 interface Attachment {
-  /** Its bytes, or the path of its file. */
+  /** The file's content in Base64. Either this or `filePath` is set. */
   content?: string
   filePath?: string
   mimeType: string
   fileName: string
 }
 
-/** Sends a turn over the gateway's own chat, with what the user attached. */
+/** Sends a prompt and its attachments through the gateway's own chat. */
 export async function sendWithMedia(parts: Parts, payload: unknown): Promise<SendWithMediaResult> {
   const { sessionKey, idempotencyKey, message, modelRef, media, deliver } = isPlainObject(payload)
     ? payload
@@ -45,7 +45,8 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
       media,
     })
     const { text, attachments, fileRefs } = await addMedia(composed)
-    // The end of the log goes along when the user sends somebody the diagnostics: none of their words and names.
+    // Only counts: users send the end of the log to others with their diagnostics, so it mustn't contain their messages
+    // and file names.
     log(`Sending: ${text.length} characters, attachments=${attachments.length}, fileRefs=${fileRefs.length}`)
     const answer = await callPatiently(parts.gateway, {
       sessionKey,
@@ -56,7 +57,7 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
     })
     log(`RPC result: ${JSON.stringify(answer)}`)
     for (const item of composed.media)
-      await forgetNameOfCopy(item).catch(error => log(`A name stays: ${textOf(error)}`))
+      await forgetNameOfCopy(item).catch(error => log(`A stored name could not be removed: ${textOf(error)}`))
     return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
   } catch (error) {
     const text = maskSecrets(textOf(error))
@@ -68,7 +69,7 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
 const isText = (value: unknown): value is string => typeof value === "string"
 const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(text)}`)
 
-/** Pictures go along whole if they can, and every file is named, so that tools can open it. */
+/** Attaches images with their content if that fits, and names every file in the text, so that tools can open it. */
 async function addMedia({ mode, message, media }: ComposedMessage) {
   const attachments: Attachment[] = []
   const fileRefs: string[] = []
@@ -76,14 +77,16 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
   const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isPicture)))
   for (const item of media) {
     const { filePath, fileName, mimeType } = item
-    // An attached folder is no copy, and its drive may be gone.
+    // An attached folder isn't a copy, and its network drive may be unreachable.
     const exists = (await isDriveResponsive(filePath)) && existsSync(filePath)
     const isVision = describableMediaTypes.has(mimeType)
     log(`Processing file: ${mimeType}, path: ${filePath}, exists: ${exists}, isVision: ${isVision}`)
     if (mode !== "native") continue
     fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)
     if (!isPicture(item)) {
-      await noteNameOfCopy(item).catch(error => log(`No name for ${filePath}: ${textOf(error)}`))
+      await noteNameOfCopy(item).catch(error =>
+        log(`The name of ${filePath} could not be stored: ${textOf(error)}`),
+      )
       continue
     }
     if (!holdsBytes) {
@@ -102,7 +105,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
 const isTransientChatSendError = (error: unknown) =>
   /RPC timeout: chat\.send|transport disconnected|connection closed/i.test(textOf(error))
 
-/** Once more after a passing failure: by its idempotency key the gateway knows a turn that it has already. */
+/** Retries once after a transient error. The gateway recognises a prompt that it already has by the idempotency key. */
 async function callPatiently(gateway: Parts["gateway"], params: object): Promise<unknown> {
   try {
     return await gateway.rpc("chat.send", params, timeoutMs)

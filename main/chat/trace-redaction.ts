@@ -4,11 +4,14 @@ import { textOf } from "../core/text-of.ts"
 const longestText = 300
 const deepest = 4
 const mostItems = 20
-/** Keys that somebody made up look like words. Here a word more that is hidden does no harm. */
+/**
+ * Also finds keys that look like words, such as those that users make up: "secret" in "No bearer secret", and
+ * "sk-our-own-key". In the trace, masking a harmless word does no harm.
+ */
 const keyLike = /(?<=\bbearer\s{1,3})\S+|(?<![a-z0-9])sk-[\w-]{8,}/gi
 const secretName = /authorization|api[_-]?key|token|secret|password|bearer/i
 
-/** A copy of the value that is small and holds no secret. */
+/** Returns a copy of a value that is small and contains no secrets. */
 export function redactTraceDetail(value: unknown, depth = 0): unknown {
   if (value === null || value === undefined || typeof value === "boolean" || typeof value === "number") {
     return value

@@ -9,7 +9,7 @@ let seq = 0
 
 export type AcpTraceInput = Omit<AcpTraceEntry, "seq" | "timestamp">
 
-/** What happened lately in the chats, for whoever looks for a fault. It lives in memory only. */
+/** Records what happens in the chats, for troubleshooting. Only the latest entries are kept, and only in memory. */
 export function appendAcpTrace(input: AcpTraceInput): AcpTraceEntry {
   const { source, event, direction, sessionKey, generation, details } = input
   const entry: AcpTraceEntry = {
@@ -23,7 +23,7 @@ export function appendAcpTrace(input: AcpTraceInput): AcpTraceEntry {
     ...(details !== undefined && { details: redactTraceDetail(details) }),
   }
   entries.push(entry)
-  // Cut now and then, not at each of the thousands of entries that a fast reply brings.
+  // Truncated only now and then, since a fast reply adds thousands of entries.
   if (entries.length >= 2 * maxSize) entries = entries.slice(-maxSize)
   return entry
 }
@@ -35,7 +35,7 @@ export function snapshotAcpTrace(): AcpTraceSnapshot {
 
 export interface AttachmentOpenOutcome {
   ok: boolean
-  /** "success" or the code of the failure. */
+  /** "success", or the error code. */
   reason: string
   sourceKind: "local" | "remote" | "invalid"
   sessionKey: string

@@ -4,7 +4,7 @@ const timeoutMessages = [
   "upstream_timeout: Model provider request timed out",
 ]
 
-/** Finds out, through all its causes, whether an error means that the model gave no answer in time. */
+/** Returns a code if the error or one of its causes means that the model didn't respond in time. */
 export function upstreamTimeoutCode(error: unknown): "upstream_timeout" | undefined {
   const seen = new Set<unknown>()
   let level = [error]

@@ -1,12 +1,16 @@
 import { safeStorage } from "#shell"
 import { forwardToRenderer } from "./host-api/page-events.ts"
 
-/** Most people have opened it by then. On some desktops its question lies behind the window. */
+/**
+ * Milliseconds. Most people have unlocked the key ring by then. On some desktops, its question is hidden behind the
+ * window.
+ */
 const patience = 10_000
 
 /**
- * Settles once the desktop's key ring has answered, which may ask the user to open it. The start waits for that. After
- * a "no", only a new secret of the user's is worth another question. The page is told of a long wait and of a "no".
+ * Waits for the desktop's key ring, which may ask the user to unlock it, and tells the page of a long wait and of the
+ * result. To be called at the start, which waits for it, and before storing a new secret: only then is a refusal worth
+ * another question.
  */
 export async function askForKeyRing(): Promise<void> {
   const timer = setTimeout(() => forwardToRenderer("key-ring", "awaited"), patience)

@@ -2,10 +2,10 @@ import { safeStorage } from "#shell"
 
 const sealMark = "enc:v1:"
 
-/** False without a key ring or while it stays closed: what was sealed can be read again another time. */
+/** False if there is no key ring, or if it is locked: encrypted secrets can then be read again another time. */
 export const isKeyRingOpen = () => safeStorage.isEncryptionAvailable()
 
-/** The form in which a secret goes into a file: encrypted where the desktop can do that, plain elsewhere. */
+/** Encrypts a secret that is to be stored. It stays plain text where the desktop can't encrypt. */
 export function encryptSecret(text: string): string {
   if (!text || !isKeyRingOpen()) return text
   return sealMark + safeStorage.encryptString(text).toString("base64")
@@ -15,7 +15,7 @@ export function isSealed(stored: string): boolean {
   return stored.startsWith(sealMark)
 }
 
-/** Texts of earlier versions are plain. Fails when the desktop no longer has the key. */
+/** Returns the plain text of earlier versions as it is. Throws if the key ring is locked or no longer has the key. */
 export function decryptSecret(stored: string): string {
   if (!isSealed(stored)) return stored
   return safeStorage.decryptString(Buffer.from(stored.slice(sealMark.length), "base64"))

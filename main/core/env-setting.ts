@@ -1,3 +1,6 @@
-/** What the user has set in an environment variable, or else the usual value. No address ends with a slash. */
+/**
+ * Returns the value of an environment variable, or `usual` if it is unset or empty. Removes slashes at the end, since
+ * most values are URLs.
+ */
 export const envSetting = (variable: string, usual: string): string =>
   process.env[variable]?.trim().replace(/\/+$/, "") || usual

@@ -6,7 +6,7 @@ import { getSetting } from "./settings/settings-store.ts"
 
 export type LinkOutcome = { opened: true } | { opened: false; reason: string }
 
-/** Hands a web address to the user's browser. Never fails: what went wrong is logged and told in the answer. */
+/** Opens a web address in the user's browser. Never rejects: a failure is logged, and the result has its reason. */
 export async function openExternalLink(
   address: string,
   open: (url: string) => Promise<void> = url => shell.openExternal(url),
@@ -24,12 +24,12 @@ export async function openExternalLink(
   }
 }
 
-/** As the address of the gateway's own page does. */
+/** Whether a URL has a token in its fragment, as that of the gateway's own page does. */
 const holdsToken = ({ hash }: URL) => new URLSearchParams(hash.slice(1)).has("token")
 
 /**
- * The gateway's page gets a key that only reads it, in place of the token that commands the gateway: a tab left open
- * sends it also to another program that has taken the port. The gateway derives the same key.
+ * Replaces the gateway's token, which gives full control of it, with a key that can only read its page: a tab that
+ * stays open also sends it to another program that has taken the port. The gateway derives the same key.
  */
 async function withPageKey(url: URL): Promise<string> {
   const parts = new URLSearchParams(url.hash.slice(1))

@@ -3,16 +3,16 @@ import { appendFile, appendFileSync } from "node:fs"
 const flushThreshold = 20
 const flushDelay = 500
 
-/** Logs hold paths and errors. */
+/** Logs contain paths and errors, which other users must not read. */
 export const ownerOnly = { mode: 0o600 }
 
 export interface LogFile {
   append(line: string): void
-  /** For the end of the process: nothing asynchronous would still run. */
+  /** To be called when the process ends, since asynchronous writes no longer run then. */
   flushSync(): void
 }
 
-/** Gathers lines, so that a burst of them costs a few writes instead of one for each. */
+/** Batches lines, so that a burst of them takes a few writes instead of one for each. */
 export function openLogFile(path: string): LogFile {
   let lines: string[] = []
   let timer: NodeJS.Timeout | undefined

@@ -13,12 +13,12 @@ function valueText(value: unknown): string {
     if (value instanceof Error) return `${value.message}\n${value.stack ?? ""}`
     if (typeof value === "object") return JSON.stringify(value, null, 2) ?? textOf(value)
   } catch {
-    // Such as a value that contains itself, or an error whose message can't be read.
+    // A circular object, for example, or an error whose message can't be read.
   }
   return textOf(value)
 }
 
-/** Whether a finished line is at least of this level. */
+/** Whether a formatted line has at least this level. */
 export function isLineOfLevel(line: string, minimum: number): boolean {
   if (minimum <= logLevels.debug) return true
   if (minimum === logLevels.info) return !line.includes("] [DEBUG")

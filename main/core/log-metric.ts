@@ -1,5 +1,5 @@
 import { logger } from "./logger.ts"
 
-/** What the application measures of itself. It stays in the log. */
+/** Logs a measurement of the application itself. It goes nowhere else. */
 export const logMetric = (name: string, properties: object = {}) =>
   logger.info(`[metric] ${name}`, properties)

@@ -3,17 +3,20 @@ import { open } from "node:fs/promises"
 const chunkSize = 64 * 1024
 const lineFeed = 0x0a
 
-/** The text between the last `count` line feeds and the end, so the empty piece after a final one counts too. */
+/**
+ * Returns the text after the `count`th line feed from the end. One that ends the file counts, too: with a count of 2,
+ * the result is the last line.
+ */
 export function readLastPieces(path: string, count: number): Promise<string> {
   return readTail(path, () => count)
 }
 
-/** The last `count` lines. A line feed that ends the file stays and doesn't count as a line. */
+/** Returns the last `count` lines. A line feed that ends the file is included, and doesn't start another line. */
 export function readTextTail(path: string, count: number): Promise<string> {
   return readTail(path, endsWithLineFeed => (endsWithLineFeed ? count + 1 : count))
 }
 
-/** Reads backwards and stops as soon as there is enough: a log can be larger than the longest possible text. */
+/** Reads backwards, and only as much as needed: a log can be larger than the longest possible string. */
 async function readTail(path: string, piecesWanted: (endsWithLineFeed: boolean) => number): Promise<string> {
   await using file = await open(path)
   let position = (await file.stat()).size
@@ -38,7 +41,7 @@ async function readTail(path: string, piecesWanted: (endsWithLineFeed: boolean) 
   return decode(Buffer.alloc(0), chunks)
 }
 
-/** Decodes once, over all bytes: a character may lie across the border of two chunks. */
+/** Decodes all bytes together, since a character can span two chunks. */
 function decode(first: Buffer, laterChunks: Buffer[]): string {
   return Buffer.concat([first, ...laterChunks.toReversed()]).toString("utf8")
 }

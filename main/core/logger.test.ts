@@ -68,7 +68,7 @@ test("only the owner can read logs, also those that were there before", async ()
   const log = createLogger()
   log.init()
   await expect.poll(modes).toEqual([0o600, 0o600])
-  // Written anew after somebody has removed it.
+  // The log file is created again after somebody has removed it.
   rmSync(log.getLogFilePath()!)
   log.info("on")
   log.flushSync()

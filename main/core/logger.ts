@@ -10,7 +10,7 @@ import { messageOf } from "./text-of.ts"
 
 const recentLineLimit = 500
 
-/** Writes what it is given: whoever logs a value masks the secrets in it. */
+/** Creates a logger. It doesn't mask secrets: its callers have to. */
 export function createLogger() {
   let level: number = logLevels.debug
   let directory: string | null = null
@@ -39,7 +39,7 @@ export function createLogger() {
       level = newLevel
     },
 
-    /** Opens the day's file. Lines logged earlier are on the console and among the recent ones only. */
+    /** Opens the day's log file. Lines that were logged earlier are only on the console and in `getRecentLogs`. */
     init(): void {
       try {
         if (app.isPackaged && level < logLevels.info) level = logLevels.info
@@ -51,7 +51,7 @@ export function createLogger() {
         const rule = "=".repeat(80)
         const title = `[${now}] === Tessro Session Start (v${app.getVersion()}) ===`
         appendFileSync(path, `\n${rule}\n${title}\n${rule}\n`, ownerOnly)
-        // Earlier versions let everybody on the machine read them.
+        // Earlier versions created logs that every user of the machine could read.
         for (const name of readdirSync(directory).filter(isLogName)) {
           chmod(join(directory, name), ownerOnly.mode, () => {})
         }
@@ -105,6 +105,6 @@ export const logger = createLogger()
 
 process.on("exit", logger.flushSync)
 
-// Whoever reads our output may leave first (`npm start | head -1`); the application goes on without a console.
+// The program that reads our output may end first (`npm start | head -1`). The application continues without a console.
 process.stdout.on("error", () => {})
 process.stderr.on("error", () => {})

@@ -6,7 +6,7 @@ const key = `sk-${"a1B2".repeat(5)}`
 const otherKey = "AIzaSyD-x3_kQ9aBcDeFgHiJkLmNoPqRsTuVwXy"
 const bot = "7481029365:AAHk3sxQ-w8vLm_2nPzR5tYc7Bd9Fg1Hj4K"
 
-/** A text, and the secret in it if there is one. */
+/** A text, and the secret in it, if there is one. */
 test.each<[string, string?]>([
   [`Incorrect API key provided: ${key}. See help.`, key],
   ["sk-proj-Ab3_x-9Zk2pQ7rT5 is unknown", "sk-proj-Ab3_x-9Zk2pQ7rT5"],

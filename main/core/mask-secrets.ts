@@ -1,22 +1,26 @@
 import { getPlatformApiKey } from "../lumarix/key-store.ts"
 
-/** Letters and digits mixed: words, numbers and names of files are no secrets. */
+/** Mixed letters and digits: finds `a1b2c3d4`, but neither `abcdefgh` nor `12345678`. */
 const random = String.raw`(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z0-9]{8,}`
-/** Up to the value; the quotes may be those of JSON within JSON. */
+/** What stands before a named value, such as `token=`. The quotes can be escaped, as in JSON within JSON. */
 const named = String.raw`(?:(?:api|access|secret)[-_ ]?key|token|secret|password)["'\\]{0,4}\s{0,2}[:=]\s{0,2}["'\\]{0,4}`
 const pathOrCall = String.raw`[.~]*/|[\w.]*\(`
 
-/** How secrets look, whoever gave them out. */
+/** Patterns for secrets, whoever issued them. */
 const lookalikes = [
+  // OpenAI and others: finds `sk-proj-a1b2c3d4e5`, but not the folder `sk-learn-demo-2024`.
   new RegExp(String.raw`(?<![A-Za-z0-9])sk-(?=[\w-]{0,100}?${random})[\w-]{8,}`, "g"),
+  // Google and GitHub.
   /(?<![A-Za-z0-9])(?:AIza|gh[a-z]_|github_pat_)[\w-]{30,}/g,
-  // A Telegram bot's.
+  // Telegram bots.
   /(?<!\d)\d{6,12}:[\w-]{35}(?![\w-])/g,
+  // Finds the token in "Bearer eyJhbG9y1", but nothing in "bearer authentication", which has no digit.
   /(?<=\bbearer\s{1,3})(?=\S*\d|\S{32,})[\w.~+/=-]{8,}/gi,
+  // Finds the value in "token: a1b2c3d4e5", but neither the path in "secret: /run/secrets/database1" nor a call.
   new RegExp(`(?<=${named})(?!${pathOrCall})(?=[\\w.~+/:=-]{0,100}?${random})[\\w.~+/:=-]+`, "gi"),
 ]
 
-/** For texts that may quote a request: providers repeat the key that they refuse. */
+/** Masks secrets in a text that may quote a request: providers repeat the key that they reject. */
 export function maskSecrets(text: string): string {
   const masked = lookalikes.reduce((rest, pattern) => rest.replace(pattern, "[redacted]"), text)
   const platformKey = getPlatformApiKey()

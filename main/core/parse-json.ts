@@ -1,10 +1,10 @@
 import { isPlainObject, type JsonObject } from "./plain-object.ts"
 
-/** Some editors begin a file with a byte order mark. */
+/** Parses JSON that can start with a byte order mark, which some editors write. */
 export const parseJson = (text: string, reviver?: Parameters<typeof JSON.parse>[1]): unknown =>
   JSON.parse(text.replace(/^\uFEFF/, ""), reviver)
 
-/** Undefined for a text that is no JSON or holds anything but an object. */
+/** Returns undefined if a text isn't JSON, or contains anything but an object. */
 export function parseJsonObject(text: string): JsonObject | undefined {
   try {
     const value = parseJson(text)

@@ -4,5 +4,5 @@ export function isPlainObject(value: unknown): value is JsonObject {
   return typeof value === "object" && value !== null && !Array.isArray(value)
 }
 
-/** None for anything but an object. */
+/** Returns an empty object for anything but an object. */
 export const fieldsOf = (value: unknown): JsonObject => (isPlainObject(value) ? value : {})

@@ -5,18 +5,18 @@ import { app } from "#shell"
 import { writeFileAtomicSync } from "./files/write-file-atomic.ts"
 import { logger } from "./logger.ts"
 
-/** The browser may have to start first. */
+/** Milliseconds. The browser may have to start first. */
 const lifetimeMs = 60_000
 
-/** A browser in a sandbox of its own can read the downloads, often nothing else, and hidden folders never. */
+/** A sandboxed browser can read the downloads folder, but often nothing else, and never hidden folders. */
 const places = () =>
   ["Downloads", ""].map(folder => join(app.getPath("home"), folder, "tessro-opens-gateway.html"))
 
 let removal: NodeJS.Timeout | undefined
 
 /**
- * Every user of the machine can read the browser's arguments. An address with a secret comes to it in a small page,
- * which leads there and which its owner alone can read. Answers where that page lies.
+ * Writes a small page that redirects to a URL with a secret, and returns the page's own URL. Every user of the machine
+ * can read the browser's arguments, but only the owner can read the page.
  */
 export function writeLeadingPage(address: string): string {
   const path = places().find(place => existsSync(dirname(place)))!
@@ -32,6 +32,6 @@ export function removeLeadingPage(): void {
   try {
     for (const place of places()) rmSync(place, { force: true })
   } catch (error) {
-    logger.warn("The page that led to the gateway's is still there:", error)
+    logger.warn("The redirect page could not be removed:", error)
   }
 }

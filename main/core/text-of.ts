@@ -1,6 +1,9 @@
 import { constants } from "node:os"
 
-/** Any value as plain text. Some objects refuse even that, and neither a log line nor a reply may fail for it. */
+/**
+ * Converts any value to a string. Never throws, although some objects can't be converted: neither a log line nor a
+ * response may fail for that.
+ */
 export function textOf(value: unknown): string {
   try {
     return String(value)
@@ -9,29 +12,29 @@ export function textOf(value: unknown): string {
   }
 }
 
-/** Node has no name of its own for a full quota: it calls it an unknown error. */
+/** Whether the disk is full or the user's quota on it is exceeded. Node has no code for the latter, only "UNKNOWN". */
 export function isDiskFull(error: unknown): boolean {
   const { code, errno } = Object(error) as Partial<NodeJS.ErrnoException>
   return code === "ENOSPC" || errno === -constants.errno.EDQUOT
 }
 
-/** What went wrong, whatever was thrown, in plain words where the disk speaks in codes. */
+/** Returns the message of whatever was thrown, and plain words in place of the disk's error codes. */
 export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return textOf(error)
   const { code, path, syscall } = error as NodeJS.ErrnoException
   const inWords = (trouble: string) => [trouble, path].filter(Boolean).join(": ")
-  // A limit for watched files has the code of a full disk.
+  // The limit for watched files has the same code as a full disk.
   if (isDiskFull(error) && syscall !== "watch") return inWords("The disk is full")
   return code === "EROFS" ? inWords("The disk can only be read") : textOf(error.message)
 }
 
-/** A text as it stands, and "" for anything else. */
+/** Returns a string as it is, and "" for any other value. */
 export const textIn = (value: unknown): string => (typeof value === "string" ? value : "")
 
-/** A text without the blanks around it. Nothing when none is left, or for anything else. */
+/** Returns a string without whitespace around it, or undefined if it is empty or no string. */
 export const trimmedText = (value: unknown): string | undefined => textIn(value).trim() || undefined
 
-/** The text in a field of a request that can't do without it. */
+/** Returns the trimmed text of a request's field. Throws if it is missing or empty. */
 export function requiredText(field: string, value: unknown): string {
   const text = trimmedText(value)
   if (!text) throw new Error(`${field} is required`)

@@ -3,7 +3,10 @@ import { messageOf } from "./text-of.ts"
 
 const told = new Map<string, string>()
 
-/** For what is tried again and again: logs a failure when it is new, or has another reason than the last time. */
+/**
+ * Logs a failure only if it is new, or has another reason than the last time, for operations that are retried again and
+ * again.
+ */
 export function warnOnce(what: string, error: unknown): void {
   const reason = messageOf(error)
   if (told.get(what) === reason) return

@@ -11,12 +11,12 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, vi } from "vitest"
 
-/** A home folder of its own for each test of a file. Paths are told from there. */
+/** Creates a home folder for each test of a file. Paths are relative to it. */
 export function temporaryHome() {
   let home = ""
   beforeEach(() => {
     home = realpathSync(mkdtempSync(join(tmpdir(), "tessro-test-")))
-    // Not after a test: what it has left at work in the background must never see the real home.
+    // Restored here and not after the test: work that the test has left in the background must never see the real home.
     vi.unstubAllEnvs()
     vi.stubEnv("HOME", home)
     vi.stubEnv("BRANTLIX_STATE_DIR", "")
@@ -28,7 +28,7 @@ export function temporaryHome() {
     has: (name: string) => existsSync(path(name)),
     read: (name: string) => readFileSync(path(name), "utf8"),
     readJson: (name: string) => JSON.parse(readFileSync(path(name), "utf8")),
-    /** Objects are written as JSON. */
+    /** Writes an object as JSON. */
     write(name: string, content: string | Buffer | object) {
       mkdirSync(dirname(path(name)), { recursive: true })
       const isRaw = typeof content === "string" || Buffer.isBuffer(content)

@@ -1,24 +1,24 @@
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { realDirectory } from "../files/real-directory.ts"
 
-/** The folders of a loaded session, as real paths. */
+/** The folders that a loaded session may use, as real paths. */
 export interface AccessGrant {
   sessionKey: string
   generation: number
   workspaceRoot: string
-  /** The workspace root or a folder inside it. */
+  /** The workspace root or a folder below it. */
   executionCwd: string
-  /** The folders are gone: only what was sent can still be opened. */
+  /** Set if the folders are missing: only files that were sent in the chat can still be opened. */
   withoutFolder?: boolean
 }
 
 const copy = (grant: AccessGrant | null) => grant && { ...grant }
 
-/** Holds the one grant of the whole application: that of the chat which is open. */
+/** Holds the only grant of the application, which belongs to the shown chat. */
 export class AcpSessionAccessRegistry {
   #activeGrant: AccessGrant | null = null
 
-  /** Checks the folders; the grant counts once it is committed. */
+  /** Checks the folders. The grant applies once it is committed. */
   async prepareGrant(request: AccessGrant): Promise<AccessGrant> {
     const workspaceRoot = await realDirectory(request.workspaceRoot, "ACP workspace root")
     const executionCwd = await realDirectory(request.executionCwd, "ACP execution cwd")

@@ -10,7 +10,7 @@ import { type AcpLink, type AcpState, isShownLoaded, type LivePrompt, traceAcp }
 const abortTimeoutMs = 10_000
 const timeToStopMs = 2000
 
-/** Stops what the agent does in the shown session. The prompt's own call ends when the agent has stopped. */
+/** Cancels the run of the shown session. The call of its prompt ends when the agent has stopped. */
 export async function cancelSession(
   acp: AcpState,
   { sessionKey }: { sessionKey: string },
@@ -46,8 +46,8 @@ export async function cancelSession(
 }
 
 /**
- * The agent's process may hang. Then the gateway is asked itself, and if even so the prompt gets no answer, the process
- * is of no use to any chat.
+ * Makes sure that a cancelled prompt ends, even if the agent's process hangs: aborts the run through the gateway, and
+ * if the prompt still gets no response, kills the process, which no chat could use any more.
  */
 async function insist(acp: AcpState, prompt: LivePrompt, { child }: AcpLink): Promise<void> {
   const { sessionKey, messageId } = prompt
@@ -62,7 +62,10 @@ async function insist(acp: AcpState, prompt: LivePrompt, { child }: AcpLink): Pr
   if (isGoing() && acp.link?.child === child) child.kill("SIGKILL")
 }
 
-/** Without the abort the agent would work on unseen. The way to the gateway may be broken as well for a moment. */
+/**
+ * Ends the recovery of a run and aborts the run, which would otherwise continue unseen. Waits for the gateway, since
+ * the connection to it may be lost, too.
+ */
 function endRecovery(acp: AcpState, sessionKey: string): void {
   const recovery = acp.recovery.getRecovery(sessionKey)
   acp.recovery.cancel(sessionKey)

@@ -7,14 +7,15 @@ const timeToEndMs = 2000
 
 export function forkAcpChild(): ChildProcess {
   const { modulePath, args, options } = getCliForkOptions(["acp"])
-  // A Ctrl+C in the terminal reaches the whole group; the application ends its children in its own order.
+  // Detached, since Ctrl+C in a terminal reaches the whole process group, and the application ends its children in its
+  // own order.
   const child = fork(modulePath, args, { ...options, detached: process.platform !== "win32" })
-  // At once: an error that nobody listens to would end the application.
+  // Registered immediately: an "error" event without a listener would end the application.
   child.on("error", error => acpLog.error(`ACP process error: ${textOf(error)}`))
   return child
 }
 
-/** The child's exit code: null when a signal ended it or when it never ran. */
+/** Resolves with the child's exit code, or with null if a signal ended the child or it never started. */
 export function exitOf(child: ChildProcess): Promise<number | null> {
   if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve(child.exitCode)
   return new Promise(resolve => {
@@ -23,7 +24,7 @@ export function exitOf(child: ChildProcess): Promise<number | null> {
   })
 }
 
-/** Asks the child to end, and kills it when it doesn't. Resolves when it is gone. */
+/** Asks the child to end, and kills it after a timeout. Resolves when it has exited. */
 export async function endChild(child: ChildProcess): Promise<void> {
   if (child.pid === undefined) return
   const exited = exitOf(child)

@@ -4,8 +4,9 @@ import { acpLog } from "./log.ts"
 import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
 /**
- * The connection to the agent, once the gateway behind it is there: what is sent before would be lost. Whoever asks
- * while it is being made waits for the same one. `assertWanted` can end the wait for the gateway by throwing.
+ * Returns the connection to the agent, and creates it if there is none. Concurrent calls share the same attempt. Waits
+ * for the gateway first, since anything that is sent before would be lost. `assertWanted` can end this wait by
+ * throwing.
  */
 export async function ensureConnection(acp: AcpState, assertWanted?: () => void): Promise<AcpLink> {
   await waitForGatewayReady(acp, assertWanted)
@@ -21,7 +22,7 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
   try {
     return await initializeOnce(acp, 1)
   } catch (error) {
-    // The normal way on a new machine: the first try is what puts the agent on the list of waiting devices.
+    // Normal on a new machine: only the first attempt puts the agent on the list of devices that wait for approval.
     acpLog.info(
       `ACP connect failed on attempt 1; auto-approving local device requests and retrying: ${messageOf(error)}`,
     )
@@ -31,7 +32,7 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
 }
 
 async function initializeOnce(acp: AcpState, attempt: number): Promise<AcpLink> {
-  // The protocol's library takes a tenth of a second to load, which the start of the application has no time for.
+  // Imported only here: the protocol's SDK takes 100 ms to load, which would delay the application's start.
   const { greetAgent, openLink } = await import("./start-agent.ts")
   if (acp.isClosed) throw new Error("The application is closing")
   acp.link ??= openLink(acp)

@@ -9,7 +9,7 @@ const started = await startChat()
 const { home, folder, controlFile, control, untilHeld, letGo, letAllGo, page, gateway, chat } = started
 afterAll(started.end)
 
-/** The agent's processes of this test. */
+/** The agent processes that this test has started. */
 function agentPids(): number[] {
   return readdirSync("/proc").flatMap(entry => {
     const read = (file: string) => readFileSync(`/proc/${entry}/${file}`, "utf8")
@@ -28,7 +28,7 @@ function killAgent() {
   for (const pid of agentPids()) process.kill(pid, "SIGKILL")
 }
 
-/** And waits until the application knows. */
+/** Kills the agent, and waits until the application has noticed. */
 async function loseAgent() {
   const { seq: latest = 0 } = snapshotAcpTrace().entries.at(-1) ?? {}
   killAgent()
@@ -47,7 +47,7 @@ async function expectNextAnswer() {
   expect(page.reply).toMatch(/Short answer\.$/)
 }
 
-/** Every line once and in order, and the chat goes on. */
+/** Expects each line once and in order, and that the chat can continue. */
 async function expectWholeReply() {
   await until(isSettled)
   await untilLine(lineCount)
@@ -182,7 +182,7 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "stopped before the agent knows of the prompt"() {
-    // The reply doesn't end by itself, and the gateway can't be asked to stop it.
+    // The reply doesn't end automatically, and aborting the run through the gateway has no effect.
     control({ turns: [heldReply], methods: { "chat.abort": { answer: {} } } })
     const answer = page.prompt("Go")
     void chat.runtime.cancelSession(page)
@@ -230,7 +230,7 @@ const faults: Record<string, () => Promise<void>> = {
     await untilLine(20)
     control({ turns: [[{ text: "The rest." }]] })
     await gateway.stop()
-    // However long it takes: no try is spent on a gateway that is away.
+    // However long this takes, no recovery attempt is used up while the gateway is stopped.
     expect(await answer).toMatchObject({ recovering: true })
     expect(chat.recovery.getRecovery(page.sessionKey)).toMatchObject({ state: "recovering", attempt: 0 })
     await gateway.start()
@@ -247,7 +247,7 @@ const faults: Record<string, () => Promise<void>> = {
     const file = { stagingId: "s1", filePath: controlFile, fileName: "a.json", mimeType: "text/json" }
     const asked = vi.spyOn(gateway, "isConnected")
     const answer = page.prompt("Hello?", [file])
-    // Its files have been read when it waits for the gateway.
+    // The prompt's files have been read by the time it waits for the gateway.
     await until(() => asked.mock.calls.length)
     chat.sessionAccess.restore(null)
     expect(await answer).toMatchObject({ success: true })

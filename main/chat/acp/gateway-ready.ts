@@ -9,21 +9,30 @@ const deadlineMs = 30_000
 const intervalMs = 100
 const answerTimeoutMs = 10_000
 
-/** The status alone is not enough: while the gateway is being stopped, it still says that it runs. */
+/**
+ * Whether the gateway can be used. Its status alone isn't enough: while the gateway is being stopped, that still says
+ * "running".
+ */
 export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean {
   return gateway.isConnected() && gateway.getStatus().gatewayReady === true
 }
 
-/** Asks it, since its end may not have come to our ears. One that is busy is there. */
+/**
+ * Whether the gateway still exists. Calls it, since its end may not have been noticed yet. If the call fails but the
+ * connection stays, the gateway is only busy.
+ */
 export async function isGatewayThere(gateway: AcpState["gateway"]): Promise<boolean> {
   const isSettled = () => true
   const answer = gateway.rpc("system-presence", {}, answerTimeoutMs).then(isSettled, isSettled)
-  // A call that the gateway's end cuts off settles only with its time-out.
+  // A call that the gateway's end interrupts would only settle at its timeout.
   while (gateway.isConnected() && !(await Promise.race([answer, sleep(intervalMs)]))) {}
   return gateway.isConnected()
 }
 
-/** When only the agent's process died, no change of the gateway's status follows that would start the recovery. */
+/**
+ * Starts pending recoveries if the gateway is ready. To be called when only the agent's process has ended: no change of
+ * the gateway's status will start them.
+ */
 export function startRecovery(acp: AcpState): void {
   if (isGatewayReady(acp)) acp.recovery.recordGatewayStatus(acp.gateway.getStatus())
 }
@@ -37,7 +46,10 @@ export async function waitForGatewayReady(acp: AcpState, assertWanted?: () => vo
   }
 }
 
-/** The agent's process is a client of the gateway and has to be admitted like any other. Never fails. */
+/**
+ * Approves pending devices of this machine: the agent's process is a client of the gateway, and needs approval like any
+ * other. Never rejects.
+ */
 export async function approveLocalDeviceRequests(gateway: PairingGateway): Promise<void> {
   try {
     await autoApproveLocalDevices(gateway)

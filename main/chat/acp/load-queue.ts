@@ -1,6 +1,9 @@
 export type LoadQueue = <T>(task: () => Promise<T>, signal?: AbortSignal) => Promise<T>
 
-/** Runs loads one after another. An aborted one lets the next begin and, if it had begun, goes on unseen. */
+/**
+ * Creates a queue that runs one load at a time. An aborted load rejects immediately. If it had started, it continues in
+ * the background, and the next one starts.
+ */
 export function createLoadQueue(): LoadQueue {
   let tail: Promise<unknown> = Promise.resolve()
   return async (task, signal) => {

@@ -22,10 +22,10 @@ import { UpdateRecord } from "./update-record.ts"
 
 const pauseMs = 250
 
-/** Makes a session the one that the page shows. */
+/** Loads a session, and makes it the one that the page shows. */
 export function loadSession(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { shown } = acp
-  // A new chat is begun in place of the old one, not beside it.
+  // The new chat replaces the shown one, whose run is then no longer recovered.
   if (request.createIfMissing && shown && shown.sessionKey !== request.sessionKey) {
     acp.recovery.cancel(shown.sessionKey)
   }
@@ -41,17 +41,17 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
   const details = { createIfMissing, cwdPresent: Boolean(cwd) }
   traceAcp(acp, "session/load:start", { sessionKey, details })
   try {
-    // One that doesn't come isn't waited for twice.
+    // Outside the retry below: a gateway that doesn't get ready is waited for only once.
     await waitForGatewayReady(acp)
     return await open(acp, request).catch(async error => {
       if (acp.isClosed || !isAcpTransportFailure(error, acp.gateway.getStatus())) throw error
-      // The gateway restarts, or has died. A little later its status tells, and the second try waits for it.
+      // The gateway is restarting or has died. Its status says so only after a moment, and then the retry waits for it.
       await sleep(pauseMs)
       return open(acp, request)
     })
   } catch (error) {
     acpLog.error(`loadSession failed: ${textOf(error)}`)
-    // The page has no place for them any more.
+    // The page can no longer show the questions of the session's prompt.
     const prompt = acp.livePrompts.get(sessionKey)
     if (prompt) cancelQuestions(prompt)
     const { generation } = before.shown ?? {}
@@ -69,7 +69,10 @@ async function open(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResu
   return prompt ? resume(acp, prompt, request) : switchTo(acp, request)
 }
 
-/** The session's prompt still runs: nothing is asked of the agent, its updates go on coming as events. */
+/**
+ * Shows a session whose prompt is still running. The agent isn't asked for anything, and its updates continue to arrive
+ * as events.
+ */
 async function resume(acp: AcpState, prompt: LivePrompt, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { sessionKey, generation, acpSessionId, accessGrant } = prompt
   const { withoutFolder, workspaceRoot, executionCwd } = await prepareGrant(acp, request, generation)
@@ -84,11 +87,12 @@ async function resume(acp: AcpState, prompt: LivePrompt, request: AcpLoadRequest
   const result = { success: true, generation, resumedActivePrompt: true } as const
   if (!request.replay) return result
   showQuestionsAgain(acp, prompt)
-  // The list itself: an update that still comes before the answer leaves is in both, one that comes after is not.
+  // Not a copy of the list: an update that arrives before this response is sent is both in the list and an event, a
+  // later one is only an event.
   return { ...result, sessionUpdates: acp.records.get(sessionKey)?.envelopes ?? [] }
 }
 
-/** After the answer, because the page knows the generation from there. */
+/** Sends open questions to the page again, after the response from which it learns the generation. */
 function showQuestionsAgain(acp: AcpState, { questions }: LivePrompt): void {
   setImmediate(() => {
     for (const { envelope } of questions.values()) acp.sendToPage("chat:acp-permission-request", envelope)
@@ -99,7 +103,7 @@ async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoad
   const { sessionKey, createIfMissing = false } = request
   const generation = acp.generationSeq + 1
   const grant = await prepareGrant(acp, request, generation)
-  // An aborted recovery may still have the agent tell the whole session.
+  // After an aborted recovery, the agent may still be replaying the session.
   await acp.replays.get(sessionKey)?.done
   const link = await ensureConnection(acp)
 
@@ -136,7 +140,7 @@ async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoad
   return { success: true, generation, ...(sessionUpdates.length > 0 && { sessionUpdates }) }
 }
 
-/** The folders that the page gets with the chat. */
+/** Returns the folders that the page may access with the session. */
 async function prepareGrant(
   { sessionAccess }: AcpState,
   { sessionKey, workspaceRoot, cwd: executionCwd, withoutFolder }: AcpLoadRequest,
@@ -146,7 +150,10 @@ async function prepareGrant(
   return withoutFolder ? { ...grant, withoutFolder } : sessionAccess.prepareGrant(grant)
 }
 
-/** Nobody asks any more for what the page once had of sessions that are neither shown nor at work. */
+/**
+ * Starts a new record of what the page has of the session. Drops those of sessions that are neither shown nor running,
+ * which nobody needs any more.
+ */
 function keepRecord(
   acp: AcpState,
   { sessionKey, generation }: ShownSession,
@@ -160,7 +167,7 @@ function keepRecord(
   acp.records.set(sessionKey, record)
 }
 
-/** Answers the agent's own id of the session. */
+/** Makes the agent create or load a session, and returns the agent's id for it. */
 async function openSession(link: AcpLink, session: ShownSession, cwd: string): Promise<string> {
   const { agent } = link.connection
   const { sessionKey, acpSessionId } = session

@@ -6,5 +6,5 @@ const line =
   (text: string): void =>
     logger[level](`[acp-chat] ${maskSecrets(text)}`)
 
-/** The agent's errors quote what its providers said, keys included. */
+/** Masks secrets, since the agent's errors quote its providers, API keys included. */
 export const acpLog = { debug: line("debug"), info: line("info"), warn: line("warn"), error: line("error") }

@@ -9,12 +9,12 @@ import { messageOf } from "../../core/text-of.ts"
 import { acpLog } from "./log.ts"
 import { filterAcpStdout } from "./stdout-filter.ts"
 
-/** A large picture comes in one message. */
+/** A large image arrives in a single message. */
 const maxMessageBytes = 256 * 1024 * 1024
 
 /**
- * The agent's messages over its standard streams. Session updates leave it here: the library refuses kinds and
- * drops fields that it does not know, and the page understands more of them.
+ * Returns the agent's standard streams as a message stream for the protocol's SDK. Session updates go to `onUpdate`
+ * instead: the SDK rejects kinds and drops fields that it doesn't know, while the page understands more of them.
  */
 export function openMessageStream(
   stdin: Writable,
@@ -41,7 +41,7 @@ function takeOutUpdates(onUpdate: (params: SessionNotification) => void) {
   })
 }
 
-/** A child that has ended refuses the write; the caller shall see the same error as from a closed output. */
+/** Makes a write to a child that has ended fail with the same error as a closed output. */
 function writeTo(stdin: Writable): WritableStream<Uint8Array> {
   stdin.on("error", () => {})
   return new WritableStream({

@@ -2,7 +2,7 @@ import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 
 const decided = new Set(["approved", "cancelled", "completed", "denied", "failed", "rejected", "unavailable"])
 
-/** Keeps account of what a run has begun and not ended. */
+/** Records which tool calls, processes and approvals of a run have started but not ended. */
 export function recordOpenWork(openWork: Set<string>, event: RuntimeEvent): void {
   const set = (id: string, isOpen: boolean) => void (isOpen ? openWork.add(id) : openWork.delete(id))
   if (event.type === "tool.started") set(`tool ${event.toolCallId}`, true)

@@ -10,7 +10,10 @@ import { type AcpState, type LivePrompt, traceAcp } from "./state.ts"
 
 const cancelled: RequestPermissionOutcome = { outcome: "cancelled" }
 
-/** Shows the agent's question in the page. Only a prompt in flight may ask. */
+/**
+ * Shows the agent's question in the page, and resolves with the user's answer. Only a running prompt may ask: other
+ * questions are cancelled immediately.
+ */
 export async function requestPermission(
   acp: AcpState,
   params: RequestPermissionRequest,
@@ -53,7 +56,7 @@ export function cancelQuestions({ questions }: LivePrompt): void {
   questions.clear()
 }
 
-/** Does nothing when another prompt has taken its place. */
+/** Cancels the prompt's questions, and removes it unless another prompt has taken its place. */
 export function endLivePrompt(acp: AcpState, prompt: LivePrompt): void {
   if (acp.livePrompts.get(prompt.sessionKey) === prompt) acp.livePrompts.delete(prompt.sessionKey)
   cancelQuestions(prompt)

@@ -9,7 +9,10 @@ import { fitIntoMessage } from "../message-size-limit.ts"
 import { authorizePromptMedia } from "./prompt-media.ts"
 import type { AcpState } from "./state.ts"
 
-/** The prompt as the agent gets it: the text, pictures with their bytes, everything else by its path. */
+/**
+ * Converts a prompt for the agent: text, images with their content if that fits into a message, and all other files by
+ * path.
+ */
 export async function buildPromptBlocks(
   acp: AcpState,
   request: AcpPromptRequest,
@@ -30,7 +33,10 @@ export async function buildPromptBlocks(
   return blocks.length > 0 ? blocks : [{ type: "text", text: "" }]
 }
 
-/** What tells a model about files that it can't see is a block of its own: the page shows the files in its place. */
+/**
+ * The description of files for a model without vision support is a block of its own, in place of which the page shows
+ * the files.
+ */
 function textBlocks(composed: ComposedMessage, described: ChatMediaItem[]): ContentBlock[] {
   if (composed.mode === "native") return textBlock(composed.message)
   const files = described.map(({ filePath: uri, ...file }) => ({ uri, ...file }))

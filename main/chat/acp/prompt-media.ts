@@ -3,7 +3,10 @@ import { type AcpPromptRequest, unknownAttachment } from "../../../common/host/c
 import { normalizeChatMedia } from "../media-items.ts"
 import type { AcpState } from "./state.ts"
 
-/** Only what the user attached may travel with a prompt, under the path that the application gave it. */
+/**
+ * Returns a prompt's files with the paths that the application itself has stored. Throws if the user hasn't attached
+ * one of them.
+ */
 export async function authorizePromptMedia(
   acp: AcpState,
   { sessionKey, media }: AcpPromptRequest,

@@ -14,12 +14,14 @@ import { failure, isAcpSessionKey } from "./results.ts"
 import { type AcpState, isShownLoaded, type LivePrompt, traceAcp } from "./state.ts"
 import { isAcpTransportFailure } from "./transport-failure.ts"
 
-/** Answers when the agent has ended its turn, or when the turn goes on under recovery. */
+/** Sends a prompt to the agent. Resolves when the agent has ended its turn, or when the run is being recovered. */
 export async function sendPrompt(acp: AcpState, request: AcpPromptRequest): Promise<AcpPromptResult> {
   const { shown } = acp
-  // The answer would stand behind half a reply.
+  // Otherwise, the new reply would follow half of the previous one.
   if (shown?.isBehind && shown.sessionKey === request.sessionKey) {
-    await fetchRest(acp, shown).catch(error => acpLog.warn(`A chat is still behind: ${textOf(error)}`))
+    await fetchRest(acp, shown).catch(error =>
+      acpLog.warn(`A chat still lacks the end of a reply: ${textOf(error)}`),
+    )
   }
   const prompt = admit(acp, request)
   if (typeof prompt === "string") return failure(prompt)
@@ -34,7 +36,7 @@ export async function sendPrompt(acp: AcpState, request: AcpPromptRequest): Prom
   }
 }
 
-/** The page acts on these texts: the first that applies counts. */
+/** Returns the prompt, or the first reason that prevents it. The page reacts to these texts. */
 function admit(acp: AcpState, request: AcpPromptRequest): LivePrompt | string {
   const { sessionKey, cwd, messageId = randomUUID() } = request
   const { shown } = acp
@@ -68,7 +70,7 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
   trace("session/prompt:start", { messageLength: message.length, mediaCount: media?.length ?? 0 })
   let isRegistered = false
   try {
-    // First of all: its files may be read only as long as its chat is the open one.
+    // Comes first, since a prompt's files can only be read while its chat is shown.
     const blocks = await buildPromptBlocks(acp, request, generation, stopped)
     const { connection, opened } = await ensureConnection(acp, () => stopped.throwIfAborted())
     if (!opened.has(sessionKey)) return failure(sessionNotLoaded)
@@ -79,14 +81,16 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
     const _meta = { sessionKey, prefixCwd: !message.trimStart().startsWith("/"), messageId }
     const { agent } = connection
     const turn = agent.request("session/prompt", { sessionId: acpSessionId, prompt: blocks, _meta })
-    // Stopped while its files were read. It is sent all the same: the transcript shall have the question.
+    // The user stopped the prompt while its files were read. It is sent all the same, so that the transcript contains
+    // it.
     if (stopped.aborted) agent.notify("session/cancel", { sessionId: acpSessionId }).catch(() => {})
     await turn
     await pendingEvents()
     trace("session/prompt:success", { blockCount: blocks.length, acpSessionId })
     return resultOf(acp, prompt)
   } catch (error) {
-    // The gateway tells of the run's end, and of its own, by another way. What it has told already counts.
+    // The gateway reports the end of the run, and its own, in separate events. Those that have arrived already are
+    // handled first.
     await pendingEvents()
     acpLog.error(`prompt failed: ${textOf(error)}`)
     trace("session/prompt:failed", { error: textOf(error) })
@@ -98,12 +102,12 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
   }
 }
 
-/** The connection broke while the run may go on. */
+/** Handles a lost connection, after which the run may continue. */
 function lost(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResult {
   const { sessionKey, messageId } = prompt
   acp.link?.opened.delete(sessionKey)
   const isFollowed = acp.recovery.markTransportFailure(sessionKey, error) !== null
-  // Its run has ended meanwhile; only its last words are missing.
+  // The run has ended meanwhile, and the page only lacks the end of the reply.
   if (!isFollowed) catchUp(acp, prompt)
   const hasEnded = prompt.stop.signal.aborted || acp.recovery.hasCompleted(sessionKey, messageId)
   if (!isFollowed && !hasEnded) return failure(error)

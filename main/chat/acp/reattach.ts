@@ -9,7 +9,10 @@ import { createReplayFilter } from "./replay-filter.ts"
 import { recordOf } from "./session-updates.ts"
 import { type AcpState, isShownLoaded, type LivePrompt, type ShownSession } from "./state.ts"
 
-/** Follows a run again whose connection broke, in the shown session or behind it. Runs in the load queue. */
+/**
+ * Follows a run again after its connection was lost, whether its session is shown or not. To be called in the load
+ * queue.
+ */
 export async function reattachRun(
   acp: AcpState,
   attachment: PromptRegistration,
@@ -41,7 +44,10 @@ export async function reattachRun(
 const firstPauseMs = 250
 const longestPauseMs = 5000
 
-/** The run is over, but what it said after the connection broke has not reached the page. */
+/**
+ * Fetches the end of a reply in the background: the run has ended, but the page hasn't got what came after the
+ * connection was lost.
+ */
 export function catchUp(acp: AcpState, ended: Pick<PromptRegistration, "sessionKey" | "generation">): void {
   const { shown } = acp
   if (!shown || shown.isBehind || !isShown(acp, ended) || isShownLoaded(acp)) return
@@ -49,10 +55,10 @@ export function catchUp(acp: AcpState, ended: Pick<PromptRegistration, "sessionK
   keepFetching(acp, shown).catch(error => acpLog.error(`The end of a reply is missing: ${messageOf(error)}`))
 }
 
-/** As soon as a connection stands, however long that takes. */
+/** Retries with growing pauses until the page has the whole reply, however long that takes. */
 async function keepFetching(acp: AcpState, shown: ShownSession): Promise<void> {
   for (let pause = firstPauseMs; isBehind(acp, shown); pause = Math.min(2 * pause, longestPauseMs)) {
-    // What waits in the queue of loads would hold up the user's way to another chat.
+    // In the load queue, waiting for the gateway would keep the user from opening another chat.
     if (isGatewayReady(acp)) {
       await fetchRest(acp, shown).catch(error =>
         acpLog.warn(`The end of a reply could not be fetched: ${messageOf(error)}`),
@@ -65,7 +71,7 @@ async function keepFetching(acp: AcpState, shown: ShownSession): Promise<void> {
 const isBehind = (acp: AcpState, shown: ShownSession) =>
   acp.shown === shown && shown.isBehind === true && !acp.isClosed
 
-/** Gives the page what it lacks of the shown session. */
+/** Sends the page what it lacks of the shown session. */
 export async function fetchRest(acp: AcpState, shown: ShownSession): Promise<void> {
   await acp.enqueueLoad(async () => {
     const cwd = acp.sessionAccess.get(shown.sessionKey, shown.generation)?.executionCwd
@@ -82,14 +88,17 @@ function isShown(
   return shown?.sessionKey === sessionKey && shown.generation === generation
 }
 
-/** Has the agent open the session again and answers its id; the page gets what it doesn't have yet. */
+/**
+ * Makes the agent load the session again, unless it has it open, and returns the agent's id for it. The page only gets
+ * what it doesn't have yet.
+ */
 async function openAgain(
   acp: AcpState,
   { sessionKey, generation }: Pick<ShownSession, "sessionKey" | "generation">,
   cwd: string,
   isWanted: () => boolean,
 ): Promise<string | undefined> {
-  // Two replays at once would mix. An aborted one goes on until the agent has answered it.
+  // Two concurrent replays would mix. An aborted one continues until the agent has responded.
   await acp.replays.get(sessionKey)?.done
   const link = await ensureConnection(acp)
   const opened = link.opened.get(sessionKey)

@@ -9,26 +9,26 @@ export interface PromptRegistration {
   cwd: string
 }
 
-/** The latest prompt of a session and how its run fares. */
+/** The latest prompt of a session, and the state of its run. */
 export interface RecoveryAttachment extends PromptRegistration {
-  /** The gateway names a prompt's first run after its message. */
+  /** The id of the prompt's first run. The gateway uses the message id for it. */
   readonly originRunId: string
   runId: string
   state: AcpRunRecoveryState
-  /** Tries in the current episode. */
+  /** The number of attempts since the run was last lost or truncated. */
   attempt: number
   recoveryReason: "finalization_stalled" | "length_truncated"
-  /** The run was lost or cut off at least once. */
+  /** Whether the run was lost or truncated at least once. */
   recoveryStarted: boolean
-  /** Its session was attached again after the last loss. */
+  /** Whether the session has been loaded again since the run was last lost. */
   isFollowedAgain: boolean
-  /** The gateway will carry the run on; its start is waited for. */
+  /** Set while the gateway has agreed to continue the run, but hasn't reported its start yet. */
   recoveryAccepted: boolean
   acceptedRecoveryTimer?: NodeJS.Timeout
-  /** The try that is planned or under way. */
+  /** Set while a recovery attempt is scheduled or running. */
   reconciliation?: AbortController
   settledNotified: boolean
-  /** Tool calls, processes and questions that may still change something. */
+  /** Tool calls, processes and approvals that may still change something. */
   readonly openWork: Set<string>
   statusReason?: string
 }

@@ -11,20 +11,20 @@ import {
 } from "./update-record.ts"
 
 /**
- * For a session that is loaded again under the generation that the page has: tells of each replayed update what
- * the page does not have yet. A repeated piece is never harmless, it would cut an open text in two. Whoever
- * sends on what is left adds it to the record.
+ * Returns a filter for a session that is loaded again under the generation that the page has: it reduces each replayed
+ * update to what the page lacks, or to undefined. No repetition is harmless, since it would split a text that is still
+ * growing. The caller adds the result to the record.
  */
 export function createReplayFilter(
   record: UpdateRecord,
 ): (update: SessionUpdate) => SessionUpdate | undefined {
-  /** How far the replay has come in each message. */
+  /** How far the replay has come, by message. */
   const progress = new Map<string, { length: number; otherBlocks: number }>()
   const newTools = new Set<unknown>()
 
   function newPiece(update: SessionUpdate): SessionUpdate | undefined {
     const id = messageIdOf(update)
-    // Without an id it cannot be told from a copy.
+    // Without an id, the update can't be told from a copy.
     if (!id) return undefined
     const known = record.messages.get(id)
     const reached = progress.get(id) ?? { length: 0, otherBlocks: 0 }
@@ -34,7 +34,7 @@ export function createReplayFilter(
 
     const start = reached.length
     const recorded = known?.text.slice(start, start + text.length) ?? ""
-    // A text that goes another way than the recorded one can't be told from a copy either.
+    // Nor can a text that differs from the recorded one.
     if (!text.startsWith(recorded)) return undefined
     reached.length += text.length
     if (!known || recorded === "") return text || !known ? update : undefined

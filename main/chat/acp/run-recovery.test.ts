@@ -10,7 +10,7 @@ const accepted = { accepted: true, state: "recovering" }
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** What the page heard, as "state reason", and what the gateway was asked. */
+/** Follows one prompt. `heard` has what the page is sent, as "state reason", and `asked` the calls to the gateway. */
 function follow(answers: unknown[] = [], options: Partial<RecoveryOptions> = {}) {
   const heard: string[] = []
   const asked: unknown[] = []

@@ -17,24 +17,24 @@ const recoverTimeoutMs = 10_000
 
 export interface RecoveryOptions {
   gateway: { rpc(method: string, params: unknown, timeoutMs: number): Promise<unknown> }
-  /** The agent's process may know of the gateway's end before its status tells. */
+  /** Whether the gateway still exists. The agent's process may notice its end before the status changes. */
   isGatewayThere(): Promise<boolean>
-  /** Has the session's updates come again. */
+  /** Loads the session again, so that its updates continue to arrive. */
   reloadSession(attachment: RecoveryAttachment, signal: AbortSignal): Promise<void>
   emitRecovery(envelope: AcpRunRecoveryEnvelope): void
-  /** Called once for each prompt, when nothing more will be done for it. */
+  /** Called once for each prompt, when nothing more will be done to recover it. */
   onSettled(settled: Pick<RecoveryAttachment, "sessionKey" | "generation" | "messageId">): void
   acceptedRecoveryTimeoutMs?: number
 }
 
 /**
- * Follows the run of each prompt. When the connection to it breaks, or the model's output limit cuts it off, the
- * session is attached again and the gateway asked to carry the run on.
+ * Follows the run of each prompt. If the connection to it is lost, or the model's output limit truncates it, the
+ * session is loaded again and the gateway asked to continue the run.
  */
 export class RunRecoveryCoordinator {
   readonly #options: RecoveryOptions
   readonly #attachments = new Map<string, RecoveryAttachment>()
-  /** The last prompt of each session whose run came to its normal end. */
+  /** The last prompt whose run was completed normally, by session. */
   readonly #completed = new Map<string, string>()
   #disposed = false
 
@@ -54,7 +54,7 @@ export class RunRecoveryCoordinator {
     return attachment?.recoveryStarted && !this.#disposed ? toEnvelope(attachment) : null
   }
 
-  /** The prompt of the session whose run was lost and goes on or is being looked for. */
+  /** Returns the session's prompt if its run was lost or truncated, and is being recovered or running again. */
   activeRecovery(sessionKey: string): RecoveryAttachment | undefined {
     const attachment = this.#attachments.get(sessionKey)
     const isActive = attachment?.state === "recovering" || attachment?.state === "running"
@@ -71,7 +71,8 @@ export class RunRecoveryCoordinator {
     if (event.type === "run.started") return this.#runStarted(attachment, event)
     if (event.runId !== attachment.runId && event.runId !== attachment.originRunId) return
 
-    // Only the application's own connection was lost. The run may go on, and is looked for if the prompt was lost too.
+    // Only the application's own connection was lost. The run may continue, and is recovered if the connection of the
+    // prompt was lost, too.
     if (event.type === "run.ended" && event.recoveryReason === "gateway_interrupted") return
 
     recordOpenWork(attachment.openWork, event)
@@ -90,7 +91,9 @@ export class RunRecoveryCoordinator {
     if (event.type === "run.cancelled") this.#end(attachment, event.reason)
   }
 
-  /** The prompt's connection broke. Nothing is tried until a status says that the gateway is ready. */
+  /**
+   * To be called when a prompt's connection is lost. The recovery starts once a status says that the gateway is ready.
+   */
   markTransportFailure(sessionKey: string, error: unknown): AcpRunRecoveryEnvelope | null {
     const attachment = this.#attachments.get(sessionKey)
     if (!attachment || this.#disposed) return null
@@ -101,7 +104,10 @@ export class RunRecoveryCoordinator {
     return toEnvelope(attachment)
   }
 
-  /** For runs that were lost before: their prompts' calls have ended and can't tell of a second loss. */
+  /**
+   * To be called when the connection is lost. Handles only runs that were lost before: the calls of their prompts have
+   * ended, and can't report another loss.
+   */
   markConnectionLost(error: unknown): void {
     for (const attachment of this.#attachments.values()) {
       if (!attachment.isFollowedAgain || this.#disposed) continue
@@ -116,7 +122,7 @@ export class RunRecoveryCoordinator {
     for (const attachment of this.#attachments.values()) this.#schedule(attachment)
   }
 
-  /** Gives up a recovery; a run that is simply going is left alone. */
+  /** Gives up a recovery, but leaves a running prompt alone. */
   cancel(sessionKey: string): void {
     const attachment = this.#attachments.get(sessionKey)
     if (attachment?.state === "recovering" || attachment?.state === "blocked")
@@ -137,7 +143,8 @@ export class RunRecoveryCoordinator {
     const { state, originRunId } = attachment
     const known = resumedFromRunId ?? runId
     if (state !== "recovering" || (known !== originRunId && known !== attachment.runId)) return
-    // Told late, it may be from before the loss. The gateway is asked once the session is attached again, and tells anew.
+    // An event from before the loss can arrive late. Once the session is loaded again, the gateway is asked to continue
+    // the run, and reports its start again.
     if (attachment.reconciliation && !attachment.isFollowedAgain) return
     clearTimeout(attachment.acceptedRecoveryTimer)
     Object.assign(attachment, { runId, state: "running", recoveryAccepted: false })
@@ -164,7 +171,7 @@ export class RunRecoveryCoordinator {
       recoveryAccepted: false,
       attempt: 0,
       recoveryReason,
-      // What an earlier episode still waits for must not hold this one up.
+      // A pending attempt of an earlier recovery must not delay this one.
       reconciliation: undefined,
     })
   }
@@ -175,7 +182,7 @@ export class RunRecoveryCoordinator {
       return
     const own = new AbortController()
     attachment.reconciliation = own
-    // After the event that is being handled.
+    // Runs after the current event has been handled.
     Promise.resolve()
       .then(() => this.#reconcile(attachment, own))
       .then(again => {
@@ -185,11 +192,11 @@ export class RunRecoveryCoordinator {
       .catch(error => acpLog.error(`The recovery of a run failed: ${messageOf(error)}`))
   }
 
-  /** Answers whether to try again. Never fails. */
+  /** Returns whether to retry. Never rejects. */
   async #reconcile(attachment: RecoveryAttachment, own: AbortController): Promise<boolean> {
     const isWanted = () =>
       this.#isRecovering(attachment) && attachment.reconciliation === own && !own.signal.aborted
-    // No try is spent on a gateway that is away: the status of the next one begins anew.
+    // No attempt is used up while the gateway is gone: the next "ready" status starts the recovery again.
     if (!(await this.#options.isGatewayThere()) || !isWanted()) return false
     attachment.attempt++
     try {

@@ -21,11 +21,11 @@ export type AcpChatRuntime = ReturnType<typeof createAcpChatRuntime>
 /**
  * The application's side of the conversation with the agent. There is one for the whole application.
  *
- * `prompt.ts` sends what the user wrote to the agent's process, which `connection.ts` starts and which hands it on to
- * the gateway. What the agent says comes back through `session-updates.ts`, what it asks through `permissions.ts`.
+ * `prompt.ts` sends the user's prompts to the agent's process, which `connection.ts` starts and which forwards them to
+ * the gateway. The agent's updates arrive in `session-updates.ts`, its questions in `permissions.ts`.
  *
- * When the process dies, the run goes on in the gateway. `run-recovery.ts` then decides what becomes of it,
- * `reattach.ts` has a new process open its session, and `replay-filter.ts` keeps from the page what it has already.
+ * If the process dies, the run continues in the gateway. `run-recovery.ts` then decides what to do about it,
+ * `reattach.ts` makes a new process load its session, and `replay-filter.ts` leaves out what the page has already.
  */
 export function createAcpChatRuntime(parts: AcpRuntimeParts) {
   const acp: AcpState = {
@@ -44,7 +44,9 @@ export function createAcpChatRuntime(parts: AcpRuntimeParts) {
     cancelSession: (request: { sessionKey: string }) => cancelSession(acp, request),
     respondPermission: (answer: AcpPermissionAnswer) => respondPermission(acp, answer),
 
-    /** The generation under which the page knows the session, if the session is open or at work. */
+    /**
+     * Returns the generation under which the page knows a session, or null if the session is neither shown nor running.
+     */
     getSessionGeneration(sessionKey: string): number | null {
       const { shown, livePrompts } = acp
       if (shown?.sessionKey === sessionKey) return shown.generation
@@ -58,12 +60,12 @@ export function createAcpChatRuntime(parts: AcpRuntimeParts) {
       settled: Pick<RecoveryAttachment, "sessionKey" | "generation" | "messageId">,
     ): void {
       const prompt = acp.livePrompts.get(settled.sessionKey)
-      // A prompt whose own call is open ends with that call: the last words may still be on their way.
+      // A prompt whose own call is pending ends with that call, since the end of the reply may still be on its way.
       if (prompt?.isReattached && prompt.messageId === settled.messageId) endLivePrompt(acp, prompt)
       catchUp(acp, settled)
     },
 
-    /** With the gateway goes what told of the runs that no open call follows. */
+    /** Ends reattached prompts when the gateway stops: they have no pending call that would report it. */
     recordGatewayStatus({ state }: GatewayStatus): void {
       if (state === "running") return
       for (const prompt of [...acp.livePrompts.values()].filter(one => one.isReattached)) {
@@ -73,13 +75,13 @@ export function createAcpChatRuntime(parts: AcpRuntimeParts) {
       acp.recovery.markConnectionLost(new Error("transport disconnected: the gateway stopped"))
     },
 
-    /** Ends the agent's process for good. */
+    /** Ends the agent's process. No new one is started. */
     async close(): Promise<void> {
       acp.isClosed = true
       if (acp.link) await endChild(acp.link.child)
     },
 
-    /** For an application that can wait no longer. */
+    /** Kills the agent's process, when the application can't wait for its end. */
     kill(): void {
       acp.isClosed = true
       acp.link?.child.kill("SIGKILL")

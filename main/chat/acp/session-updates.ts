@@ -3,7 +3,7 @@ import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import { type AcpState, type LivePrompt, traceAcp } from "./state.ts"
 import { type SessionUpdate, UpdateRecord } from "./update-record.ts"
 
-/** Brings what the agent says to the page, under the session and the generation that the page knows it by. */
+/** Forwards an update of the agent to the page, with the session key and the generation that the page knows. */
 export function receiveUpdate(acp: AcpState, params: SessionNotification) {
   const { sessionId: acpSessionId } = params
   const { sessionUpdate } = params.update
@@ -50,7 +50,7 @@ export function livePromptOf(acp: AcpState, acpSessionId: string): LivePrompt | 
   return acp.livePrompts.values().find(prompt => prompt.acpSessionId === acpSessionId)
 }
 
-/** The record of what the page has, a new one when it has nothing yet. */
+/** Returns the record of what the page has of a session, and creates it if there is none. */
 export function recordOf(acp: AcpState, sessionKey: string, generation: number): UpdateRecord {
   const known = acp.records.get(sessionKey)
   if (known?.generation === generation) return known

@@ -16,7 +16,7 @@ import { cancelQuestions, requestPermission } from "./permissions.ts"
 import { receiveUpdate } from "./session-updates.ts"
 import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
-/** Starts the agent's process. */
+/** Starts the agent's process, and connects to it. */
 export function openLink(acp: AcpState): AcpLink {
   const child = forkAcpChild()
   const { stdin, stdout, stderr } = child
@@ -30,13 +30,13 @@ export function openLink(acp: AcpState): AcpLink {
   const connection = client({ name: "tessro" })
     .onRequest<RequestPermissionRequest, RequestPermissionResponse>(
       "session/request_permission",
-      // The library's own check would refuse options of a kind that it doesn't know.
+      // The SDK's own validation would reject options of a kind that it doesn't know.
       params => params as RequestPermissionRequest,
       ({ params }) => requestPermission(acp, params),
     )
     .connect(openMessageStream(stdin, stdout, params => receiveUpdate(acp, params)))
   const link: AcpLink = { child, connection, isInitialized: false, opened: new Map() }
-  // Told before any pending call fails, so that no one takes this connection for a living one.
+  // This event comes before pending calls fail, so nobody uses the closed connection any more.
   connection.signal.addEventListener("abort", () => dropLink(acp, link), { once: true })
   closeWithChild(child, () => connection.close())
   return link
@@ -50,19 +50,22 @@ export async function greetAgent({ child, connection }: AcpLink): Promise<Initia
     })
   } catch (error) {
     if (!connection.signal.aborted) throw error
-    // The child goes with its connection, and its exit says more.
+    // The child ends with its connection, and its exit code says more than the error.
     throw new Error(`ACP process exited with code ${await exitOf(child)}`)
   }
 }
 
 const timeToReadMs = 1000
 
-/** The connection closes by itself at the end of the output, once the last words have been read. */
+/**
+ * Closes the connection after the child has exited. Normally, the connection closes automatically at the end of the
+ * output, when all of it has been read.
+ */
 function closeWithChild(child: ChildProcess, close: () => void): void {
   child.on("error", () => child.pid === undefined && close())
   child.on("exit", async code => {
     acpLog.info(`ACP process exited with code ${code}`)
-    // A process that the child has left behind may hold the output open.
+    // Another process that the child has started may keep the output open.
     await sleep(timeToReadMs, undefined, { ref: false })
     close()
   })

@@ -11,12 +11,12 @@ import type { LoadQueue } from "./load-queue.ts"
 import type { RunRecoveryCoordinator } from "./run-recovery.ts"
 import type { SessionUpdate, UpdateRecord } from "./update-record.ts"
 
-/** One child process and the connection to it. */
+/** The agent's process and the connection to it. */
 export interface AcpLink {
   readonly child: ChildProcess
   readonly connection: ClientConnection
   isInitialized: boolean
-  /** The sessions whose updates come over it, with the agent's own ids. */
+  /** The sessions that are open on this connection: the agent's session ids by session key. */
   readonly opened: Map<string, string>
 }
 
@@ -24,11 +24,11 @@ export interface AcpLink {
 export interface ShownSession {
   readonly sessionKey: string
   readonly generation: number
-  /** Unknown while the session is being created. */
+  /** Null while the session is being created. */
   acpSessionId: string | null
-  /** Until its first prompt, all that comes is what was said before. */
+  /** True for a loaded session until its first prompt: all updates before that replay earlier messages. */
   isHistorical: boolean
-  /** A reply ended while no connection stood: the page lacks its last words. */
+  /** Set if a reply ended while the connection was lost, and the page lacks its end. */
   isBehind?: boolean
 }
 
@@ -37,32 +37,32 @@ interface PermissionQuestion {
   readonly answer: (outcome: RequestPermissionOutcome) => void
 }
 
-/** A prompt in flight. It goes on while the page shows another session. */
+/** A running prompt. It continues while the page shows another session. */
 export interface LivePrompt {
   readonly sessionKey: string
   readonly acpSessionId: string
   readonly generation: number
   readonly messageId: string
   readonly accessGrant: AccessGrant
-  /** Its own call broke off, and its session was attached again. */
+  /** Whether the prompt's own call was interrupted, and its session loaded again. */
   readonly isReattached: boolean
-  /** Aborted when the user stops it, perhaps before the agent knows of it. */
+  /** Aborted when the user stops the prompt, which may not have been sent yet. */
   readonly stop: AbortController
   readonly questions: Map<string, PermissionQuestion>
 }
 
-/** Collects what the agent sends of a session while it loads it. */
+/** The updates that the agent sends while it loads a session. */
 export interface LoadBatch {
   readonly session: ShownSession
   readonly updates: { acpSessionId: string; envelope: AcpSessionUpdateEnvelope }[]
 }
 
-/** A session that is being loaded again under the generation that the page has. */
+/** A session that is being loaded again, under the generation that the page has. */
 interface Replay {
   readonly sessionKey: string
   readonly generation: number
   readonly newPartOf: (update: SessionUpdate) => SessionUpdate | undefined
-  /** Settles with the agent's answer and never fails. */
+  /** Resolves when the agent has responded. Never rejects. */
   readonly done: Promise<void>
 }
 
@@ -76,22 +76,22 @@ export interface AcpRuntimeParts {
   sendToPage: typeof forwardToRenderer
 }
 
-/** What the runtime knows. The functions beside this file work on it. */
+/** The state of the runtime, which the functions in this folder share. */
 export interface AcpState extends AcpRuntimeParts {
   link?: AcpLink
   initializing?: Promise<AcpLink>
-  /** The application ends, and no new child may start. */
+  /** Set when the application ends: no new process may start. */
   isClosed: boolean
   shown?: ShownSession
   loading?: LoadBatch
   readonly enqueueLoad: LoadQueue
-  /** The number of the last load that worked. */
+  /** The generation of the latest successful load. */
   generationSeq: number
-  /** By session key, one for each session at most. */
+  /** By session key, so each session has at most one. */
   readonly livePrompts: Map<string, LivePrompt>
-  /** By session key: for the session shown and those with a run. */
+  /** By session key, for the shown session and those with a run. */
   readonly records: Map<string, UpdateRecord>
-  /** By session key. */
+  /** By session key, which is also the agent's session id during a replay. */
   readonly replays: Map<string, Replay>
   permissionSeq: number
 }

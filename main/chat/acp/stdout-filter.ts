@@ -3,9 +3,9 @@ import { acpLog } from "./log.ts"
 const lineFeed = 0x0a
 const openBrace = 0x7b
 
-/** Lets the lines with messages pass; what else the agent prints goes to the log. */
+/** Passes on lines that contain a message, and logs everything else that the agent prints. */
 export function filterAcpStdout(): TransformStream<Uint8Array, Uint8Array> {
-  /** The beginning of a line whose end has not come yet. Only new bytes are searched: a line can be 100 MB long. */
+  /** The pieces of an incomplete line. Only new bytes are searched for its end, since a line can have 100 MB. */
   let pieces: Uint8Array[] = []
   return new TransformStream({
     transform(chunk, output) {

@@ -4,7 +4,7 @@ import { textOf } from "../../core/text-of.ts"
 const refusals = /validation|invalid payload|workspace|attachment|auth|forbidden|\baccess\b/i
 const losses = /internal error|econnreset|connection closed|transport disconnected/i
 
-/** Whether the way to the agent broke, so that its run may still go on. */
+/** Whether an error means that the connection to the agent was lost, so that its run may continue. */
 export function isAcpTransportFailure(error: unknown, status: GatewayStatus | undefined): boolean {
   const text = textOf(error)
   if (refusals.test(text)) return false

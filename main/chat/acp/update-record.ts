@@ -6,20 +6,20 @@ export type SessionUpdate = SessionNotification["update"] & Record<string, unkno
 
 interface RecordedMessage {
   text: string
-  /** Pictures, links and the like. */
+  /** The number of images, links and other blocks without text. */
   otherBlocks: number
 }
 
 /**
- * Everything that the page was given of a session under one generation. A replay is compared with it, and a page
- * that begins anew gets it whole.
+ * All updates of a session that the page has got under one generation. Replays are compared with them, and a page that
+ * was reloaded gets all of them.
  */
 export class UpdateRecord {
   readonly generation: number
-  /** With neighbouring pieces of a text joined. */
+  /** Consecutive pieces of a text are joined. */
   readonly envelopes: AcpSessionUpdateEnvelope[] = []
   readonly messages = new Map<string, RecordedMessage>()
-  /** The states through which each tool call went. */
+  /** All states that each tool call has had, by its id. */
   readonly toolStates = new Map<string, Set<unknown>>()
   readonly others = new Set<string>()
 
@@ -43,7 +43,7 @@ export class UpdateRecord {
     } else this.others.add(otherKey(update))
   }
 
-  /** The agent repeats the text of a prompt that is sent to it once more. */
+  /** Whether an update repeats a prompt's text, as the agent does if the prompt is sent to it again. */
   #isQuestionAgain(update: SessionUpdate): boolean {
     const text = update.sessionUpdate === "user_message_chunk" && textOfBlock(update.content)
     return Boolean(text) && this.messages.get(messageIdOf(update) ?? "")?.text === text
@@ -65,10 +65,10 @@ export class UpdateRecord {
   }
 }
 
-/** Thoughts stay apart: the page makes a block of each piece. */
+/** Reasoning isn't joined: the page shows each piece as a block. */
 const growingTexts = new Set<unknown>(["user_message_chunk", "agent_message_chunk"])
 
-/** One update that says what both say, when the second only carries on the first. */
+/** Merges two updates, if the second only continues the first. Otherwise returns undefined. */
 function join(
   last: AcpSessionUpdateEnvelope,
   next: AcpSessionUpdateEnvelope,
@@ -90,7 +90,7 @@ function joinTexts(earlier: SessionUpdate, update: SessionUpdate): object | unde
   return { ...earlier, content: { ...(content as object), text: before + after } }
 }
 
-/** An update of a tool call replaces the fields that it has. */
+/** An update of a tool call only replaces the fields that it contains. */
 function joinTool(earlier: SessionUpdate, update: SessionUpdate): object | undefined {
   const isSameCall = isToolCall(earlier) && isToolCall(update) && earlier.toolCallId === update.toolCallId
   return isSameCall ? { ...earlier, ...update, sessionUpdate: earlier.sessionUpdate } : undefined
@@ -111,7 +111,7 @@ export const isWholeMessage = ({ sessionUpdate }: SessionUpdate) =>
 export const isToolCall = ({ sessionUpdate }: SessionUpdate) =>
   sessionUpdate === "tool_call" || sessionUpdate === "tool_call_update"
 
-/** By kind and id, the same for a message that comes in pieces and one that comes whole. */
+/** Returns a key for the message, which is the same whether it arrives in pieces or as a whole. */
 export function messageIdOf({ sessionUpdate, messageId, toolCallId }: SessionUpdate): string | undefined {
   const id = (sessionUpdate as string) === "tool_call_content_chunk" ? toolCallId : messageId
   return typeof id === "string" ? `${sessionUpdate.replace(/_chunk$/, "")} ${id}` : undefined
@@ -130,7 +130,7 @@ export function summarize(content: unknown): RecordedMessage {
   }
 }
 
-/** Of a plan only the entries count. */
+/** Returns a key to compare other updates by. For a plan, only its entries count. */
 export function otherKey(update: SessionUpdate): string {
   return update.sessionUpdate === "plan" ? `plan ${stableJson(update.entries)}` : stableJson(update)
 }

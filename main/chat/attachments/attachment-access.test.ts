@@ -151,7 +151,7 @@ test("what was sent is found after the home has moved, and alone opens when the 
   }
   const uris = ["sent.txt", "link.txt", "none.txt"].map(name => `/old/.brantlix/media/outbound/${name}`)
   expect(await Promise.all(uris.map(errorOf))).toEqual(["", "unavailable", "unavailable"])
-  // As it was called by BRANTLIX_STATE_DIR.
+  // BRANTLIX_STATE_DIR can give the folder another name.
   expect(await errorOf("/old/state/media/outbound/sent.txt")).toBe("")
   expect(await errorOf("/old/.brantlix/media/../../elsewhere.txt")).toBe("invalidReference")
   expect(await errorOf(elsewhere)).toBe("")

@@ -10,7 +10,7 @@ export class AttachmentError extends Error {
   }
 }
 
-/** The page gets a code alone, never a path or the system's words. */
+/** Returns a code for the page, which must get neither a path nor the system's message. */
 export function attachmentErrorCode(error: unknown): AttachmentErrorCode {
   if (error instanceof AttachmentError) return error.code
   return (error as NodeJS.ErrnoException | undefined)?.code === "ENOENT" ? "unavailable" : "operationFailed"

@@ -5,7 +5,9 @@ import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 const folder = () => join(getBrantlixStateDir(), "media", "names")
 
-/** Notes for the gateway what the user calls a file: its copy has another name, and "chat.send" has no place for it. */
+/**
+ * Stores a file's original name for the gateway: the staged copy has another one, and "chat.send" has no field for it.
+ */
 export async function noteNameOfCopy({ filePath, fileName }: ChatMediaItem): Promise<void> {
   const name = basename(filePath)
   if (name === fileName) return
@@ -13,6 +15,6 @@ export async function noteNameOfCopy({ filePath, fileName }: ChatMediaItem): Pro
   await writeFile(join(folder(), name), fileName, { mode: 0o600 })
 }
 
-/** Once the gateway has taken the message, it keeps the name with it. */
+/** To be called when the gateway has accepted the message: it stores the name with it. */
 export const forgetNameOfCopy = ({ filePath }: ChatMediaItem) =>
   rm(join(folder(), basename(filePath)), { force: true })

@@ -6,13 +6,13 @@ import { stagingRoot } from "../files/path-gate.ts"
 const noteOf = (copy: string) => `${copy}.taken-from`
 const markOf = (copy: string) => `${copy}.opened`
 
-/** Notes beside a copy where the user took the file from. They click it in its chat on other days, too. */
+/** Stores the path of the original beside its copy, since users open an attachment in its chat on later days, too. */
 export const noteSource = (copy: string, path: string) =>
   writeFile(noteOf(copy), path, { flag: "wx", mode: 0o600 })
 
 /**
- * Where the user took a copy from. Beside any other file an agent or an archive could have put such a note, and a file
- * of another type could be a program.
+ * Returns the path of a copy's original. Notes beside files that weren't staged are ignored, since an agent or an
+ * archive could have put them there, and so is an original with another extension, which could be a program.
  */
 export async function notedSource(copy: string): Promise<string | undefined> {
   if (!(await isStagedFile(copy))) return undefined
@@ -29,7 +29,10 @@ export async function isStagedFile(path: string): Promise<boolean> {
   }
 }
 
-/** From then on the user's own file has more than its copy, and is still what they look for. */
+/**
+ * Marks a copy whose original was opened. From then on, the user may have changed the original, and it is still the
+ * file to open.
+ */
 export const noteOpened = (copy: string) => appendFile(markOf(copy), "", { mode: 0o600 })
 
 export const wasOpened = (copy: string) =>

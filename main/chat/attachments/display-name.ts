@@ -4,7 +4,10 @@ const noName = "attachment"
 const longestInput = 640
 const longestName = 160
 
-/** Controls, and marks that change the direction of writing: they can make a name look like another. */
+/**
+ * Control characters, and those that change the writing direction. A name could use them to look like another: "a",
+ * U+202E and "gpj.exe" are shown as "aexe.jpg".
+ */
 const unseen = /[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu
 
 export function sanitizeDisplayName(name: unknown, fallback: string): string {

@@ -7,8 +7,8 @@ import { realPathByLook } from "../../core/files/unicode-names.ts"
 type MediaRoots = () => Promise<string[]>
 
 /**
- * The real path of a file. What was sent has moved along with the home, which gets another name with its user or comes
- * back from a backup.
+ * Returns a file's real path. If a sent file is missing, looks in the current media folders: they have moved if the
+ * user was renamed or the home folder restored from a backup.
  */
 export async function findFile(path: string, mediaRoots: MediaRoots): Promise<string> {
   await requireResponsiveDrive(path)
@@ -24,6 +24,6 @@ export async function findFile(path: string, mediaRoots: MediaRoots): Promise<st
   }
 }
 
-/** Whether the file lies where the gateway keeps what was sent. */
+/** Whether a file is in one of the media folders, where the gateway keeps what was sent. */
 export const isSent = async (realPath: string, mediaRoots: MediaRoots): Promise<boolean> =>
   (await mediaRoots()).some(root => isPathInside(realPath, root))

@@ -12,7 +12,7 @@ function entryOf(sourcePath: string) {
   return { sourcePathHash, path: join(getBrantlixHome(), "media", "previews", `${sourcePathHash}.json`) }
 }
 
-/** Remembers how an image looked, for the time when the file itself is gone. */
+/** Stores the preview of an image, to be shown when the image itself is gone. */
 export async function writeImagePreviewCache(sourcePath: string, preview: string | null): Promise<void> {
   if (!isImage(preview)) return
   const { sourcePathHash, path } = entryOf(sourcePath)

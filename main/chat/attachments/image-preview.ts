@@ -3,7 +3,7 @@ import { nativeImage } from "#shell"
 
 const longestSide = 512
 
-/** Null for what is no image after all. */
+/** Returns null if the file is no image. */
 export async function imageFileToDataUrl(path: string, mimeType: string): Promise<string | null> {
   try {
     return await imageBufferToDataUrl(await readFile(path), mimeType)

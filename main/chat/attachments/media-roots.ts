@@ -3,11 +3,14 @@ import { join } from "node:path"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { realDirectory } from "../files/real-directory.ts"
 
-/** The folders "media" in which the gateway keeps what it sends, as real paths. */
+/** Returns the real paths of the "media" folders in which the gateway keeps what it sends. */
 export const findManagedMediaRoots = (directories: readonly string[]) =>
   rootsFrom(directories.map(findMediaRoot))
 
-/** The same, found once and kept: what takes a folder's place later is not the gateway's. */
+/**
+ * Returns a function that finds the same folders, but each only once: what takes a folder's place later isn't the
+ * gateway's.
+ */
 export function pinManagedMediaRoots(directories: readonly string[]): () => Promise<string[]> {
   const pins = directories.map(directory => pinManagedMediaRoot(directory))
   return () => rootsFrom(pins.map(pin => pin()))
@@ -16,7 +19,7 @@ export function pinManagedMediaRoots(directories: readonly string[]): () => Prom
 function pinManagedMediaRoot(directory: string): () => Promise<string> {
   let pin: Promise<string> | undefined
   return () => {
-    // It may not be there yet.
+    // The folder may not exist yet.
     pin ??= findMediaRoot(directory).catch(error => {
       pin = undefined
       throw error

@@ -9,10 +9,10 @@ import { type ReferenceSources, requireGrant, resolveLocal, resolveReference } f
 
 type Source = Pick<AttachmentOpenOutcome, "sourceKind" | "identity">
 
-/** The same for the same file or address, and tells nothing about it. */
+/** Identifies a file or URL without revealing anything about it. */
 export const identityOf = (path: string) => createHash("sha256").update(path).digest("hex")
 
-/** Opens it with the program that the desktop has for it, and notes in the trace how that went. */
+/** Opens an attachment with the desktop's default program, and records the outcome in the trace. */
 export async function openAttachment(sources: ReferenceSources, ref: unknown): Promise<FileDone> {
   const { sessionKey, generation, uri } = isPlainObject(ref) ? ref : {}
   let source = sourceOf(uri)
@@ -32,7 +32,7 @@ export async function openAttachment(sources: ReferenceSources, ref: unknown): P
       await shell.openExternal(found.normalizedUrl)
     } else {
       source = { sourceKind: "local", identity: identityOf(found.canonicalPath) }
-      // Right before it is handed over, lest something else has taken its place.
+      // Checked again right before it is opened, in case something else has taken its place (a race).
       const { canonicalPath } = await resolveLocal(sources, ref)
       source = { sourceKind: "local", identity: identityOf(canonicalPath) }
       if (await shell.openPath(await pathToOpen(canonicalPath))) throw new AttachmentError("operationFailed")

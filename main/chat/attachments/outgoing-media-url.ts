@@ -2,7 +2,7 @@ import { AttachmentError } from "./attachment-error.ts"
 
 const localHosts = ["localhost", "127.0.0.1", "[::1]"]
 
-/** The address under which the gateway offers a file that it sends. Nothing for any other text. */
+/** Parses the URL under which the gateway offers a file that it sends. Returns undefined for any other text. */
 export function parseOutgoingMediaUrl(uri: string): { attachmentId: string; sessionKey: string } | undefined {
   const url = URL.parse(uri.startsWith("/") ? `http://localhost${uri}` : uri)
   if (!url || !/^https?:$/.test(url.protocol) || !localHosts.includes(url.hostname)) return undefined

@@ -19,7 +19,7 @@ interface OutgoingMediaRequest {
   transcriptMessageId?: string | undefined
   stateDir?: string
   configDir?: string
-  /** The folders of which one must hold the file; looked up when absent. */
+  /** The file has to be in one of these folders. Determined automatically if absent. */
   managedMediaRoots?: readonly string[]
 }
 
@@ -27,11 +27,11 @@ interface OutgoingMedia {
   path: string
   mimeType: string
   size: number
-  /** The folder that makes the file the gateway's. */
+  /** The folder that proves that the file is the gateway's. */
   authorizationRoot: string
 }
 
-/** The file behind such an address, when the gateway's own record of it fits. Never fails. */
+/** Returns the file behind such a URL, or undefined if the gateway's own record of it doesn't match. Never rejects. */
 export async function readOutgoingMediaRecord(
   request: OutgoingMediaRequest,
 ): Promise<OutgoingMedia | undefined> {

@@ -54,7 +54,7 @@ test.each([
   const opened = await pathToOpen(copy)
   expect(opened).toBe(readOnly(copy))
   expect(readFileSync(opened)).toEqual(readFileSync(copy))
-  // The agent's own `cp` of the first copy has its rights.
+  // The first copy stays writable, since the agent's own `cp` of it has the same permissions.
   expect([opened, copy].map(path => modeOf(path)! & 0o777)).toEqual([0o400, 0o600])
 })
 

@@ -5,12 +5,12 @@ import { basename, dirname, join } from "node:path"
 import { isDriveResponsive, requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { isStagedFile, notedSource, noteOpened, wasOpened } from "./copy-sources.ts"
 
-/** Bytes. To compare or to copy more would keep the user waiting. */
+/** Bytes. Comparing or copying more would keep the user waiting. */
 const mostRead = 512 * 1024 * 1024
 
 /**
- * What another program gets for a file. What its user saves in the copy that was sent they never find again: so it is
- * their own file while that is still the same, and else a copy that can only be read.
+ * Returns the path that another program gets for a file. For a staged copy, this is the user's original if it is still
+ * the same, and a read-only copy otherwise: the user would never find again what they save in the staged copy.
  */
 export async function pathToOpen(path: string): Promise<string> {
   await requireResponsiveDrive(path)
@@ -19,12 +19,15 @@ export async function pathToOpen(path: string): Promise<string> {
   if (own && (await isDriveResponsive(own)) && !(await isStagedFile(own)) && (await isUsersOwn(own, path)))
     return own
   const copy = await copyAgain(path).catch(() => path)
-  // Where a disk knows no such rights the file still opens.
+  // On a file system without such permissions, the file still opens.
   await chmod(copy, 0o400).catch(() => {})
   return copy
 }
 
-/** The first copy keeps its rights if possible: what the agent copies from it has them, too. */
+/**
+ * Copies a staged copy once more, unless it is too large, so that the first one can stay writable: whatever the agent
+ * copies from it has the same permissions.
+ */
 async function copyAgain(path: string): Promise<string> {
   if ((await stat(path)).size > mostRead) return path
   const copy = join(dirname(path), "read-only", basename(path))

@@ -5,13 +5,15 @@ import { AttachmentError } from "./attachment-error.ts"
 
 const longestReference = 4096
 
-/** Whether the text may name a file at all, before anything is looked up. It comes from the agent. */
+/**
+ * Checks whether a text can name a file, without accessing anything: the text comes from the agent. Throws if it can't.
+ */
 export function validateAttachmentReference(text: unknown): string {
   const isValid =
     typeof text === "string" &&
     text.trim() !== "" &&
     text.length <= longestReference &&
-    // The path of another machine: only looking at it would send the user's name there.
+    // A path on another machine: merely accessing it would send the user's name there.
     !/^(\\\\|\/\/)/.test(text) &&
     isContained(text) &&
     isContained(unescaped(text))
@@ -21,11 +23,11 @@ export function validateAttachmentReference(text: unknown): string {
 
 const isContained = (text: string) => !text.includes("\0") && !text.split(/[\\/]+/).includes("..")
 
-/** A percent sign that begins no escape belongs to the name, as in "100%.pdf". */
+/** Decodes percent-encoding. Any other percent sign belongs to the name, as in "100%.pdf". */
 const unescaped = (text: string) =>
   text.replace(/%([0-9a-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
 
-/** The path that a valid reference means, seen from a folder. */
+/** Returns the path that a valid reference names. A relative one starts at the base directory. */
 export function referenceToPath(reference: string, baseDirectory: string): string {
   if (/^file:/i.test(reference)) return pathOfFileUrl(reference)
   const isWindowsPath = /^[a-z]:[\\/]/i.test(reference)

@@ -33,13 +33,13 @@ export interface ReferenceSources {
   mediaRoots: () => Promise<string[]>
 }
 
-/** What the page says of the file beside its reference. */
+/** What the page says about the file, besides the reference. */
 interface Hints {
   mimeType?: unknown
   size?: unknown
 }
 
-/** Leads to a file or an address only while the reference's chat is the open one. */
+/** Finds the file or URL that a reference names. Throws unless the reference's chat is the shown one. */
 export async function resolveReference(
   sources: ReferenceSources,
   ref: unknown,
@@ -78,7 +78,7 @@ export async function resolveReference(
   return { kind: "local", canonicalPath, scope, mimeType, size: file.size }
 }
 
-/** For what only a file can do. The chat is still the open one when this answers. */
+/** Finds a file, and throws for a URL. The chat is still the shown one when this resolves. */
 export async function resolveLocal(sources: ReferenceSources, ref: unknown): Promise<LocalAttachment> {
   const found = await resolveReference(sources, ref)
   if (found.kind !== "local") throw new AttachmentError("invalidReference")
@@ -86,7 +86,10 @@ export async function resolveLocal(sources: ReferenceSources, ref: unknown): Pro
   return found
 }
 
-/** To be asked again after every wait: the user may have gone to another chat meanwhile. */
+/**
+ * Throws unless the reference's chat is the shown one. To be called again after every wait, since the user may have
+ * opened another chat meanwhile.
+ */
 export function requireGrant({ sessionAccessRegistry }: ReferenceSources, ref: unknown): AccessGrant {
   const { sessionKey, generation } = isPlainObject(ref) ? ref : {}
   if (typeof sessionKey !== "string" || !Number.isFinite(generation)) {

@@ -17,14 +17,14 @@ import type { StagedAttachments } from "./types.ts"
 
 type StagingActions = Pick<HostService<"files">, "stagePaths" | "stageBuffer">
 
-/** Copies what the user attaches, so that it can still be sent when the original has changed or gone. */
+/** Copies what the user attaches, so that it can still be sent if the original has changed or is gone. */
 export function createStagingActions(attachments: StagedAttachments, hooks?: StagingHooks): StagingActions {
   const createStagedFile = createStaging(hooks)
 
   async function stagePath(path: string): Promise<StagedAttachment> {
     const id = randomUUID()
     const fileName = basename(path)
-    // What an earlier run has staged is staged again from its copy.
+    // A file that was staged in an earlier run is staged again, from its copy.
     const source = await findFile(path, () => findManagedMediaRoots([getBrantlixStateDir()]))
     const found = await stat(source)
     if (found.isDirectory()) {
@@ -67,7 +67,8 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
       const preview = isImage(mimeType) ? await imageBufferToDataUrl(bytes, mimeType) : null
       const { path } = await createStagedFile(name, async staged => {
         await staged.writeFile(bytes)
-        // What was pasted has no original, and a power cut would leave an empty file beside its message.
+        // Without this, a power failure could leave an empty file with the message, and what was pasted has no
+        // original.
         await staged.sync()
       })
       await writeImagePreviewCache(path, preview)
@@ -77,10 +78,12 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
   }
 }
 
-/** A name has 255 bytes at most, and the id takes 36 of them. */
+/** Bytes. A file name has 255 at most, and the id takes 36 of them. */
 const longestEnding = 200
 
-/** Of a name like "1. All that was said" it is half the name. */
+/**
+ * Returns the file's extension, or "" if it is too long: in a name like "1. All that was said", it is half of the name.
+ */
 function endingOf(name: string): string {
   const ending = extname(name)
   return Buffer.byteLength(ending) > longestEnding ? "" : ending
@@ -93,7 +96,7 @@ const notAFile = (path: string) => new Error(`${path} is neither a file nor a fo
 async function copyFile(path: string, staged: FileHandle): Promise<void> {
   const source = await openForReading(path)
   try {
-    // What was a file a moment ago may be a pipe by now, which never ends.
+    // Since the last check, a pipe may have taken the file's place, which never ends.
     if (!(await source.stat()).isFile()) throw notAFile(path)
     await staged.writeFile(source.createReadStream({ autoClose: false }))
   } finally {

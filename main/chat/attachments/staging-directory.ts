@@ -2,7 +2,7 @@ import { lstat, mkdir, realpath, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 
-/** A folder as it was found. It must stay this very folder as long as files are put below it. */
+/** The identity of a folder. It must not change as long as files are created below it. */
 interface DirectoryRecord {
   lexicalPath: string
   canonicalPath: string
@@ -11,8 +11,8 @@ interface DirectoryRecord {
 }
 
 /**
- * Makes a chain of folders, each in the one before, that only the user can enter. The user may have put a link in the
- * place of the first, and no link may be among the others.
+ * Creates nested folders that only the user can enter. The user may have replaced the first one with a symbolic link,
+ * but none of the others may be one.
  */
 export async function ensureStagingDirectory(first: string, names: string[]): Promise<DirectoryRecord[]> {
   const chain = [await ensureDirectory(await realpath(first).catch(() => first))]
@@ -39,7 +39,7 @@ async function ensureDirectory(path: string): Promise<DirectoryRecord> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error
     await mkdir(path, { mode: 0o700 }).catch((cause: NodeJS.ErrnoException) => {
-      // The gateway makes the same folders.
+      // The gateway creates the same folders (a race).
       if (cause.code !== "EEXIST") throw cause
     })
   }

@@ -18,8 +18,8 @@ interface StagedFile {
 const createFlags = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL | (constants.O_NOFOLLOW ?? 0)
 
 /**
- * Puts files into a folder that no other run of the application shares. Other programs, the agent's among them,
- * may write around it: each file is checked to be the one that was created here, before it counts.
+ * Returns a function that creates files in a folder of this run. Other programs, such as the agent's, may write around
+ * that folder, so each file is checked to be the one that was created here.
  */
 export function createStaging(hooks: StagingHooks = {}) {
   const ownFolder = `tarvo-${process.pid}-${randomUUID()}`
@@ -29,7 +29,7 @@ export function createStaging(hooks: StagingHooks = {}) {
     name: string,
     write: (file: FileHandle) => Promise<void>,
   ): Promise<StagedFile> {
-    // A failure is kept as well: a folder that was not ours once is not trusted later.
+    // A failure is cached, too: a folder that was once not ours isn't trusted later.
     ensured ??= ensureStagingDirectory(getBrantlixStateDir(), [
       "media",
       "outbound",
@@ -75,6 +75,6 @@ async function removeIfSame(path: string, identity: { dev: bigint; ino: bigint }
     const { dev, ino } = await stat(path, { bigint: true })
     if (dev === identity.dev && ino === identity.ino) await unlink(path)
   } catch {
-    // It is gone or not ours.
+    // The file is gone, or isn't ours.
   }
 }

@@ -1,15 +1,15 @@
 import type { FilesActions } from "../../../common/host/files.ts"
 
-/** What the user attached since the application started, by staging id. Nothing is ever removed. */
+/** What the user has attached since the application started, by staging id. Entries are never removed. */
 export interface StagedAttachments {
-  /** `displayPath` is where the user took the file from. */
+  /** `displayPath` is the path of the original. */
   register(stagingId: string, canonicalPath: string, displayPath?: string): void
-  /** The real path of the staged copy; null for a folder, which is not copied. */
+  /** Returns the real path of the staged copy, or null for a folder, which isn't copied. */
   get(stagingId: string): string | null
   getDisplayPath(stagingId: string): string | null
 
   registerFolder(stagingId: string, path: string): void
-  /** The folder's path as it was attached. */
+  /** Returns the folder's path as it was attached. */
   getFolder(stagingId: string): string | null
 }
 
@@ -22,7 +22,7 @@ type AttachmentAction =
   | "openAttachmentWith"
   | "revealAttachment"
 
-/** The way to the files that a chat's transcript names, open as long as that chat is. No operation throws. */
+/** Access to the files that a chat's transcript names, as long as the chat is shown. No action rejects. */
 export type AttachmentAccess = {
   [Action in AttachmentAction]: (
     ...payload: Parameters<FilesActions[Action]>

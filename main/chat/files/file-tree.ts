@@ -4,7 +4,7 @@ import { basename, join } from "node:path"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { isFarAway, silentBelow } from "../../core/files/network-drives.ts"
 
-/** What programs put there, in such numbers that nothing else would be seen. */
+/** Folders that programs fill with so many files that nothing else would be seen. */
 const skippedFolders = new Set([
   "node_modules",
   ".venv",
@@ -23,7 +23,7 @@ interface TreeOptions {
   includeHidden?: unknown
 }
 
-/** `truncated` when there is more than the tree may hold. */
+/** Reads a folder's files and subfolders. `truncated` is true if there are more than `maxNodes`. */
 export async function readFileTree(folder: string, options: TreeOptions) {
   const maxDepth = within(options.maxDepth, 6, 12)
   const maxNodes = within(options.maxNodes, 5000, 50_000)
@@ -49,8 +49,9 @@ export async function readFileTree(folder: string, options: TreeOptions) {
       }
       count++
       const node = nodeOf(entry, path, relPath, depth)
-      // Folders go one after another, so that the limit always cuts at the same place. A network drive may answer slowly,
-      // or no more: of the four files that Node asks for at once, one is left to others.
+      // Folders are read one after another, so that the limit always truncates at the same place. On a network drive,
+      // which can be slow or hang, only about three files are queried at once: Node's pool has four threads, and one is
+      // left for others.
       children.push(entry.isDirectory() || (isSlow && count % 3 === 0) ? await node : node)
     }
     const nodes = await Promise.all(children)

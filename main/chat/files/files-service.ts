@@ -15,7 +15,7 @@ interface FilesParts {
   }
 }
 
-/** The page's way to the files on the disk. */
+/** The actions with which the page accesses files. */
 export function createFilesHostService({ chat }: FilesParts): HostService<"files"> {
   const paths = createPathActions({ writableRoots, noPath: "Invalid file path" })
   return {
@@ -31,5 +31,5 @@ export function createFilesHostService({ chat }: FilesParts): HostService<"files
   }
 }
 
-/** Some callers hand over the path alone. */
+/** Some callers pass only the path. */
 const pathIn = (payload: unknown) => (isPlainObject(payload) ? payload.path : payload)

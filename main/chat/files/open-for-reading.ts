@@ -3,12 +3,15 @@ import { type FileHandle, open } from "node:fs/promises"
 
 type Open = (path: string, flags: number) => Promise<FileHandle>
 
-// A pipe without a writer would otherwise never open. Windows has neither flag.
+// Without O_NONBLOCK, opening a pipe that has no writer would never end. Windows has neither this flag nor O_NOFOLLOW.
 const readFlags = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
-/** Opens what the path names at this moment. What it is, and what is in it, must then come from the handle. */
+/**
+ * Opens what the path names at this moment. Read the file's type and content through the handle, since the path may
+ * lead elsewhere by then.
+ */
 export const openForReading = (path: string) => open(path, readFlags)
 
-/** The same for a real path: should a link have taken its place, this fails. */
+/** Opens a real path. Fails if a symbolic link has taken its place. */
 export const openRealPath = (path: string, openFile: Open = open) =>
   openFile(path, readFlags | (constants.O_NOFOLLOW ?? 0))

@@ -22,11 +22,11 @@ import { noteShownFolder } from "./shown-folder.ts"
 
 interface PathRules {
   writableRoots: () => string[]
-  /** The error for a caller that names no path. */
+  /** The error if the caller passes no path. */
   noPath: string
 }
 
-/** Files and folders by their own path. Whatever the caller hands over is looked at here. */
+/** Actions on files and folders by path. They check whatever the caller passes. */
 export function createPathActions({ writableRoots, noPath }: PathRules) {
   async function admit<T>(path: unknown, intent: Intent, action: (admitted: AdmittedPath) => Promise<T>) {
     if (typeof path !== "string" || !path.trim()) return failure(noPath)
@@ -68,7 +68,7 @@ export function createPathActions({ writableRoots, noPath }: PathRules) {
     listTree: async (path: unknown, opts?: unknown): Promise<ReturnType<FilesActions["listTree"]>> =>
       admit(path, "read", async ({ path: folder }) => {
         if (!(await stat(folder)).isDirectory()) return failure("notDirectory")
-        // Ahead of the walk: a large folder must not come after the one that was asked for next.
+        // Set before the tree is read: a large folder must not replace one that was requested after it.
         noteShownFolder(folder)
         const tree = await readFileTree(folder, isPlainObject(opts) ? opts : {})
         return { ok: true as const, ...tree }

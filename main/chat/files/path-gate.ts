@@ -8,7 +8,7 @@ import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths
 
 export type Intent = "read" | "write"
 
-/** What the gate lets through: any path may be read, but only the application's own files are written. */
+/** A checked path. Any path may be read, but only the application's own files may be written. */
 export interface AdmittedPath {
   path: string
   readOnly: boolean
@@ -33,12 +33,12 @@ export async function resolveSandboxedPath(
   const named = expandTildePath(path)
   await requireResponsiveDrive(named)
   const canonical = await realPathOf(named)
-  // A folder of ours may itself be reached through a link.
+  // One of our folders may itself be behind a symbolic link.
   const places = [...roots.map(root => resolve(root)), ...(await Promise.all(roots.map(realPathOf)))]
   const readOnly = !places.some(root => isPathInside(canonical, root))
   if (intent === "write" && readOnly) throw new Error("readOnlyRoot")
   return { path: canonical, readOnly }
 }
 
-/** What doesn't exist has no real path and keeps its own. */
+/** Returns the path itself if nothing exists there. */
 const realPathOf = (path: string) => realPathByLook(resolve(path)).catch(() => resolve(path))

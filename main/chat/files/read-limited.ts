@@ -9,13 +9,13 @@ const chunkBytes = 64 * 1024
 const bytesTellingText = 8192
 
 interface FileFacts {
-  /** As its status tells; it may have grown since. */
+  /** Bytes, as the file's status says. The file may have grown since. */
   size: number
   mimeType: string
   readOnly: boolean
 }
 
-/** A PDF can begin with pages of readable code. */
+/** PDF files need a check of their own, since they can begin with pages of readable code. */
 const isBinary = (bytes: Buffer) =>
   bytes.subarray(0, bytesTellingText).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
 
@@ -29,12 +29,12 @@ export async function readText(file: FileHandle, facts: FileFacts): Promise<Text
     content: await decodeText(bytes),
     mimeType: facts.mimeType,
     size,
-    // Written back, a text in another encoding would have lost every letter that isn't plain ASCII.
+    // The encoding of any other text is a guess. Writing it back could damage all characters beyond ASCII.
     readOnly: facts.readOnly || !isUtf8(bytes),
   }
 }
 
-/** `maxBytes` comes from the page; anything but a number means the most that is possible. */
+/** `maxBytes` comes from the page. Anything but a number stands for the maximum. */
 export async function readBinary(
   file: FileHandle,
   facts: FileFacts,

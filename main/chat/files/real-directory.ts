@@ -2,7 +2,7 @@ import { realpath, stat } from "node:fs/promises"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 
-/** The folder's real path. `label` names it in the error of a path that leads to something else. */
+/** Returns a folder's real path. Throws an error that begins with `label` if the path leads to something else. */
 export async function realDirectory(path: string, label: string): Promise<string> {
   const folder = expandTildePath(path)
   await requireResponsiveDrive(folder)

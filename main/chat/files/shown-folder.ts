@@ -1,6 +1,6 @@
 let shown: string | undefined
 
-/** The folder whose files the user is looking through, as a real path. Pages shown there may read all of it. */
+/** The real path of the folder that the user is browsing. Web pages that are previewed in it may read all of it. */
 export const shownFolder = (): string | undefined => shown
 
 export function noteShownFolder(folder: string): void {

@@ -90,7 +90,7 @@ test("a file that is swapped while it is opened is not read", async () => {
       rmSync(target)
       swap()
       const handle = await fs.open(...how)
-      // Back in place before anybody looks.
+      // The original is back before anything checks it.
       rmSync(target)
       writeFileSync(target, "inside")
       return handle
@@ -106,7 +106,7 @@ test("never shows a file outside while a link comes and goes", async () => {
   const seen = new Set<string>()
   for (let round = 0; round < 100; round++) {
     const reading = read("a.md")
-    // Somewhere in the middle of the reading.
+    // Swaps the file at a different moment of the reading each time.
     for (let wait = 0; wait < round % 8; wait++) await fs.stat(root)
     renameSync(target, join(home, "good"))
     renameSync(join(home, "bad"), target)

@@ -25,7 +25,7 @@ type WorkspaceActions = Pick<
 const readErrors: WorkspaceErrorCode[] = ["outsideSandbox", "notFound", "notDirectory"]
 const openErrors: WorkspaceErrorCode[] = ["outsideSandbox", "notFound", "notFile"]
 
-/** Files of a chat's folder. The chat's agent changes them; the page only looks. */
+/** Actions on the files of a chat's folder. The page can only read them, the chat's agent changes them. */
 export function createWorkspaceActions(openWith: OpenWithService): WorkspaceActions {
   return {
     resolveWorkspaceContext,

@@ -4,7 +4,7 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { realDirectory } from "./real-directory.ts"
 import { WorkspaceError, workspaceFailure } from "./workspace-failure.ts"
 
-/** Tells whether a chat's folders still exist, and their real paths. */
+/** Returns the real paths of a chat's folders, or an error if one no longer exists. */
 export async function resolveWorkspaceContext(
   payload: unknown,
 ): Promise<ReturnType<FilesActions["resolveWorkspaceContext"]>> {

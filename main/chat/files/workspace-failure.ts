@@ -9,7 +9,7 @@ const systemCodes: Record<string, WorkspaceErrorCode> = {
   ELOOP: "outsideSandbox",
 }
 
-/** What the actions on workspace files throw among themselves. */
+/** The error that the actions on workspace files throw internally. */
 export class WorkspaceError extends Error {
   readonly code: WorkspaceErrorCode
 
@@ -19,7 +19,7 @@ export class WorkspaceError extends Error {
   }
 }
 
-/** The page is told no more than a code: what lies outside a workspace is not its business. */
+/** Returns only a code, since the page must not learn what exists outside a workspace. */
 export function workspaceFailure(error: unknown, told: readonly WorkspaceErrorCode[] = codes): FileFailure {
   const thrown = (error as { code?: string } | undefined)?.code ?? ""
   const code = error instanceof WorkspaceError ? error.code : systemCodes[thrown]

@@ -8,12 +8,14 @@ import { openRealPath } from "./open-for-reading.ts"
 import { realDirectory } from "./real-directory.ts"
 import { WorkspaceError } from "./workspace-failure.ts"
 
-/** What the sandbox asks of the file system; a test can change a file between two questions. */
+/** The file system functions that the sandbox uses. A test replaces them to swap a file between two checks. */
 type WorkspaceFs = Pick<typeof import("node:fs/promises"), "open" | "realpath" | "stat">
 
 const realFs: WorkspaceFs = { open, realpath, stat }
 
-/** The real paths of a workspace and of a file in it. Links are followed, but never out of the workspace. */
+/**
+ * Returns the real paths of a workspace and of a file in it. Symbolic links are followed, but not out of the workspace.
+ */
 async function resolveWorkspacePath(ref: unknown, fs = realFs): Promise<{ root: string; target: string }> {
   const { workspaceRoot, relativePath } = isPlainObject(ref) ? ref : {}
   if (!isText(workspaceRoot) || !isText(relativePath)) throw new WorkspaceError("outsideSandbox")
@@ -34,7 +36,10 @@ export async function resolveWorkspaceFile(ref: unknown): Promise<string> {
   return target
 }
 
-/** The file stays the one that was checked, whatever takes its place on the disk. The caller closes the handle. */
+/**
+ * Opens a file and checks what was opened, so that nothing else can take its place (a race). The caller closes the
+ * handle.
+ */
 export async function openWorkspaceFile(ref: unknown, fs = realFs) {
   const { root, target } = await resolveWorkspacePath(ref, fs)
   const handle = await openRealPath(target, fs.open)
@@ -59,7 +64,7 @@ async function realTarget(path: string, root: string, fs: WorkspaceFs): Promise<
     if (isPathInside(real, root)) return real
     throw new WorkspaceError("outsideSandbox")
   }
-  // Whether something is missing outside the workspace is not told either.
+  // The page must not learn either whether something is missing outside the workspace.
   for (let parent = dirname(path); parent !== dirname(parent); parent = dirname(parent)) {
     const realParent = await realPathIfAny(parent, fs)
     if (realParent !== undefined) {

@@ -2,13 +2,13 @@ import { posix, win32 } from "node:path"
 
 export const openFailure = (code: string) => new Error(`attachment-open-with:${code}`)
 
-/** Text without control characters. */
+/** Whether a value is a text without control characters. */
 export const isPlainText = (value: unknown, longest: number): value is string =>
   typeof value === "string" && value.length <= longest && /^\P{Cc}+$/u.test(value)
 
 export const isPath = (value: unknown) => isPlainText(value, 4096)
 
-/** Files of one kind open with the same programs. */
+/** Returns the extension, or the name if there is none. Files for which it is the same open with the same programs. */
 export function associationOf(path: string, platform: string): string {
   const { basename, extname } = platform === "win32" ? win32 : posix
   const name = basename(path).toLocaleLowerCase("en")

@@ -3,7 +3,7 @@ import { win32 } from "node:path"
 export const helperTimeoutMs = 5000
 export const largestHelperOutput = 1024 * 1024
 
-/** A helper gets nothing of the application's own environment that it has no use for. */
+/** Returns only those of the application's environment variables that a helper needs. */
 export function buildHelperEnvironment(platform: string, env = process.env): NodeJS.ProcessEnv {
   const taken = (...names: string[]) =>
     Object.fromEntries(names.flatMap(name => (env[name] === undefined ? [] : [[name, env[name]]])))

@@ -4,7 +4,7 @@ const longestDataUrl = 65_536
 const strictBase64 = /^(?:[\dA-Za-z+/]{4})*(?:[\dA-Za-z+/]{4}|[\dA-Za-z+/]{3}=|[\dA-Za-z+/]{2}==)$/
 const pngSignature = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])
 
-/** Undefined unless it is a small PNG picture. */
+/** Returns undefined unless the data is a small PNG image. */
 export function pngIconDataUrl(base64: unknown): string | undefined {
   if (typeof base64 !== "string") return undefined
   const dataUrl = `data:image/png;base64,${base64}`

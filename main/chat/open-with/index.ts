@@ -17,7 +17,7 @@ const thisSystem: System = {
   clock: Date.now,
   execFile: async (program, args, options) => String((await run(program, args, options)).stdout),
   spawn: (program, args, options) => spawn(program, args, { ...options, stdio: "pipe" }),
-  /** Programs have no icons until the desktop shell can read them out of their files. */
+  /** Programs have no icons as long as the desktop shell can't extract them from their files. */
   loadIcon: async () => nativeImage.createEmpty(),
   resolveHelperPath: () => join(getResourcesDir(), "scripts", "attachment-open-with.ps1"),
 }
@@ -31,8 +31,8 @@ const freshMs = 5 * 60_000
 const mostEntries = 128
 
 /**
- * The programs that can open a file. Helpers of macOS and Windows know them; elsewhere a file opens with its default
- * program only.
+ * Lists the programs that can open a file, and opens it with one of them. This needs the helpers for macOS and Windows.
+ * Elsewhere, a file only opens with its default program.
  */
 export function createOpenWithService(given: Partial<System> = {}): OpenWithService {
   const system = { ...thisSystem, ...given }
@@ -77,7 +77,7 @@ export function createOpenWithService(given: Partial<System> = {}): OpenWithServ
   }
 }
 
-/** Native ids and paths stay here. */
+/** Leaves out native ids and paths, which the page doesn't get. */
 const asHandler = ({ id, name, iconDataUrl, isDefault }: FoundProgram): OpenWithHandler => ({
   id,
   name,

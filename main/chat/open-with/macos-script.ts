@@ -1,6 +1,6 @@
 /**
- * JavaScript for macOS's own script runner: prints the programs that can open the file in its first argument, with
- * their icons when the second one is "icons".
+ * JavaScript for `osascript` on macOS. Prints the programs that can open the file in its first argument, with their
+ * icons if the second one is "icons".
  */
 export const listOpenWithAppsScript = `
 ObjC.import("AppKit")

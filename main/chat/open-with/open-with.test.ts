@@ -89,7 +89,7 @@ test.each([
   }
 })
 
-/** A helper that behaves as told, and keeps what it was sent. */
+/** A fake helper process. `begin` defines its behaviour, and its input can be read afterwards. */
 function fakeHelper(begin: (helper: FakeHelper) => void) {
   const helper = Object.assign(new EventEmitter(), {
     stdin: new PassThrough(),

@@ -4,7 +4,7 @@ import { isPath, isPlainText } from "./checks.ts"
 import { pngIconDataUrl } from "./icon.ts"
 import type { FoundProgram } from "./types.ts"
 
-/** What a helper has printed: one record for each program. What isn't right in it is left out. */
+/** Parses a helper's output, which has one record for each program. Leaves out invalid records. */
 export function parseOpenWithHandlers(output: string, platform: string): FoundProgram[] {
   const programs = new Map<string, FoundProgram>()
   for (const record of parseList(output)) {

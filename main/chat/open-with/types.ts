@@ -9,7 +9,7 @@ export interface OpenWithHandler {
   isDefault: boolean
 }
 
-/** What stays in the main process. */
+/** A program with the details that stay in the main process. */
 export interface FoundProgram extends OpenWithHandler {
   nativeId: string
   applicationPath?: string
@@ -18,24 +18,24 @@ export interface FoundProgram extends OpenWithHandler {
 
 export interface OpenWithService {
   readonly platform: "darwin" | "win32" | "linux"
-  /** The default program first. Never fails. */
+  /** Returns the default program first. Never rejects. */
   list(path: string): Promise<OpenWithHandler[]>
-  /** `revalidate` looks at the file once more, right before it is handed over, and answers its path. */
+  /** `revalidate` is called right before the file is opened. It checks the file again and returns its path. */
   open(path: string, handlerId: string, revalidate: () => Promise<string>): Promise<void>
 }
 
-/** What the service has of the system, so that it can be tried out on another one. */
+/** What the service uses of the operating system. Tests replace it, to run as on another one. */
 export interface System {
   platform: string
   clock(): number
-  /** Answers what the program wrote. */
+  /** Resolves with the program's output. */
   execFile(program: string, args: string[], options: ExecFileOptions): Promise<string>
   spawn(program: string, args: string[], options: SpawnOptions): ChildProcessWithoutNullStreams
   loadIcon(path: string): Promise<NativeImage>
   resolveHelperPath(): string
 }
 
-/** One way to list programs and to open a file with one of them. */
+/** How programs are listed and files opened with them on one operating system. */
 export interface Desktop {
   list(path: string): Promise<FoundProgram[]>
   open(path: string, handlerId: string, currentPath: () => Promise<string>): Promise<void>

@@ -4,8 +4,9 @@ import { helperTimeoutMs, largestHelperOutput } from "./helper.ts"
 import type { System } from "./types.ts"
 
 /**
- * The helper finds the program first and says that it is ready. Only then is the file looked at once more, and its
- * path handed over: as little time as possible lies between the look and the opening.
+ * Opens a file with the helper for Windows, which finds the program first and reports that it is ready. Only then is
+ * the file checked again and its path sent, to leave as little time as possible between the check and the opening (a
+ * race).
  */
 export function openThroughHelper(
   start: () => ReturnType<System["spawn"]>,

@@ -22,7 +22,7 @@ function refused(error: string, warning = error): Answer {
   return failed(error)
 }
 
-/** Removes a session's files and then its entry; one whose transcript could not be removed stays listed. */
+/** Deletes a session's files and then its entry. A session whose transcript can't be deleted stays listed. */
 export async function deleteSession(key: string): Promise<Answer> {
   const [, agentId = "", ...rest] = key.split(":")
   if (!rest.length) return failed(`sessionKey has too few parts: ${key}`)
@@ -70,7 +70,7 @@ export async function deleteSession(key: string): Promise<Answer> {
     return refused(`Could not update sessions.json: ${messageOf(error)}`)
   }
   logger.info(`[session:delete] Removed "${key}" from sessions.json`)
-  // Until then its last run may have written down what it was stopped at.
+  // As long as the session was listed, its last run may have written where it was stopped.
   const late = await deleteSessionTranscriptFiles(sessionsDirAbs, baseId)
   for (const { path, error } of late.errors)
     logger.warn(`[session:delete] Failed to unlink ${path}: ${error}`)

@@ -5,11 +5,11 @@ import { isAbsoluteAnyPlatform } from "../../gateway/config/paths.ts"
 
 interface DeletedFiles {
   removed: string[]
-  /** Files that are already gone are not among them. */
+  /** Doesn't include files that were already gone. */
   errors: { path: string; error: string }[]
 }
 
-/** Removes a session's transcript and everything that the gateway put beside it. */
+/** Deletes a session's transcript, and everything that the gateway has put beside it. */
 export async function deleteSessionTranscriptFiles(directory: string, baseId: string): Promise<DeletedFiles> {
   const deleted: DeletedFiles = { removed: [], errors: [] }
   const attempt = async (path: string, action: () => Promise<unknown>) => {
@@ -42,7 +42,7 @@ export async function deleteSessionTranscriptFiles(directory: string, baseId: st
   return deleted
 }
 
-/** Where the session's trajectory lies when it is not beside the transcript. */
+/** Returns the path of the session's trajectory, which can be in another folder than the transcript. */
 async function readTrajectoryPointer(pointerPath: string): Promise<string | undefined> {
   try {
     const { traceSchema, runtimeFile } = JSON.parse(await readFile(pointerPath, "utf8"))

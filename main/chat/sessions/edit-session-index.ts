@@ -1,7 +1,7 @@
 import { editLiveFile } from "../../core/files/edit-live-file.ts"
 import { parseSessionIndex, type SessionIndex, sessionIndexPath } from "./session-index.ts"
 
-/** Changes the list of an agent's chats, which the gateway writes as well. */
+/** Changes the index of an agent's sessions, which the gateway writes as well. */
 export async function editSessionIndex(
   sessionsDir: string,
   change: (index: SessionIndex) => void,

@@ -8,7 +8,7 @@ type TranscriptLocation =
 
 type Found = { file: string } | { path: string } | undefined
 
-/** For whoever deletes or changes a transcript: never one outside the agent's own folder. */
+/** Finds a transcript that is to be changed or deleted. It must be in the agent's own folder. */
 export function resolveTranscriptPath(
   index: SessionIndex,
   sessionsDir: string,
@@ -28,7 +28,7 @@ export function resolveTranscriptPath(
   return { ok: true, resolvedSrcPath, sessionsDirAbs, baseId: basename(resolvedSrcPath, ".jsonl") }
 }
 
-/** For reading: wherever the gateway says that it lies. */
+/** Finds a transcript that is to be read, wherever the gateway says that it is. */
 export function locateTranscriptFile(
   sessionKey: string,
   sessionsDir: string,

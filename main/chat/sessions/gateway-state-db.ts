@@ -5,14 +5,14 @@ import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 type Row = Record<string, unknown> | undefined
 
-/** The working directories that the gateway's database has for these sessions. */
+/** Returns the working directories that the gateway's database has for these sessions, by session key. */
 export function openGatewayStateDb(sessionKeys: readonly string[]): Map<string, string> {
   const folders = new Map<string, string>()
   const keys = new Set(sessionKeys.map(key => key.trim()).filter(key => key))
   const path = join(getBrantlixStateDir(), "state", "brantlix.sqlite")
   if (!keys.size || !existsSync(path)) return folders
   try {
-    // The gateway may be writing at this moment.
+    // The timeout is for the gateway, which may be writing at the same time.
     using database = new DatabaseSync(path, { readOnly: true, timeout: 500 })
     const replayed = rowReader(
       database,
@@ -29,7 +29,7 @@ export function openGatewayStateDb(sessionKeys: readonly string[]): Map<string, 
   return folders
 }
 
-/** Either table may be missing. */
+/** Returns a function that reads a row by session key, and finds nothing if the table is missing. */
 function rowReader(database: DatabaseSync, query: string): (key: string) => Row {
   try {
     const statement = database.prepare(query)

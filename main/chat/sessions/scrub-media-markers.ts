@@ -7,8 +7,8 @@ import { readSessionIndex, sessionsDirOf } from "./session-index.ts"
 import { parseAgentSessionKey } from "./session-key.ts"
 
 /**
- * Takes the lines that name local files out of the user's turns, before a turn is sent to a model that gets its
- * media as words: it would go looking for the old files. Answers how many turns were changed.
+ * Removes the lines that name local files from the user's earlier messages, and returns the number of changed messages.
+ * To be called before a model gets its media described in words, since it would look for the old files.
  */
 export async function scrubStaleMediaMarkers(sessionKey: string): Promise<number> {
   const key = parseAgentSessionKey(sessionKey)
@@ -42,9 +42,9 @@ function warn(file: string, error: unknown): undefined {
   logger.warn(`[chat:sendWithMedia] Could not read ${file} before media fallback send: ${messageOf(error)}`)
 }
 
-/** The record as a new line; undefined when it stays as it is. */
+/** Returns the record as a new line, or undefined if nothing changes. */
 function scrubRecord(line: string): string | undefined {
-  // Most lines have none, and parsing them all would take long.
+  // Most lines contain no marker, and parsing all of them would take long.
   if (!line.includes(marker)) return undefined
   try {
     const record: unknown = JSON.parse(line)
@@ -58,7 +58,7 @@ function scrubRecord(line: string): string | undefined {
   }
 }
 
-/** The very same value when nothing had to go. */
+/** Returns the same value if nothing had to be removed. */
 function scrubContent(content: unknown): unknown {
   if (typeof content === "string") return stripMediaAttachedMarkers(content)
   if (!Array.isArray(content)) return content
@@ -72,6 +72,7 @@ function scrubContent(content: unknown): unknown {
 
 const marker = "[media attached"
 const localPathStart = String.raw`(?:[a-z]:[\\/]|/|~[\\/]|\.{1,2}[\\/]|file://|media://inbound/)`
+// Finds the line "[media attached 1/2: /a.png]", but neither a web address nor a marker after other text.
 const staleMarker = new RegExp(
   String.raw`^\s*\[media attached(?:\s+\d+/\d+)?:\s*${localPathStart}[^\]]+\]\s*$`,
   "i",

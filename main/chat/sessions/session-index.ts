@@ -3,8 +3,8 @@ import { join } from "node:path"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 /**
- * The gateway's list of an agent's sessions, in one of two layouts: an object by session key, or a list of entries
- * in the field `sessions`. Fields that nobody here knows are the gateway's and stay.
+ * The gateway's index of an agent's sessions, in one of two layouts: an object by session key, or a list of entries in
+ * the field `sessions`. Unknown fields are the gateway's, and are preserved.
  */
 export type SessionIndex = Record<string, unknown>
 export type SessionEntry = Record<string, unknown>
@@ -28,12 +28,12 @@ const isEntry = (value: unknown): value is SessionEntry => typeof value === "obj
 const isOf = (entry: unknown, key: string) =>
   isEntry(entry) && (entry.key === key || entry.sessionKey === key)
 
-/** The session's entries in the list layout; it should be one at most. */
+/** Returns the session's entries in the list layout. There should be at most one. */
 export function listedEntries({ sessions }: SessionIndex, sessionKey: string): SessionEntry[] {
   return Array.isArray(sessions) ? sessions.filter(entry => isOf(entry, sessionKey)) : []
 }
 
-/** In the layout by key: an entry, or the bare name of the transcript. */
+/** Returns the session's entry in the layout by key: an object, or only the name of the transcript. */
 export function mappedEntry(index: SessionIndex, sessionKey: string): SessionEntry | string | undefined {
   const value = Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
   return typeof value === "string" || isEntry(value) ? value : undefined
@@ -47,7 +47,7 @@ export function removeSessionIndexEntry(index: SessionIndex, sessionKey: string)
   }
 }
 
-/** Answers whether there was anything to set it on. */
+/** Returns false if the session has no entry that can have a label. */
 export function setSessionLabel(index: SessionIndex, sessionKey: string, label: string): boolean {
   const mapped = mappedEntry(index, sessionKey)
   const entries = [...listedEntries(index, sessionKey), ...(isEntry(mapped) ? [mapped] : [])]

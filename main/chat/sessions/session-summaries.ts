@@ -7,7 +7,7 @@ import { summarizeTranscript } from "./summarize-session.ts"
 
 const filesAtATime = 6
 
-/** One summary for each key, in their order. A session that cannot be read has an empty one. */
+/** Returns one summary for each key, in the same order. It is empty if the session can't be read. */
 export async function sessionSummaries(sessionKeys: readonly string[]): Promise<SessionSummary[]> {
   const folders = openGatewayStateDb(sessionKeys)
   const indexes = new Map<string, Promise<SessionIndex>>()

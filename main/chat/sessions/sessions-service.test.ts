@@ -31,7 +31,7 @@ test("deletes a session's files, also one elsewhere, and its entry", async () =>
   expect(readdirSync(dirname(at("x"))).sort()).toEqual(["abc.txt", "abcd.jsonl", "sessions.json"])
   expect(existsSync(runtimeFile)).toBe(false)
   expect(readFileSync(at("sessions.json"), "utf8")).toBe('{\n  "agent:main:two": "abcd"\n}')
-  // Its file is gone already.
+  // This session's transcript is already gone.
   expect(await sessions.delete({ id: "agent:main:two" })).toEqual({ success: true })
 })
 
@@ -39,7 +39,7 @@ test("nothing stays of a session whose run is stopped while it is deleted", asyn
   const { at } = testSessions({ "sessions.json": { [key]: "abc" }, "abc.jsonl": "" })
   const deleted = sessions.delete({ id: key })
   while (existsSync(at("abc.jsonl"))) await nextTurn()
-  // The gateway writes as long as the session is listed.
+  // The gateway writes to a transcript as long as its session is listed.
   if (key in indexAt(at)) writeFileSync(at("abc.jsonl"), "The last words")
   expect(await deleted).toEqual({ success: true })
   expect(existsSync(at("abc.jsonl"))).toBe(false)
@@ -114,7 +114,7 @@ test("summarizes sessions in the order asked, with their folders", async () => {
         user("[Inter-session message] sourceSession=image_generate:1\nstatus: ok") +
         user("[Working directory: /w]\n\n[Resource link (A\\(1\\))] /sent/a.pdf") +
         user("[Working directory: /w]\n\nRead it\n[Resource link] /sent/b.pdf"),
-      // Nothing at its end tells the time.
+      // None of the last messages has a time.
       "old.jsonl": user("Old", time) + user("Later").repeat(30),
     },
     { stateDir: "state-dir" },

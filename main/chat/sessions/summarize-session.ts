@@ -13,7 +13,7 @@ import { readTranscriptTail } from "./transcript-tail.ts"
 
 type TranscriptSummary = Pick<SessionSummary, "firstUserText" | "lastTimestamp" | "heartbeatOnly">
 
-/** What a chat was begun with and when it was last active. Never holds more than one line of the file. */
+/** Returns the first text of the user, and when the chat was last active. Reads the transcript line by line. */
 export async function summarizeTranscript(path: string): Promise<TranscriptSummary> {
   let firstUserText: string | null = null
   let lastTimestamp: number | null = null
@@ -29,7 +29,7 @@ export async function summarizeTranscript(path: string): Promise<TranscriptSumma
     if (isHeartbeatPoll(text)) sawHeartbeat = true
     if (isSummaryNoiseText(text)) continue
     firstUserText = text
-    // The rest is read for its last time alone, and that is mostly found at the end.
+    // The rest is only needed for its last time, which is mostly near the end.
     const latest = await lastTimeInTail(path)
     if (latest !== undefined) return { firstUserText, lastTimestamp: latest }
   }
@@ -40,7 +40,7 @@ export async function summarizeTranscript(path: string): Promise<TranscriptSumma
   }
 }
 
-/** Without the words that describe files to a model that can't see: those are the application's. */
+/** Returns a user's message without the application's description of files for a model without vision support. */
 function userText({ message, prompt }: TranscriptRecord): string {
   const blocks = Array.isArray(prompt) ? prompt : []
   const typed = blocks.filter(block => !fileDataOf(block).described)

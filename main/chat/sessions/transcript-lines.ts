@@ -1,8 +1,8 @@
 import { createReadStream } from "node:fs"
 
 /**
- * The lines of a file, one at a time. Only line feeds divide them: a record may hold other characters that count
- * as line ends elsewhere.
+ * Reads a file line by line. Only line feeds separate lines: records can contain characters that count as line ends
+ * elsewhere, such as U+2028.
  */
 export async function* transcriptLines(path: string): AsyncGenerator<string> {
   let begun: string[] = []

@@ -1,7 +1,7 @@
 import { fileDataOf } from "../../../common/prompt-files.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 
-/** One message of a transcript as the gateway wrote it. */
+/** A message of a transcript, as the gateway has written it. */
 export interface TranscriptMessage {
   role?: unknown
   content?: unknown
@@ -14,11 +14,11 @@ export interface TranscriptRecord {
   id?: string
   timestamp?: unknown
   message: TranscriptMessage
-  /** The blocks that a user's message was sent in. */
+  /** The original blocks of a user's message. */
   prompt?: unknown
 }
 
-/** Nothing for a line that is cut, of another kind, or no JSON at all. */
+/** Returns undefined for a line that is truncated, of another kind or no JSON. */
 export function parseMessageRecord(line: string): TranscriptRecord | undefined {
   try {
     const record: unknown = JSON.parse(line)
@@ -31,7 +31,7 @@ export function parseMessageRecord(line: string): TranscriptRecord | undefined {
   }
 }
 
-/** A question with the files that were sent along, as the gateway's own history tells them. */
+/** Returns a message with the files that were sent with it, in the form of the gateway's own history. */
 export function messageWithFiles({ message, prompt }: TranscriptRecord): TranscriptMessage {
   const blocks = Array.isArray(prompt) ? prompt.filter(isPlainObject) : []
   const files = blocks.flatMap<object>(block => {
@@ -42,7 +42,7 @@ export function messageWithFiles({ message, prompt }: TranscriptRecord): Transcr
   return files.length > 0 ? { ...message, files } : message
 }
 
-/** Epoch milliseconds. Small numbers are seconds, texts are dates. */
+/** Returns epoch milliseconds. Small numbers are seconds, strings are dates. */
 export function millisecondsOf(timestamp: unknown): number | undefined {
   if (typeof timestamp === "number") {
     if (!Number.isFinite(timestamp)) return undefined

@@ -7,7 +7,10 @@ const largestWindow = 8 * 1024 * 1024
 const maxLines = 5000
 const maxRecords = 1000
 
-/** The last messages, the oldest first. Reads only the end of the file, so a long transcript costs little. */
+/**
+ * Returns the last messages, the oldest first. Reads only the end of the file, so that a long transcript takes little
+ * time.
+ */
 export async function readTranscriptTail(path: string, limit: number): Promise<TranscriptRecord[]> {
   const count = Math.min(maxRecords, Math.max(1, Math.floor(limit)))
   const file = await open(path)
@@ -17,7 +20,7 @@ export async function readTranscriptTail(path: string, limit: number): Promise<T
     while (true) {
       const lines = (await readFrom(file, size - window, window)).split("\n")
       const isWhole = window === size
-      // What comes before the first line break may be the end of a longer line.
+      // The first line may be truncated.
       if (!isWhole) lines.shift()
       const records = lastRecords(lines, count)
       if (records.length === count || isWhole || window >= largestWindow) return records

@@ -15,7 +15,7 @@ interface Turn {
 
 const replyRoles = ["assistant", "toolresult", "tool_result"]
 
-/** From each of the user's messages to the last that the agent had to say to it. */
+/** Returns how long each turn took: from the user's message to the agent's last message or tool result. */
 export function computeTurnTimings(records: readonly TranscriptRecord[]): TranscriptTurnTiming[] {
   const turns: Turn[] = []
   for (const { timestamp, message } of records) {

@@ -15,7 +15,7 @@ export interface SkillWorkshopApproval {
   expiresAtMs: number
 }
 
-/** Undefined for a notification about anything else. */
+/** Returns undefined for any other notification. */
 export function parseSkillWorkshopApproval(notification: {
   method: string
   params?: unknown

@@ -1,6 +1,6 @@
 const mostEntries = 256
 
-/** Forgets each entry at its time, and the oldest ones when there are too many. */
+/** A map that drops each entry when it expires, and the oldest ones if there are too many. */
 export class ExpiringMap<Value> {
   readonly #entries = new Map<string, { value: Value; until: number }>()
 

@@ -8,7 +8,7 @@ import { ExpiringMap } from "./expiring-map.ts"
 export interface QuestionParts {
   resolve: (id: string, decision: Decision) => Promise<unknown>
   emitPermissionRequest: (envelope: AcpPermissionRequestEnvelope) => void
-  /** Null for a session that is neither open in the page nor at work. */
+  /** Returns null for a session that is neither shown in the page nor running. */
   getGeneration: (sessionKey: string) => number | null
 }
 
@@ -18,7 +18,7 @@ interface Question {
   isAnswering?: boolean
 }
 
-/** The approvals that the user is asked for, in the chat like those of the agent. */
+/** The approvals that the user is asked for in the chat, like the agent's own questions. */
 export class ApprovalQuestions {
   readonly #parts: QuestionParts
   readonly #open = new ExpiringMap<Question>()
@@ -32,7 +32,7 @@ export class ApprovalQuestions {
     if (this.#open.get(id)) return
     const generation = this.#parts.getGeneration(sessionKey)
     if (generation === null) {
-      // Another program that is connected to the gateway may know whom to ask.
+      // Left undecided: another client of the gateway may know whom to ask.
       logDecision(approval, "uncorrelated")
       return
     }
@@ -42,7 +42,7 @@ export class ApprovalQuestions {
     logDecision(approval, "manual_forwarded")
   }
 
-  /** For a page that has begun anew and knows of none. */
+  /** Repeats the open questions of a session for a page that was reloaded. */
   showAgain(sessionKey: string): void {
     for (const question of this.#open.values()) {
       if (question.approval.sessionKey !== sessionKey) continue
@@ -51,7 +51,7 @@ export class ApprovalQuestions {
     }
   }
 
-  /** Null when the question was another one's, or has lapsed. */
+  /** Returns null if the question isn't one of these, or has expired. */
   async respond(answer: AcpPermissionAnswer): Promise<AcpSuccess | AcpFailure | null> {
     const question = this.#open.get(answer.requestId)
     if (!question) return null
@@ -103,6 +103,6 @@ function chosenDecision(
   return offeredDecisions(approval).find(decision => decision === outcome.optionId)
 }
 
-/** Nobody allows once and for all that skills are thrown away. */
+/** Leaves out "allow-always": nobody should allow for good that skills are removed. */
 const offeredDecisions = ({ allowedDecisions }: SkillWorkshopApproval) =>
   allowedDecisions.filter(decision => decision !== "allow-always")

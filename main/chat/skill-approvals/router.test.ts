@@ -59,7 +59,7 @@ test("writing a skill is allowed without a question, whichever is told first", a
     if (order === "call first") tell("tool.started", "apply")
     ask()
     if (order === "approval first") tell("tool.started", "apply")
-    // The gateway asks again until it has its answer.
+    // The gateway repeats the question until it has an answer.
     ask()
     await vi.advanceTimersByTimeAsync(2000)
     expect(rpc.mock.calls).toEqual([allowed])

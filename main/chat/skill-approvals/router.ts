@@ -16,26 +16,26 @@ interface RouterParts extends Omit<QuestionParts, "resolve"> {
   emitRuntimeEvent: (event: ApprovalUpdatedEvent) => void
 }
 
-/** A call of the workshop tool that has started and not ended. */
+/** A tool call of the skill workshop that is still running. */
 interface WorkshopCall {
-  /** "conflict" when it was told in two ways. */
+  /** "conflict" if two events named different actions. */
   action: "apply" | "reject" | "quarantine" | "conflict"
   runId: string
   sessionKey: string
 }
 
 /**
- * Answers the gateway when an agent wants to change skills. Writing one is allowed without a question: the gateway
- * keeps what was there. For everything else the user is asked in the chat.
+ * Answers the gateway's question whether an agent may change skills. Writing a skill is allowed automatically, since
+ * the gateway keeps the previous version. For everything else, the user is asked in the chat.
  */
 export class SkillWorkshopApprovalRouter {
   readonly #parts: RouterParts
   readonly #questions: ApprovalQuestions
-  /** By session and tool call, like the next. */
+  /** By session and tool call, like `#waiting`. */
   readonly #calls = new ExpiringMap<WorkshopCall>()
-  /** An approval can be asked for before the call is known that it is about. */
+  /** Approvals that were requested before their tool call was reported. */
   readonly #waiting = new Map<string, { approval: SkillWorkshopApproval; timer: NodeJS.Timeout }>()
-  /** The ids of approvals that were answered: the gateway may ask once more. */
+  /** The ids of answered approvals, since the gateway may repeat its question. */
   readonly #handled = new ExpiringMap<true>()
 
   constructor(parts: RouterParts) {

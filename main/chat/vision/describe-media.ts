@@ -8,7 +8,7 @@ export type PlatformRequest = typeof requestPlatformApi
 
 const longestReason = 500
 
-/** Has the platform tell in words what pictures, films and sounds hold. */
+/** Asks the platform to describe images, videos and audio in words. */
 export async function describeMediaWithVision(
   media: readonly ChatMediaItem[],
   request: PlatformRequest,

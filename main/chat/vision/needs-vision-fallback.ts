@@ -3,7 +3,7 @@ import { parseModelRef } from "../../../common/model-refs.ts"
 import { platformProviderKey, seesPictures } from "../../../common/platform-account.ts"
 import { describableMediaTypes } from "../media-items.ts"
 
-/** Whether the model can take in the media only as words. */
+/** Whether the model needs a description of the media in words. */
 export function needsVisionFallback(modelRef: string | undefined, media: readonly ChatMediaItem[]): boolean {
   const ref = modelRef?.trim()
   if (!ref || !media.some(({ mimeType }) => describableMediaTypes.has(mimeType))) return false

@@ -7,7 +7,7 @@ import { createStagingActions } from "../attachments/stage-files.ts"
 const platform = vi.hoisted(() => ({ answers: [] as Response[], isWaiting: false }))
 vi.mock("../../lumarix/platform-api.ts", async original => ({
   ...(await original<object>()),
-  // Without an answer it takes until it is ended.
+  // Without a prepared response, the request is pending until it is aborted.
   requestPlatformApi: async (_path: string, { signal }: { signal: AbortSignal }) => {
     const answer = platform.answers.shift()
     if (answer) return answer
@@ -19,7 +19,7 @@ vi.mock("../../lumarix/platform-api.ts", async original => ({
 const { folder, control, page, chat, end } = await startChat()
 afterAll(end)
 
-/** What stands in the chat as the user's. */
+/** The blocks that the chat shows as the user's. */
 const userBlocks = () =>
   page.updates.flatMap(({ sessionUpdate, content }) =>
     sessionUpdate === "user_message_chunk" ? content : [],

@@ -7,12 +7,12 @@ export const visionModel = "doubao-seed-2-0-mini-260428"
 const task =
   "请理解这些图片、视频或音频，提取对后续对话有帮助的全部关键信息。请用中文输出，包含可见对象、文字、场景、动作、声音、语音内容、重要细节和不确定之处。"
 
-/** Divisible by three, so that the pieces' base64 texts make one when they are joined. */
+/** Bytes. Divisible by three, so that the Base64 texts of all pieces can be joined. */
 const pieceSize = 3 * 1024 * 1024
 
 /**
- * The request in JSON, with the files in it. A film as one text would hold up the whole application for seconds, so
- * each file is encoded piece by piece.
+ * Returns the JSON request with the content of the files. Encodes them piece by piece, since a video in one string
+ * would block the whole application for seconds.
  */
 export async function buildVisionRequest(
   media: readonly ChatMediaItem[],
@@ -22,7 +22,7 @@ export async function buildVisionRequest(
   for (const item of media) {
     const name = { type: "text", text: `附件: ${item.fileName} (${item.mimeType})` }
     const file = JSON.stringify(filePart(item))
-    // The data belong into the empty text at the end.
+    // The data belongs into the empty string at the end.
     const end = file.length - '"}}'.length
     content.push(`,${JSON.stringify(name)},${file.slice(0, end)}`)
     content.push(...(await encodeFile(item.filePath, signal)), file.slice(end))
@@ -64,7 +64,7 @@ async function encodeFile(path: string, signal?: AbortSignal): Promise<Blob[]> {
   }
 }
 
-/** A read can end early, and a piece in the middle has to be full. */
+/** Fills the buffer, unless the file ends: a read can return less, and only the last piece may be shorter. */
 async function fill(buffer: Buffer, file: FileHandle): Promise<number> {
   let length = 0
   for (;;) {

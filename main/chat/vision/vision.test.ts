@@ -32,7 +32,7 @@ test.each([
 
 test("the platform gets every picture, film and sound whole", async () => {
   let sent: { path: string; options: Parameters<PlatformRequest>[1] } | undefined
-  // Longer than the pieces in which it is encoded.
+  // Larger than the pieces in which files are encoded.
   const film = Buffer.alloc(7_000_001, "film ")
   const media = [
     picture,

@@ -1,12 +1,9 @@
 import { isUtf8 } from "node:buffer"
 
-/**
- * The words of a text in whatever encoding. Of any but UTF-8 it is only a guess, and such a file must not be written
- * anew.
- */
+/** Decodes a text in any encoding. Unless it is UTF-8, the encoding is a guess, and the file must not be rewritten. */
 export async function decodeText(bytes: Buffer): Promise<string> {
   if (isUtf8(bytes)) return bytes.toString()
-  // Few texts need it.
+  // Imported only when needed, since most texts are UTF-8.
   const { guessEncoding } = await import("../../../common/guess-encoding.ts")
   return new TextDecoder(guessEncoding(bytes)).decode(bytes)
 }

@@ -7,11 +7,12 @@ const maxTries = 5
 let lastEdit: Promise<unknown> = Promise.resolve()
 
 /**
- * Changes a file that the gateway writes as well: what it writes meanwhile is not lost, the edit begins anew.
- * `edit` gets the text and answers the new one, or undefined to leave the file alone. Answers whether it was changed.
+ * Edits a file that the gateway writes, too: if the file changes during the edit, the edit is retried, so nothing is
+ * lost (optimistic locking). `edit` gets the text and returns the new one, or undefined to leave the file alone.
+ * Resolves with whether the file was changed.
  */
 export function editLiveFile(path: string, edit: (text: string) => string | undefined): Promise<boolean> {
-  // One after another: edits of our own would only send each other back to the start.
+  // One edit at a time (a queue): our own edits would only make each other retry.
   const result = lastEdit.then(() => tryEdit(path, edit))
   lastEdit = result.catch(() => {})
   return result
@@ -27,7 +28,10 @@ async function tryEdit(path: string, edit: (text: string) => string | undefined)
   throw new Error(`The gateway keeps writing to ${path}. Try again in a moment.`)
 }
 
-/** Reading a long transcript once more would take longer than the gateway may wait. */
+/**
+ * Identifies a file's content by its metadata. Reading a long transcript again would take longer than the gateway may
+ * wait for the write lock.
+ */
 function versionOf(path: string): string {
   const { ino, size, mtimeNs } = statSync(path, { bigint: true })
   return [ino, size, mtimeNs].join()

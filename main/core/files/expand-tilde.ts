@@ -1,7 +1,7 @@
 import { join, sep } from "node:path"
 import { app } from "#shell"
 
-/** "~" alone or before a separator stands for the home folder. */
+/** Replaces a leading "~" with the home folder, if it stands alone or before a separator. */
 export function expandTildePath(path: string): string {
   if (path === "~") return app.getPath("home")
   const hasHome = path[0] === "~" && ["/", "\\", sep].includes(path[1] ?? "")

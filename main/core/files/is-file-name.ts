@@ -1,2 +1,2 @@
-/** Whether a text that becomes part of a path is one name there, and leads nowhere else. */
+/** Whether a text that becomes part of a path can't lead to another folder (path traversal). True for an empty text. */
 export const isFileName = (text: string) => !/[/\\]/.test(text) && text !== "." && text !== ".."

@@ -1,9 +1,11 @@
+/** Finds "/a/../b" and "/a/.", but not "/a/..b". */
 const traversal = /(?:^|\/)\.{1,2}(?:\/|$)/
+/** An encoded dot, slash, backslash or null character. */
 const hiddenCharacter = /%(?:2e|2f|5c|00)/i
 
 /**
- * The one form in which a local web page may be opened. Anything with a second reading is refused, so that no
- * address can lead to another file than it seems to.
+ * Returns the normalised URL of a local web page. Throws if the URL has a second reading, so that none can lead to
+ * another file than it seems to.
  */
 export function canonicalLocalHtmlUrl(text: string): string {
   const address = text.trim()
@@ -22,7 +24,7 @@ export function canonicalLocalHtmlUrl(text: string): string {
   return url.href
 }
 
-/** Looks under up to three layers of percent-encoding. What can't be decoded counts as a match. */
+/** Whether a text matches the pattern under up to three layers of percent-encoding. True if it can't be decoded. */
 function matchesDecoded(text: string, pattern: RegExp): boolean {
   let current = text
   for (let round = 0; !pattern.test(current); round++) {

@@ -11,7 +11,7 @@ const asked = () => readFileSync(join(folder, "asked"), "utf8")
 const mount = (place: string, type: string) =>
   writeFileSync(mounts, `50 32 0:46 / ${place.replaceAll(" ", "\\040")} rw shared:1 - ${type} nas:/ rw\n`)
 
-/** The one who asks gets no answer before the file "back" is there. */
+/** The test's `stat` doesn't end until the file "back" exists. */
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "gone-"))
   mounts = join(folder, "mountinfo")

@@ -8,21 +8,22 @@ const mountTable = "/proc/self/mountinfo"
 const longestWait = 5000
 const mostLinks = 40
 
-/** What has been asked and has not answered yet, and whether it does in time. It may answer tomorrow. */
+/** Pending checks by share: whether the drive responds in time. A check itself can hang until the drive is back. */
 const questions = new Map<string, Promise<boolean>>()
-/** The network drives at the latest look, as the table names them. */
+/** The network drives when they were last listed, to notice a change. */
 let connected = ""
 
 /**
- * Throws for a path on a network drive that is gone. Whoever asks such a drive waits until it is back and can't even be
- * killed, so another process asks first. The application and the gateway share no code, and both have this file.
+ * Throws if a path is on a network drive that doesn't respond. A process that accesses such a drive hangs until the
+ * drive is back, and can't even be killed, so another process checks it first. The application and the gateway share no
+ * code, so both have a copy of this file.
  */
 export async function requireResponsiveDrive(path: string): Promise<void> {
   if (!(await isDriveResponsive(path)))
     throw new Error(`${path} does not answer. Is its network drive connected?`)
 }
 
-/** Also for a path that leads nowhere: only a drive can keep silent. */
+/** Whether a path can be accessed without hanging. True for a missing path as well: only a network drive can hang. */
 export async function isDriveResponsive(path: string, mounts = mountTable): Promise<boolean> {
   const share = shareOf(resolve(path), networkDrives(mounts))
   if (share === undefined) return true
@@ -30,20 +31,22 @@ export async function isDriveResponsive(path: string, mounts = mountTable): Prom
   return await questions.get(share)!
 }
 
-/** Whether each look takes its time there. */
+/** Whether a path is on a network drive, where each access is slow. */
 export const isFarAway = (path: string) => shareOf(resolve(path), networkDrives(mountTable)) !== undefined
 
-/** The drives below a folder that are gone: whoever walks through it goes around them. */
+/** Returns the network drives below a folder that don't respond, so that a search can skip them. */
 export async function silentBelow(folder: string): Promise<string[]> {
   const drives = networkDrives(mountTable).filter(place => isIn(folder, place))
   const found = await Promise.all(drives.map(async place => ((await isDriveResponsive(place)) ? [] : place)))
   return found.flat()
 }
 
-/** Of a file the system still knows that it was there: only the room on the drive is always asked for anew. */
+/**
+ * Whether a drive responds in time. Queries its free space: unlike information about its files, that is never cached.
+ */
 function ask(share: string): Promise<boolean> {
   const question = spawn("stat", ["-f", share], { stdio: "ignore" })
-  // Where there is no such program, the drive is used as any other.
+  // Without the program `stat`, the drive counts as responsive.
   const answer = once(question, "exit")
     .catch(() => {})
     .then(() => {
@@ -54,11 +57,12 @@ function ask(share: string): Promise<boolean> {
   return Promise.race([answer, silence])
 }
 
-/** Where they begin. The one with the user's home is left out: without it nothing works. */
+/** Returns the mount points of network drives, except the one with the user's home: without that, nothing works. */
 function networkDrives(mounts: string): string[] {
   const table = existsSync(mounts) ? readFileSync(mounts, "utf8") : ""
+  // Finds "/mnt/a" in "50 32 0:46 / /mnt/a rw shared:1 - nfs4 nas:/ rw".
   const found = [...table.matchAll(/^(?:\S+ ){4}(\S+) .* - (?:autofs|ceph|cifs|fuse\b|nfs|smb)/gm)]
-  // The questions to a drive that was connected anew may still wait for the old connection.
+  // Pending checks of a reconnected drive may still wait for its old connection.
   if (String(found) !== connected) questions.clear()
   connected = String(found)
   const drives = found.map(([, place]) => place!.replaceAll("\\040", " "))
@@ -69,8 +73,8 @@ function networkDrives(mounts: string): string[] {
 const isIn = (folder: string, path: string) => `${path}/`.startsWith(folder.replace(/\/?$/, "/"))
 
 /**
- * The drive that a path leads to, with the first folder there: some hold one share beside the other. Links are followed
- * one by one, the system would follow them onto the drive.
+ * Returns the network drive that a path leads to, with the first folder on it, since some contain several shares side
+ * by side. Resolves links one by one: the system would follow them onto the drive.
  */
 function shareOf(path: string, drives: string[], links = 0): string | undefined {
   if (!drives.length) return undefined

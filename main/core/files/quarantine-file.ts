@@ -4,16 +4,19 @@ import { freeName } from "./free-name.ts"
 
 export const asideEnding = ".tessro-corrupt"
 
-/** Renames a file that makes no sense, so that it stands in nobody's way. Answers where it is now. */
+/** Renames a corrupt file, so that a new one can take its place. Returns the new path. */
 export function setAside(path: string): string {
   const aside = freeName(path + asideEnding)
   renameSync(path, aside)
   makePrivate(aside)
-  logger.warn(`${path} was damaged; what it held is kept as ${aside}`)
+  logger.warn(`${path} was corrupt, and has been renamed to ${aside}`)
   return aside
 }
 
-/** What is kept of a file may hold keys, and a copy has the mode of its original. */
+/**
+ * Makes a file readable by its owner alone: what is kept of a file may contain keys, and a copy has the mode of its
+ * original.
+ */
 export function makePrivate(path: string): void {
   try {
     if (statSync(path).isFile()) chmodSync(path, 0o600)

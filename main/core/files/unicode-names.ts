@@ -2,14 +2,14 @@ import { readdir, realpath } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 
 /**
- * The real path of a file that a model has named. Macs write an "ü" in names as two letters, and a narrow space before
- * "AM": the model writes the usual ones. Of several names that look the same none is meant.
+ * Returns the real path of a file that a model has named. macOS writes "ü" in file names as two characters, and a
+ * narrow space before "AM", while models write the usual ones. Rejects if several names look the same.
  */
 export async function realPathByLook(path: string): Promise<string> {
   try {
     return await realpath(path)
   } catch (error) {
-    // Plain letters look like no others, and a large folder takes its time.
+    // Only spaces and characters beyond ASCII have lookalikes, and searching a large folder takes a while.
     if (/^[!-~]*$/.test(path)) throw error
     const folder = await realPathByLook(dirname(path))
     const name = usualLetters(basename(path))

@@ -36,7 +36,7 @@ test("no change is lost while another program counts in the same file", async ()
   const ended = once(other, "exit")
   for (let count = 0; count < 200; ) {
     const update = updateJsonFile(path, ({ ours, ...rest }) => ({ ...rest, ours: Number(ours) + 1 }))
-    // It may give up: the other one hardly ever pauses.
+    // The update may give up, since the other process hardly ever pauses.
     await update.then(
       () => count++,
       () => {},

@@ -14,18 +14,18 @@ import { basename, dirname, join, resolve } from "node:path"
 import { underWriteLock } from "./write-lock.ts"
 
 interface WriteOptions {
-  /** Only its owner can read the file from now on. Without this, one that is there keeps its mode. */
+  /** Makes the file readable by its owner alone. Otherwise, an existing file keeps its mode. */
   isPrivate?: boolean
   /**
-   * For a file that the gateway writes too: asked at the last moment, when nobody else can write. When it says no the
-   * old file stays, and the answer is false.
+   * For a file that the gateway writes, too. Called under the write lock, right before the file is replaced: if the
+   * result is false, the old file stays, and `writeFileAtomic` resolves with false.
    */
   isUnchanged?: () => boolean
 }
 
 /**
- * Replaces a file as a whole: readers find the old text or the new one, also after a kill or on a full disk. A link
- * stays a link, and a new file is readable by its owner alone.
+ * Replaces a file atomically: readers find the old text or the new one, even after a kill or on a full disk. A symbolic
+ * link stays a link, and a new file is readable by its owner alone.
  */
 export async function writeFileAtomic(
   path: string,
@@ -51,7 +51,10 @@ export async function writeFileAtomic(
   }
 }
 
-/** The same at once, for the application's own files: nobody else writes them, and only their owner can read them. */
+/**
+ * The synchronous form, for the application's own files: nothing else writes them, and only their owner can read them
+ * afterwards.
+ */
 export function writeFileAtomicSync(path: string, text: string): void {
   const { target, temporary } = placesFor(path)
   makeFolderOf(target)
@@ -65,17 +68,22 @@ export function writeFileAtomicSync(path: string, text: string): void {
   }
 }
 
-/** The temporary file says nothing to anybody, and a full disk names no file at all. */
+/**
+ * Adds the file's path to an error: the temporary file's means nothing to the user, and the error of a full disk has
+ * none.
+ */
 const namedAfter = (path: string, error: unknown) => Object.assign(error as Error, { path })
 
 const makeFolderOf = (path: string) => mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
 
-/** A file with a long name gets a temporary one that the system still takes. */
+/** Characters. Keeps the temporary name within the system's limit if the file's own name is long. */
 const longestNamePart = 40
 
 const draft = { flag: "wx", mode: 0o600, flush: true }
 
-/** Where a file belongs, and where it is written first: in the same folder, so that it takes its place at once. */
+/**
+ * Returns the file's real path, and a temporary one in the same folder, so that a rename replaces the file atomically.
+ */
 export function placesFor(path: string) {
   const target = targetOf(path)
   const name = basename(target).slice(0, longestNamePart)
@@ -90,7 +98,7 @@ function targetOf(path: string): string {
   }
 }
 
-/** Where a link leads that has nothing at its end yet. */
+/** Returns the target of a symbolic link that leads to no file yet. */
 function linkedPath(path: string): string | undefined {
   try {
     return resolve(dirname(path), readlinkSync(path))

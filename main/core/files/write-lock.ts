@@ -2,13 +2,17 @@ import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
-/** The gateway holds the lock for less than a millisecond. If it hangs meanwhile, the application must not. */
+/**
+ * Milliseconds. The gateway holds the lock for less than one. If it hangs meanwhile, the application must not hang,
+ * too.
+ */
 const patienceMs = 250
 
 /**
- * The gateway writes some of the application's files too. Whoever looks at one and replaces it does so under this
- * lock, in one step. The system frees it when its holder dies. What can't be locked is written all the same. Its
- * other half, `gateway/core/files/write-lock.ts`, has to name the same file.
+ * Runs `step` under a lock that the application and the gateway share, since they write some of the same files: a file
+ * can be compared and replaced without another write in between. The system releases the lock if its holder dies. If it
+ * can't be taken, `step` runs all the same. The gateway's half, `gateway/core/files/write-lock.ts`, has to use the same
+ * file.
  */
 export function underWriteLock<T>(step: () => T): T {
   const lock = takeLock()

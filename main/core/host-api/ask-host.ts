@@ -3,7 +3,7 @@ import type { HostApiRegistry } from "./host-registry.ts"
 
 export type AskHost = ReturnType<typeof hostAsker>
 
-/** Calls the host modules' own functions, for requests that came another way than the page's. */
+/** Returns a function that calls the host modules directly, for requests that don't come through the dispatcher. */
 export const hostAsker =
   (registry: HostApiRegistry) =>
   async <M extends HostModuleName, A extends HostActionName<M>>(

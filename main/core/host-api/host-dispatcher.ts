@@ -4,13 +4,13 @@ import { hostInvokeChannel } from "../../../common/ipc-channels.ts"
 import { messageOf, textOf } from "../text-of.ts"
 import { HostApiRegistry } from "./host-registry.ts"
 
-/** What it makes answers one request of the page at each call. It never fails: a failure becomes an answer too. */
+/** Returns a function that handles one request of the page. It never rejects: an error becomes a response, too. */
 export function createHostDispatcher(source: HostApiRegistry | HostServices) {
   const registry = ensureHostRegistry(source)
   return (request: unknown) => dispatchHostRequest(registry, request)
 }
 
-/** Requests that come before `ready` are held until then, not refused. */
+/** Starts handling the page's requests. Those that arrive before `ready` resolves wait for it. */
 export function registerHostInvokeHandler(registry: HostApiRegistry, ready: Promise<void>): void {
   const dispatch = createHostDispatcher(registry)
   ipcMain.handle(hostInvokeChannel, async (_event, request: unknown) => {

@@ -18,7 +18,7 @@ function checkHostApiName(kind: "module" | "action", name: string): void {
   if (!contributedName.test(name)) throw new Error(`Invalid host API ${kind}: ${name}`)
 }
 
-/** Who answers which request of the page. The first to register an action keeps it. */
+/** The functions that handle the page's requests, by module and action. The first to register an action keeps it. */
 export class HostApiRegistry {
   readonly modules = new Map<string, Map<string, HostActionEntry>>()
 
@@ -31,7 +31,7 @@ export class HostApiRegistry {
     }
   }
 
-  /** Answers a function that takes these actions away again. What was registered before a failure stays. */
+  /** Returns a function that removes these actions. If one can't be registered, those before it stay. */
   registerExtensionContributions(ownerId: string, contributions: HostApiContribution[]): () => void {
     const registered: [module: string, action: string][] = []
     for (const { module, actions } of contributions) {

@@ -1,6 +1,6 @@
 /**
- * Actions whose code is loaded with the first request for one of them: it is much, and the window's first requests
- * would have to wait for it.
+ * Returns actions whose code is imported at the first call of one of them: it is large, and would delay the window's
+ * first requests.
  */
 export function loadedOnUse<Service, Name extends keyof Service>(
   names: readonly Name[],

@@ -15,7 +15,7 @@ type LegacyAppReply =
 
 type LegacyAction = (payload: unknown) => unknown
 
-/** A module that is not here answers "UNSUPPORTED". */
+/** Requests for other modules fail with "UNSUPPORTED". */
 const legacyModules = (
   ask: AskHost,
   gateway: RefreshableGateway,
@@ -49,7 +49,7 @@ const legacyModules = (
   usage: { recentTokenHistory: legacyTokenHistory },
 })
 
-/** It comes as a list of arguments or as an object. */
+/** The payload is a list of arguments or an object. */
 function settingOf(payload: unknown, action: string) {
   const { key, value } = Array.isArray(payload)
     ? { key: payload[0], value: payload[1] }

@@ -7,7 +7,7 @@ import type { AskHost } from "./ask-host.ts"
 
 type Answer = (...values: never[]) => unknown
 
-/** One channel for each request, with its values one by one. `common/legacy-ipc-channels.ts` says who may call them. */
+/** The handlers by channel. They get their arguments one by one. `legacyInvokeChannels` says who may call them. */
 const channels = (ask: AskHost): Record<string, Answer> => ({
   "gateway:status": () => ask("gateway", "status"),
 
@@ -19,7 +19,7 @@ const channels = (ask: AskHost): Record<string, Answer> => ({
   "brantlix:getSkillsDir": () => ask("brantlix", "getSkillsDir"),
   "brantlix:getCliCommand": () => ask("brantlix", "getCliCommand"),
 
-  // The bridge's own shortcut for links, too. Who asks here never hears of a failure.
+  // The bridge's own `openExternal` uses this channel, too. The caller never learns of a failure.
   "shell:openExternal": async (url: string) => void (await openExternalLink(url)),
   "shell:showItemInFolder": (path: string) => ask("shell", "showItemInFolder", { path }),
   "shell:openPath": (path: string) => ask("shell", "openPath", { path }),

@@ -7,7 +7,7 @@ import type {
 import { getMainWindow } from "../window/main-window.ts"
 import { sendToPage } from "./send-to-page.ts"
 
-/** Tells the page of the main window. Without one the event is dropped. */
+/** Sends an event to the page of the main window. Without a window, the event is dropped. */
 export function forwardToRenderer<Channel extends HostEventChannel | ChannelLoginChannel>(
   channel: Channel,
   ...payload: HostEventArguments<Channel>
@@ -15,7 +15,7 @@ export function forwardToRenderer<Channel extends HostEventChannel | ChannelLogi
   sendToPage(getMainWindow(), channel, ...payload)
 }
 
-/** One row: this event of the emitter reaches the page on that channel, as `payload` makes it. */
+/** Forwards one event of an emitter to the page. `payload` converts the event's values. */
 export function forwardEvent<
   Events extends Record<keyof Events, unknown[]>,
   Event extends keyof Events & string,

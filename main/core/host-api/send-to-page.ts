@@ -5,10 +5,10 @@ import type {
 } from "../../../common/host-events.ts"
 import type { BrowserWindow } from "../../../shell/types.ts"
 
-/** The user would miss these if they came while the page still loads: they wait until it listens. */
+/** These events are queued until the page listens: the user would miss them if they were sent while it loads. */
 const waitForPage: readonly string[] = ["navigate", "new-chat", "gateway:error", "key-ring"]
 
-/** Sends an event to a window's page, if there is a window. */
+/** Sends an event to a window's page. Does nothing without a window. */
 export function sendToPage<Channel extends HostEventChannel | ChannelLoginChannel>(
   window: BrowserWindow | undefined,
   channel: Channel,

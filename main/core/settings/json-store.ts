@@ -3,15 +3,15 @@ import { setAside } from "../files/quarantine-file.ts"
 import { writeFileAtomicSync } from "../files/write-file-atomic.ts"
 import { parseJson, parseJsonObject } from "../parse-json.ts"
 
-/** One object in one file. Nobody else writes that file while the application runs. */
+/** An object that is stored in a file of its own. Nothing else writes that file while the application runs. */
 export interface JsonStore<T extends object> {
-  /** A fresh copy. Fails when the file is there but can't be read. */
+  /** Returns a new copy. Throws if the file exists but can't be read. */
   read(): Partial<T>
-  /** On the disk when it returns. Fails, and leaves the file alone, when that file couldn't be read before. */
+  /** Returns once the object is on disk. Throws, and leaves the file alone, if that exists but couldn't be read. */
   write(values: Partial<T>): void
 }
 
-/** `onDamage` hears where a damaged file was put. */
+/** Opens a store. `onDamage` gets the new path of a corrupt file, which is renamed. */
 export function openJsonStore<T extends object>(
   path: string,
   onDamage?: (keptAs: string) => void,

@@ -129,7 +129,7 @@ test("a folder in the file's place is set aside too", () => {
 })
 
 test("a file that can't be read is never written over", () => {
-  // Nobody can follow it, not even root.
+  // Nobody can follow a link to itself, not even root.
   symlinkSync(path, path)
   const settings = openSettings(path)
   expect(settings.all().theme).toBe("system")

@@ -7,10 +7,10 @@ import { defaultSettings } from "./default-settings.ts"
 import { openJsonStore } from "./json-store.ts"
 
 /**
- * The settings in their file. What is stored lies over the defaults at each read, so a key is always there.
+ * Opens the settings file. Each read merges the stored values into the defaults, so no key is ever missing.
  *
  * The gateway token is encrypted with the desktop's key ring, which can be slow and may even ask the user. So it is
- * made, written and read when somebody wants to know it, never because of the settings beside it.
+ * created, stored and decrypted when it is needed itself, never because of other settings.
  */
 export function openSettings(path: string) {
   const defaults = defaultSettings()
@@ -19,7 +19,7 @@ export function openSettings(path: string) {
   const store = openJsonStore<AppSettings>(path, keptAs => {
     damagedFile = keptAs
   })
-  /** Known once somebody has asked: a closed key ring would ask the user each time. */
+  /** The token, cached at its first use: it must stay the same for this run, even if the key ring is unlocked later. */
   let token: string | undefined
 
   function stored(): Partial<AppSettings> {
@@ -36,10 +36,10 @@ export function openSettings(path: string) {
       return isSealed(kept) ? decryptSecret(kept) : keepToken(kept)
     } catch (error) {
       if (!isKeyRingOpen()) {
-        logger.warn("The gateway token can't be decrypted now; another one holds for this run:", error)
+        logger.warn("The gateway token can't be decrypted now; another one applies to this run:", error)
         return newToken
       }
-      logger.warn("The gateway token can't be decrypted; a new one takes its place:", error)
+      logger.warn("The gateway token can't be decrypted; a new one replaces it:", error)
       return keepToken(newToken)
     }
   }
@@ -49,7 +49,7 @@ export function openSettings(path: string) {
       const sealed = encryptSecret(token)
       if (sealed !== stored().gatewayToken) store.write({ ...stored(), gatewayToken: sealed })
     } catch (error) {
-      logger.warn("The gateway token can't be saved and holds for this run only:", error)
+      logger.warn("The gateway token can't be saved and applies to this run only:", error)
     }
     return token
   }
@@ -80,7 +80,7 @@ export function openSettings(path: string) {
     token = undefined
   }
 
-  /** Where the damaged file is in whose place the defaults hold. Only the first who asks is told. */
+  /** Returns the new path of a corrupt settings file that the defaults have replaced, but only to the first caller. */
   function takeDamagedFile(): string | undefined {
     const file = damagedFile
     damagedFile = undefined
@@ -91,7 +91,7 @@ export function openSettings(path: string) {
     const kept = store.read()
     if (Object.keys(defaults).some(key => !Object.hasOwn(kept, key))) store.write({ ...defaults, ...kept })
   } catch (error) {
-    logger.error(`The settings can't be kept; the defaults apply (${path}):`, error)
+    logger.error(`The settings can't be stored; the defaults apply (${path}):`, error)
   }
 
   return { all, patch, reset, takeDamagedFile }

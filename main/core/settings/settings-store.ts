@@ -5,7 +5,7 @@ import { openSettings } from "./settings-file.ts"
 
 let opened: ReturnType<typeof openSettings> | undefined
 
-/** Opened with the first question: by then the folder for the user's data is settled. */
+/** Opened at the first access: by then, the path of the user-data folder is final. */
 function settings() {
   opened ??= openSettings(join(app.getPath("userData"), "settings.json"))
   return opened
@@ -29,7 +29,7 @@ export async function setSettingsPatch(patch: Partial<AppSettings>): Promise<voi
   settings().patch(patch)
 }
 
-/** The gateway token becomes the one that this run made, not the one that was stored before. */
+/** Also replaces the gateway token, with the one that was generated at this start. */
 export async function resetSettings(): Promise<void> {
   settings().reset()
 }

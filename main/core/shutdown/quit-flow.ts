@@ -14,7 +14,10 @@ function decideQuitStep(state: QuitCleanupState): "allow-quit" | "cleanup-in-pro
   return "start-cleanup"
 }
 
-/** Handles every request to quit: the first is held until `cleanup` is done and then made again. */
+/**
+ * Returns the handler of "before-quit" events. It cancels all requests to quit until `cleanup`, which the first one
+ * starts, is done, and then calls `quit`.
+ */
 export function createQuitFlow(cleanup: () => Promise<void>, quit: () => void) {
   const state: QuitCleanupState = { cleanupStarted: false, cleanupCompleted: false }
 

@@ -3,15 +3,15 @@ import { logger } from "../logger.ts"
 import type { ShutdownTask } from "./tasks.ts"
 
 interface StopTimes {
-  /** For all orderly ends together. */
+  /** Milliseconds, for all calls of `stop` together. */
   orderly: number
-  /** For the forced ends that may have to follow. */
+  /** Milliseconds, for all calls of `forceStop` that follow. */
   forced: number
 }
 
 const defaultTimes: StopTimes = { orderly: 5000, forced: 1000 }
 
-/** Ends everything that was started, by force where the orderly way fails or takes too long. Never fails. */
+/** Stops all tasks, and forces those that fail or take too long. Never rejects. */
 export async function stopEverything(tasks: ShutdownTask[], times = defaultTimes): Promise<void> {
   const running = new Set(tasks)
   const stopping = tasks.map(async task => {
@@ -28,7 +28,7 @@ export async function stopEverything(tasks: ShutdownTask[], times = defaultTimes
   await isDoneWithin(forceStop(running), times.forced)
 }
 
-/** What still runs after this would outlive the application. */
+/** Forces the tasks to stop. Whatever still runs afterwards would outlive the application. */
 export function forceStop(tasks: Iterable<ShutdownTask>): Promise<void>[] {
   return Array.from(tasks, async task => {
     try {

@@ -1,13 +1,13 @@
 import type { Parts } from "../../feature.ts"
 
 export interface ShutdownTask {
-  /** As the log calls it. */
+  /** Used in log lines. */
   name: string
   stop(): void | Promise<void>
   forceStop?(): void | Promise<void>
 }
 
-/** Everything that must be ended before the application may be, all at the same time. */
+/** Returns what has to stop before the application can end, all at the same time. */
 export const shutdownTasks = (parts: Parts): ShutdownTask[] =>
   parts.features.map(feature => ({
     name: feature.name,

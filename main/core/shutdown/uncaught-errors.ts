@@ -6,13 +6,15 @@ import type { ShutdownTask } from "./tasks.ts"
 
 const timeToStop = 3000
 
-/** After an error that nobody caught the state can't be trusted: end what was started, then the application. */
+/**
+ * Makes an uncaught error end the application, since its state can't be trusted any more. The tasks are stopped first.
+ */
 export function endAfterUncaughtErrors(tasks: () => ShutdownTask[]): void {
   let ending = false
 
   function end(message: string, error: unknown): void {
     logger.error(message, error)
-    // The process may run out of work before the timer below.
+    // The process may run out of work, and end before the timer below.
     process.exitCode = 1
     if (ending) return
     ending = true

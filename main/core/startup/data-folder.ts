@@ -4,10 +4,7 @@ import { join } from "node:path"
 import { app, dialog } from "#shell"
 import { messageOf } from "../text-of.ts"
 
-/**
- * Whether the folder for settings, logs and the window's own files can be used. If not, the user is told, and the
- * application ends.
- */
+/** Whether the folder for settings, logs and the window's own files can be used. If not, shows an error and quits. */
 export async function hasDataFolder(): Promise<boolean> {
   const folder = app.getPath("userData")
   try {
@@ -25,7 +22,7 @@ async function endWithout(folder: string, reason: string): Promise<void> {
   console.error(`${message}: ${reason}`)
   process.exitCode = 1
   try {
-    // The message is a window too, and has to keep its files somewhere.
+    // The message is a window, too, and needs a folder for its files.
     const passing = mkdtempSync(join(tmpdir(), "tessro-"))
     process.on("exit", () => rmSync(passing, { recursive: true, force: true, maxRetries: 5 }))
     app.setPath("userData", passing)

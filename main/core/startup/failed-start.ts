@@ -6,9 +6,12 @@ import { stopEverything } from "../shutdown/stop-everything.ts"
 import { shutdownTasks } from "../shutdown/tasks.ts"
 import { messageOf } from "../text-of.ts"
 
-/** Without a window nobody could see that something is wrong, or end the application. */
+/**
+ * Shows the error and ends the application. Without a window, the user could neither see that something is wrong nor
+ * quit.
+ */
 export async function endAfterFailedStart(parts: Parts, error: unknown): Promise<void> {
-  // The message is the only window: the application may already quit when it is closed.
+  // The message is the only window: closing it may quit the application before the end of this function.
   process.exitCode = 1
   const logFile = logger.getLogFilePath()
   const detail = messageOf(error) + (logFile ? `\n\nMore is in the log file: ${logFile}` : "")
@@ -22,7 +25,7 @@ export async function endAfterFailedStart(parts: Parts, error: unknown): Promise
     })
   } catch (dialogError) {
     logger.error("The failed start could not be shown:", dialogError)
-    // Whoever started it by its icon sees no terminal.
+    // A user who started the application by its icon sees no terminal.
     await dialog.showErrorBox("Tessro could not start", detail)
   }
   markAppQuitting()

@@ -2,7 +2,7 @@ import type { Parts } from "../../feature.ts"
 import { logger } from "../logger.ts"
 import type { StartupStep } from "./step.ts"
 
-/** Walks the steps. A failure of one that is awaited ends it; the others' failures are only logged. */
+/** Runs the steps in order. Rejects if an awaited step fails. Failures of other steps are only logged. */
 export async function initializeApp(parts: Parts, steps: StartupStep[]): Promise<void> {
   for (const step of steps) {
     if (parts.switches.testMode && !step.inTestMode) continue

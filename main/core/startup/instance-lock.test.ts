@@ -50,7 +50,7 @@ test("replaces a leftover and removes only its own file", () => {
 })
 
 test("a file that appears between removal and creation decides by its owner", () => {
-  // The notice about the leftover is the moment between the two.
+  // The log line about the stale file is written between its removal and the creation of the new one.
   const appears = (text: string) => {
     writeFileSync(lockPath, "4242")
     vi.mocked(console.info).mockImplementationOnce(() => writeFileSync(lockPath, text))

@@ -10,7 +10,7 @@ export interface InstanceLock {
   lockPath: string
   ownerPid?: number
   ownerFormat?: LockContent["kind"]
-  /** Why the file could not be made. Then nobody else is known to hold the lock. */
+  /** Why the file could not be created. No other process is known to hold the lock then. */
   error?: Error
   release(): void
 }
@@ -23,8 +23,8 @@ interface LockOptions {
 }
 
 /**
- * A second guard beside the shell's own lock. A file found at the start is a leftover, whoever it names: its owner
- * would have kept us from getting this far.
+ * Takes a second lock, besides the shell's own. A lock file that exists at this point is stale, whichever process it
+ * names: if that were alive, the shell's lock would have ended this start earlier.
  */
 export function acquireInstanceLock(options: LockOptions): InstanceLock {
   const { userDataDir, lockName, pid = process.pid, isPidAlive = isProcessAlive } = options

@@ -1,10 +1,10 @@
-/** What the environment asks of this start. */
+/** What environment variables change about this start. */
 export interface LaunchSwitches {
-  /** For tests of the whole application: it leaves the user's machine, the network and other copies alone. */
+  /** For end-to-end tests: leaves the user's machine, the network and other instances alone. */
   testMode: boolean
   userDataDir: string
   remoteDebuggingPort: string
-  /** The page opens without the first-run setup. */
+  /** Opens the page without the first-run setup. */
   skipSetup: boolean
 }
 

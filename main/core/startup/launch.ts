@@ -4,7 +4,7 @@ import { hasDataFolder } from "./data-folder.ts"
 import { readLaunchSwitches } from "./launch-switches.ts"
 import { takeLocks } from "./take-locks.ts"
 
-/** The very beginning. What the application consists of is loaded while the shell gets ready. */
+/** Starts the main process. Most of its modules are imported while the shell gets ready. */
 export async function launch(): Promise<void> {
   raiseConnectTimeout()
   const switches = readLaunchSwitches(process.env)
@@ -19,7 +19,7 @@ export async function launch(): Promise<void> {
   app.on("will-quit", lock.release)
 
   const ready = app.whenReady()
-  // Its failure is handled where it is awaited; until then nobody listens.
+  // Prevents an unhandled rejection. `startPrimaryInstance` handles the error, but has to be imported first.
   ready.catch(() => {})
   const { startPrimaryInstance } = await import("./primary-instance.ts")
   startPrimaryInstance(switches, ready)

@@ -13,7 +13,7 @@ import { initializeApp } from "./initialize-app.ts"
 import type { LaunchSwitches } from "./launch-switches.ts"
 import { startupSteps } from "./steps.ts"
 
-/** Answers the system and the user from now on, and initialises the application once the shell is ready. */
+/** Handles signals and the shell's events, and initialises the application once the shell is ready. */
 export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<void>): void {
   const { testMode } = switches
   const parts = new Parts(switches)
@@ -21,10 +21,10 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
     logger.info(`Received ${signal}; requesting app quit`)
     app.quit()
   }
-  // The last comes when the terminal is closed.
+  // SIGHUP comes when the terminal is closed.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, quitOnSignal)
   if (process.platform === "win32") app.setAppUserModelId("app.tessro.desktop")
-  // While the window is on its way: the desktop looks for it when that appears.
+  // Written while the window is being opened: the desktop looks for the entry when the window appears.
   if (process.platform === "linux" && !testMode) writeMenuEntry()
 
   app.on("second-instance", event => {
@@ -43,7 +43,7 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
     "before-quit",
     createQuitFlow(
       () => {
-        // A hung gateway takes seconds to end, and nobody needs to watch that.
+        // The window closes first, since a hung gateway takes seconds to end.
         getMainWindow()?.close()
         return stopEverything(shutdownTasks(parts))
       },

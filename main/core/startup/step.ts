@@ -2,7 +2,7 @@ import type { Parts } from "../../feature.ts"
 
 export interface StartupStep {
   name: string
-  /** Test mode skips what reaches beyond the application's own folder. */
+  /** False for what reaches beyond the application's own folder. */
   inTestMode: boolean
   /** Whether the next step waits for the end of this one. */
   awaited: boolean

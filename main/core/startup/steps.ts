@@ -12,29 +12,30 @@ import { trayStep } from "./steps/tray.ts"
 import { upgradeSnapshotStep } from "./steps/upgrade-snapshot.ts"
 
 /**
- * What happens once the shell is ready, in this order. A step's file imports what only the later steps need inside
- * its `run`: everything imported before the window costs time until its first paint.
+ * The start-up steps in their order, which begin when the shell is ready. What the window doesn't need is imported
+ * inside a step's `run`: everything that is imported earlier delays the first paint.
  */
 export const startupSteps: StartupStep[] = [
-  // First, so that every other step's lines reach the log file.
+  // First, so that the log file has the lines of all other steps.
   loggerStep,
-  // Before the window: it may show the menu's keys, and a menu in the wrong language would flash.
+  // Before the window, which needs the menu's keyboard shortcuts and its language.
   appMenuStep,
-  // The page sends nothing past the proxy.
+  // Before the window, so that none of the page's requests bypasses the proxy.
   proxyStep,
   mainWindowStep,
-  // Before anything can write the gateway's files: the page's requests wait for it. After an update it copies for a
-  // while, and the window is there already.
+  // Before anything can write the gateway's files, so the page's requests wait for it. After an update, it copies files
+  // for a while, so the window opens first.
   upgradeSnapshotStep,
-  // Host modules are given the manager.
+  // The host modules need the manager.
   gatewayManagerStep,
-  // The desktop may ask the user to open it, over the window. Whoever reads or stores a secret comes after that.
+  // After the window opens, since the desktop may ask the user to unlock the key ring, and before anything reads or
+  // stores a secret.
   keyRingStep,
-  // Right after the window: the page's first requests wait for it. What the host modules are given is made before.
+  // As early as the steps that it depends on allow, since the page's first requests wait for it.
   hostServicesStep,
-  // From here on the page is served, and nothing holds it up.
+  // From here on, the page gets its responses, and no step delays them.
   trayStep,
   startFeaturesStep,
-  // Takes as long as the gateway does; what needs a gateway comes after it.
+  // Takes as long as the gateway's start. A step that needs a running gateway belongs after it.
   gatewayAutoStartStep,
 ]

@@ -1,7 +1,10 @@
 import { app } from "#shell"
 import { acquireInstanceLock, type InstanceLock } from "./instance-lock.ts"
 
-/** Makes this the only copy that uses its data folder. A duplicate ends here; the first one comes forward. */
+/**
+ * Ensures that only one instance uses the data folder. A second one exits here, and the first brings its window
+ * forward.
+ */
 export async function takeLocks(): Promise<Pick<InstanceLock, "release">> {
   if (!(await app.requestSingleInstanceLock())) endDuplicate("the single-instance lock")
   try {

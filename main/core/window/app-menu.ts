@@ -8,7 +8,7 @@ import { sendToPage } from "../host-api/send-to-page.ts"
 import { getSetting } from "../settings/settings-store.ts"
 import { appMenuTemplate } from "./app-menu-template.ts"
 
-/** Builds the menu anew and puts it in place of the old one. Without a language the stored one applies. */
+/** Replaces the application menu. Without a language, the stored setting applies. */
 export async function buildAppMenu(language?: string): Promise<void> {
   const menuLanguage = await resolveMenuLanguage(language)
   const template = appMenuTemplate({

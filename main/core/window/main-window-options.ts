@@ -37,7 +37,7 @@ function titleBar(platform: NodeJS.Platform): Partial<BrowserWindowOptions> {
   return { titleBarStyle: "default", frame: true }
 }
 
-/** macOS takes the application's icon, Linux the page's: the same picture. */
+/** Only for Windows: macOS shows the application's icon, and Linux the page's, which are the same image. */
 async function windowIconImage(platform: NodeJS.Platform): Promise<NativeImage | undefined> {
   return platform === "win32" ? loadIcon("icon.ico") : undefined
 }

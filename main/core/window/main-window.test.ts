@@ -9,7 +9,7 @@ let core: typeof import("./main-window.ts")
 let quitting: typeof import("../shutdown/quitting.ts")
 let double: typeof import("../../../shell/fake-shell.ts")
 
-// Each test starts the application anew: it has one window, and quitting can't be taken back.
+// Each test imports the modules again: they have only one window, and quitting can't be undone.
 beforeEach(async () => {
   for (const level of ["debug", "warn"] as const) vi.spyOn(console, level).mockReturnValue()
   vi.resetModules()

@@ -16,22 +16,25 @@ const focusState = { pendingSecondInstanceFocus: false }
 const windowListeners: ((window: Window) => void)[] = []
 const painted = Promise.withResolvers<void>()
 
-/** What the user doesn't wait for waits for this. */
+/** Resolves at the page's first paint. Work that the user doesn't wait for starts after it. */
 export const firstPaint: Promise<void> = painted.promise
 
-/** The window that is open now. Ask each time: it may be another one later. */
+/** Returns the open window. Don't store it, since another one can replace it later. */
 export function getMainWindow(): Window | undefined {
   return mainWindow?.isDestroyed() ? undefined : mainWindow
 }
 
-/** Tells of the window that is open, and of each later one. */
+/** Calls the listener with the open window, if there is one, and with each later one. */
 export function onMainWindow(listener: (window: Window) => void): void {
   windowListeners.push(listener)
   const window = getMainWindow()
   if (window) listener(window)
 }
 
-/** Answers as soon as the window exists; it shows itself at the page's first paint, or `onFailure` is told. */
+/**
+ * Opens the main window. Resolves as soon as the window exists. It becomes visible at the page's first paint. If the
+ * page can't be loaded, not even at the second try, `onFailure` is called.
+ */
 export async function showMainWindow(
   switches: LaunchSwitches,
   onFailure: (error: unknown) => void = () => {},
@@ -42,7 +45,7 @@ export async function showMainWindow(
   load()
     .catch(error => {
       if (isAppQuitting()) return
-      logger.warn("The page could not be loaded. Trying once more:", error)
+      logger.warn("The page could not be loaded. Retrying:", error)
       return load()
     })
     .catch(error => {
@@ -61,7 +64,7 @@ export async function showMainWindow(
     if (takeDeferredFocus(focusState) === "focus") reveal(window)
     else window.show()
   })
-  // Drafts, queued prompts and running sign-ins live in the page: closing must not end it.
+  // Closing only hides the window, since drafts, queued prompts and running sign-ins live in its page.
   window.on("close", event => {
     if (isAppQuitting() || switches.testMode) return
     event.preventDefault()
@@ -88,7 +91,7 @@ function reveal(window: Window): void {
   window.focus()
 }
 
-/** Brings the window forward, or sees to it that it comes forward once it is there. */
+/** Brings the window to the front, or makes it appear there if it can't be shown yet. */
 export function focusMainWindow(): void {
   const window = getMainWindow()
   if (decideSecondInstanceFocus(focusState, window !== undefined) === "focus-now") reveal(window!)

@@ -6,7 +6,7 @@ import type { LaunchSwitches } from "../startup/launch-switches.ts"
 
 export const bridgeScriptPath = () => join(app.getAppPath(), "build", "preload.js")
 
-/** Loads the built page, or the one of the development server when the environment names it. */
+/** Loads the built page, or that of the development server if an environment variable names one. */
 export async function loadPage(window: BrowserWindow, switches: LaunchSwitches): Promise<void> {
   const query: Record<string, string> = switches.skipSetup ? { e2eSkipSetup: "1" } : {}
   const server = process.env[pageServerVariable]

@@ -1,4 +1,4 @@
-/** A second start brings the first one's window forward: at once, or as soon as there is one. */
+/** Whether the window gets the focus when it first appears, because the application was started again before that. */
 export interface SecondInstanceFocusState {
   pendingSecondInstanceFocus: boolean
 }
@@ -11,7 +11,7 @@ export function decideSecondInstanceFocus(
   return hasWindow ? "focus-now" : "defer"
 }
 
-/** Asked when the window can be shown for the first time. */
+/** To be called when the window can be shown for the first time. Resets the pending focus. */
 export function takeDeferredFocus(state: SecondInstanceFocusState): "focus" | "show" {
   const { pendingSecondInstanceFocus } = state
   state.pendingSecondInstanceFocus = false

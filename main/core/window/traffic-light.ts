@@ -1,7 +1,7 @@
 import { release } from "node:os"
 import type { BrowserWindow } from "../../../shell/types.ts"
 
-/** Where macOS puts the window buttons, so that they sit in the middle of the title row. */
+/** Returns where macOS puts the window buttons, so that they are centred in the title row. */
 export function trafficLightPosition(
   sidebarCollapsed: boolean,
   osRelease = release(),

@@ -6,7 +6,6 @@ import { loadIcon } from "./icons.ts"
 import { focusMainWindow, getMainWindow } from "./main-window.ts"
 import { type TrayLabels, trayLabels } from "./tray-labels.ts"
 
-/** Kept here, or the icon would vanish with the memory that nobody refers to. */
 let tray: TrayIcon | undefined
 let startUpdateCheck: (() => void) | undefined
 
@@ -27,7 +26,7 @@ export async function createTray(checkForUpdates?: () => void, platform = proces
   await buildTrayMenu()
 }
 
-/** Without a language the stored one applies. */
+/** Replaces the tray's menu. Without a language, the stored setting applies. */
 export async function buildTrayMenu(language?: string): Promise<void> {
   const labels = trayLabels[await resolveMenuLanguage(language)]
   tray?.setContextMenu(Menu.buildFromTemplate(trayMenuTemplate(labels)))

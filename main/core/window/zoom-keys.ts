@@ -1,6 +1,6 @@
 import type { InputEvent, WebContents } from "../../../shell/types.ts"
 
-/** Ctrl (or Cmd) with plus, minus or zero zooms the page, whatever has the focus there. */
+/** Makes Ctrl (or Cmd) with plus, minus or zero zoom the page, whatever has the focus in it. */
 export function installZoomShortcuts(contents: WebContents): void {
   contents.on("before-input-event", (event, input) => {
     const step = zoomStep(input)

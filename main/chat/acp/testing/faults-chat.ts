@@ -10,7 +10,7 @@ import { createChatParts } from "../../chat-parts.ts"
 import { createChatHostService } from "../../chat-service.ts"
 import { Page } from "./faults-page.ts"
 
-/** A chat with the real gateway and the real agent's process, in a home folder of its own. */
+/** Starts a chat with a real gateway and a real agent process, in a temporary home folder. */
 export async function startChat(timings: GatewayManagerOptions["timings"] = {}) {
   await untilPortIsFree()
   const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
@@ -39,12 +39,12 @@ export async function startChat(timings: GatewayManagerOptions["timings"] = {}) 
     controlFile,
     control,
     untilHeld,
-    /** Lets the gateway go on from the `hold` of this name, once it is there. */
+    /** Waits until the gateway has reached the `hold` of this name, and lets it continue. */
     async letGo(name: string) {
       await untilHeld(name)
       rmSync(`${controlFile}.${name}`)
     },
-    /** What a failed test has left waiting would hold up the next ones. */
+    /** Releases all holds: one that a failed test has left would block the next tests. */
     letAllGo() {
       for (const file of globSync(`${controlFile}.*`)) rmSync(file)
     },

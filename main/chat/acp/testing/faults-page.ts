@@ -8,7 +8,10 @@ import type { HostService } from "../../../../common/host-api.ts"
 import type { forwardToRenderer } from "../../../core/host-api/page-events.ts"
 import type { SessionUpdate } from "../update-record.ts"
 
-/** Stands in for the page: folds load answers and events into one text for each message, and filters nothing. */
+/**
+ * A test double of the page: joins the updates from load responses and events into one text for each message, without
+ * filtering anything.
+ */
 export class Page {
   readonly #folder: string
   chat!: HostService<"chat">
@@ -45,7 +48,7 @@ export class Page {
     return this.chat.sendAcpPrompt({ sessionKey: this.sessionKey, cwd: this.#folder, message, media })
   }
 
-  /** As the page does it: a session that was lost is loaded once. */
+  /** Prompts as the page does: if the session is no longer loaded, it is loaded once, and the prompt repeated. */
   async ask(message: string) {
     const answer = await this.prompt(message)
     if (answer.success || answer.error !== "ACP session is not loaded") return answer
@@ -53,12 +56,12 @@ export class Page {
     return this.prompt(message)
   }
 
-  /** What was last told of the shown session's run. The end of another one's may come late. */
+  /** The latest recovery state of the shown session. Another session's may arrive after it. */
   get recovery(): AcpRunRecoveryEnvelope | undefined {
     return this.recoveries.findLast(({ sessionKey }) => sessionKey === this.sessionKey)
   }
 
-  /** What the agent said in the session, as it stands on the screen. */
+  /** The agent's text in the shown session, as the page would show it. */
   get reply(): string {
     const texts = this.#texts.get(`${this.sessionKey} ${this.generation}`) ?? new Map<string, string>()
     return [...texts].flatMap(([message, text]) => (message.startsWith("agent") ? [text] : [])).join("")

@@ -7,7 +7,7 @@ const line = (index: number) => `Line ${index + 1}\n`
 export const allLines = Array.from({ length: lineCount }, (_, index) => line(index)).join("")
 export const lines = (end: number, start = 0): ScriptStep[] =>
   Array.from({ length: end - start }, (_, index) => ({ text: line(start + index), waitMs: 40 }))
-/** The last lines come when the test lets them: what it does before that falls into the reply. */
+/** The last lines wait until the test releases them, so that everything it does before happens during the reply. */
 export const heldReply = [...lines(60), { hold: "last lines" }, ...lines(lineCount, 60)]
 export const short = [{ text: "Short answer." }]
 export const ask = [

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { vi } from "vitest"
 
-/** A home of its own for a test, with the given files among the sessions of the agent "main". */
+/** Creates a home folder for a test, with the given files among the sessions of the agent "main". */
 export function testSessions(files: Record<string, string | object>, { stateDir = "" } = {}) {
   const home = mkdtempSync(join(tmpdir(), "sessions-"))
   vi.stubEnv("HOME", home)

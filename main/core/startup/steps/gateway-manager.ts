@@ -23,10 +23,7 @@ export const gatewayManagerStep: StartupStep = {
           await syncKeys()
         }
         await syncCustomProviderRoutes().catch(error =>
-          logger.warn(
-            "The Gateway starts with the providers that it has, the accounts can't be read:",
-            error,
-          ),
+          logger.warn("The accounts can't be read; the Gateway starts with its previous providers:", error),
         )
       },
       backgroundTasks: parts.switches.testMode ? [loadMaintenance] : [loadMaintenance, checkPython],
@@ -36,13 +33,13 @@ export const gatewayManagerStep: StartupStep = {
   },
 }
 
-/** The start-up had to leave it out. */
+/** Writes the API keys for the gateway, which the start skips as long as `gatewayPreparationFailure` is set. */
 async function syncKeys(): Promise<void> {
   const { syncProviderAuth } = await import("../../../providers/gateway-files/sync-credentials.ts")
-  await syncProviderAuth().catch(error => logger.warn("Failed to give the Gateway the keys:", error))
+  await syncProviderAuth().catch(error => logger.warn("Failed to update the API keys of the Gateway:", error))
 }
 
-/** Much code, needed in a moment: it loads while the start still looks for another gateway. */
+/** Imports code that is large and needed soon, while the gateway's start still looks for a running gateway. */
 async function loadMaintenance(): Promise<void> {
   await import("../../../gateway/launch/maintenance.ts")
 }

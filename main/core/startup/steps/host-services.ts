@@ -22,7 +22,7 @@ export const hostServicesStep: StartupStep = {
   },
 }
 
-/** Only pages of earlier versions ask this way. */
+/** Handles `app:request`, which only extensions of the page that were written for an earlier version send. */
 function answerLegacyAppRequests(parts: Parts): void {
   const load = async () => {
     const { createLegacyAppRequest } = await import("../../host-api/legacy-app-request.ts")

@@ -9,7 +9,7 @@ export const mainWindowStep: StartupStep = {
   awaited: true,
   async run(parts) {
     const { switches, hostRegistry, hostServicesReady } = parts
-    // The page asks while the host modules are still being made; its requests wait for them.
+    // The page sends its first requests before the host modules exist. They wait for `hostServicesReady`.
     registerHostInvokeHandler(hostRegistry, hostServicesReady.promise)
     await showMainWindow(switches, error => endAfterFailedStart(parts, error))
   },
