@@ -2,7 +2,7 @@ import { forgetAllSessions } from "./sessions/forget.ts"
 import { forgetSessionLoads } from "./sessions/load-sessions.ts"
 import { initialChatState, setChat } from "./state.ts"
 
-/** Another account has other chats. What was asked for before counts no more. */
+/** Resets the chats, since another account has other ones. Responses to earlier requests are ignored from then on. */
 export function resetChatStateForAccountSwitch(): void {
   forgetAllSessions()
   forgetSessionLoads()

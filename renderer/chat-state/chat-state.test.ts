@@ -21,7 +21,7 @@ const key = "agent:main:main"
 const other = "agent:main:other"
 let gateway: ReturnType<typeof simulatedGateway>
 
-/** What the page shows, from top to bottom. */
+/** Returns the shown texts, from top to bottom. */
 function shown(): string[] {
   const { messages, streamingMessage } = chat()
   const streamed = streamingMessage ? [`… ${extractMessageText(streamingMessage)}`] : []
@@ -31,7 +31,7 @@ function shown(): string[] {
   ]
 }
 
-/** All that was to be seen in the meantime, each change once. */
+/** Returns what the page showed while `work` ran, with one entry for each change. */
 async function seenDuring(work: () => Promise<unknown>): Promise<string[]> {
   const seen: string[] = []
   const note = () => {
@@ -57,7 +57,7 @@ async function loadMore() {
 
 beforeAll(async () => {
   await i18next.init({ lng: "en", resources: { en: { chat: chatTexts } } })
-  // Loaded on the first send otherwise, which the clock of the tests doesn't wait for.
+  // Otherwise, the first message would import it, and fake timers don't wait for an import.
   await import("./knowledge/index.ts")
 })
 beforeEach(async () => {
@@ -177,7 +177,7 @@ test("ten messages, each followed by reloads: every text once and in its order",
   for (let turn = 1; turn <= 10; turn++) {
     const [question, reply] = [`question ${turn}`, `reply ${turn}`]
     if (turn % 3 === 0) {
-      // Comes from a messenger: its question stands only in the history.
+      // This question comes from a messenger, so only the history has it.
       gateway.accept(key, `foreign-${turn}`, question, "channel")
       await settled()
     } else await send(question)
@@ -352,7 +352,7 @@ test("a model that fails says why, and the input is free", async () => {
   expect(chat()).toMatchObject({ sending: false, error: null, runError: "Incorrect API key" })
 })
 
-/** A chat of this many turns that was written before. */
+/** Gives the other chat a transcript with this many turns. */
 function written(turns: number) {
   const transcript = Array.from({ length: turns }, (_, turn) => [
     { id: `u${turn}`, role: "user", content: [{ type: "text", text: `q${turn}` }], timestamp: 1e12 + turn },
@@ -376,7 +376,7 @@ test.each<[what: string, answer: () => unknown]>([
   await settled()
   expect(shown()).toEqual(["q0", "r0"])
   expect(chat()).toMatchObject({ loading: false, error: null })
-  // Now the disk doesn't answer either, which is no reason to take away what is there.
+  // Now the transcript can't be read either. The shown messages must stay.
   host.answers["sessions.history"] = { success: false, error: "Transcript not found" }
   await vi.advanceTimersByTimeAsync(1000)
   await chat().loadHistory(true)

@@ -7,21 +7,24 @@ import { getChat, setChat } from "./state.ts"
 import { toMillis } from "./to-millis.ts"
 import type { ChatMessage } from "./types.ts"
 
-/** The credit at LumarixAI. Other providers run out of money too, but that is paid elsewhere. */
+/** The user's credit at LumarixAI. Other providers run out of money, too, but that has to be paid elsewhere. */
 
 let roseAt = 0
 
-/** Whether a chat has failed because the user's credit is used up. */
+/** Whether a chat's error means that the user's credit is used up. */
 export function lacksCredit(error: unknown, sessionKey: string): boolean {
   if (!isBillingError(error)) return false
   return parseModelRef(getEffectiveModelRefForSession(sessionKey))?.providerKey === platformProviderKey
 }
 
-/** What the user reads when a chat has failed. Other providers' words on money stay as they are. */
+/** Returns the message for a chat's error. Errors about money at other providers stay as they are. */
 export const failureText = (error: string, sessionKey: string): string =>
   isBillingError(error) && !lacksCredit(error, sessionKey) ? error : runErrorText(error)
 
-/** There is credit again. A reply in another chat may go on all the while. */
+/**
+ * To be called when the credit has risen. Removes the open chat's error about it. Other chats stay as they are, since a
+ * reply may be in progress there.
+ */
 export function forgetCreditErrors(): void {
   roseAt = Date.now()
   const { error, runError, currentSessionKey: key, sessions } = getChat()
@@ -34,6 +37,6 @@ export function forgetCreditErrors(): void {
   })
 }
 
-/** The history still tells of a failure when the credit has come since. */
+/** Whether a failure in the history was about credit, and the credit has risen since. */
 export const isPaidSince = (message: ChatMessage | undefined, failure: string, sessionKey: string): boolean =>
   toMillis(message?.timestamp ?? Number.POSITIVE_INFINITY) < roseAt && lacksCredit(failure, sessionKey)

@@ -1,3 +1,3 @@
-/** What the notice of a finished task needs to tell what the task has written. */
+/** What the gateway's event router needs to show the result of a scheduled task. */
 export { messageContentText } from "./message-text/content.ts"
 export { fetchCronSessionHistory } from "./session-updates.ts"

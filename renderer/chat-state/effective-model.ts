@@ -5,7 +5,7 @@ import { useProvidersStore } from "../core/stores/providers.ts"
 import { findSession } from "./sessions/entries.ts"
 import { getChat } from "./state.ts"
 
-/** The model that answers in a session: its own, else its agent's. */
+/** Returns the model that answers in a session: the session's own or, failing that, its agent's. */
 export function getEffectiveModelRefForSession(key: string): string | null {
   const { accounts, statuses, defaultAccountId } = useProvidersStore.getState()
   const choices = modelChoicesForRuntime(accounts, statuses, defaultAccountId)

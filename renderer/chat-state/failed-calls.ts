@@ -4,7 +4,7 @@ import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { isToolResultRole } from "./message-text/visibility.ts"
 import type { ChatMessage } from "./types.ts"
 
-/** Puts beside each tool call that it has failed, for the answers of tools are not shown. */
+/** Stores the ids of failed tool calls in the messages that contain the calls, since the page hides tool results. */
 export function attachFailures(
   messages: ChatMessage[],
   answers: readonly ChatMessage[] = messages,
@@ -43,7 +43,10 @@ function hasFailed(answer: ChatMessage): boolean {
   )
 }
 
-/** A picture is made after its call was answered: what came of it is told later, in a notice. */
+/**
+ * Returns the ids of calls whose image task has failed. An image is generated after its call has returned, so only a
+ * later notice reports the outcome.
+ */
 function callsWithoutPicture(messages: readonly ChatMessage[]) {
   const failed = messages
     .filter(({ role }) => role === "user")

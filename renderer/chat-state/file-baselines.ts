@@ -4,11 +4,11 @@ import { extractToolCalls } from "./message-text/tool-calls.ts"
 import type { ChatMessage, FileBaseline } from "./types.ts"
 
 /**
- * What stood in a file before the agent wrote it. The tool's answer tells it, since by the time that the page hears of
- * a call the file is written.
+ * The baseline of a file is its content before the agent wrote it. It comes from the tool's result: when the page
+ * learns of a call, the file is already written.
  */
 
-/** Puts it beside the call, for the answers of tools are not shown. */
+/** Stores the baselines in the messages that contain the tool calls, since the page hides tool results. */
 export function attachBaselines(
   messages: ChatMessage[],
   answers: readonly ChatMessage[] = messages,
@@ -36,7 +36,7 @@ function baselineIn({ added, modified, before }: Record<string, unknown>): FileB
   return modified === 1 ? { status: "unavailable", reason: "It was too long, or no text" } : undefined
 }
 
-/** A file as it was before the turn with these messages. */
+/** Returns the baseline of a file before a turn, whose messages are given. */
 export const baselineOf = (
   turn: readonly ChatMessage[],
   path: string,

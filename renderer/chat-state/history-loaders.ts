@@ -1,4 +1,4 @@
-/** What the user has sent and nobody has answered. */
+/** A message of the user that has no reply yet. */
 export interface UnansweredText {
   sessionKey: string
   text: string
@@ -7,19 +7,19 @@ export interface UnansweredText {
   workspacePath?: string
 }
 
-/** What another part of the page does for the sessions that are listed here. */
+/** What other parts of the page do when sessions are loaded or deleted. */
 export interface HistoryLoader {
   /** Loads the current session. `quiet` reloads without disturbing what is shown. */
   load?(quiet: boolean): unknown
-  /** The sessions are deleted, and what was kept of them goes. */
+  /** Deletes what is stored about sessions that were deleted. */
   forget?(sessionKeys: readonly string[]): void
-  /** Something is under way in the session, though it looks like one that nobody has used. */
+  /** Whether something is in progress in a session that otherwise looks unused. */
   isInUse?(sessionKey: string): boolean
-  /** The oldest first, with what an earlier page has left. */
+  /** Returns the unanswered messages, oldest first, including those from before the page was reloaded. */
   unanswered?(): Promise<readonly UnansweredText[]>
 }
 
-/** A page is in the list while it is shown, a store always. */
+/** A page is registered while it is shown, a store always. */
 export const historyLoaders = new Set<HistoryLoader>()
 
 export async function loadElsewhere(quiet: boolean): Promise<void> {

@@ -1,6 +1,9 @@
 import { contentBlocksText, messageFields } from "./message-text/content.ts"
 
-/** The gateway makes each picture in a task of its own, whose session has this name and the task's id. */
+/**
+ * The gateway generates each image in a task of its own. The task's messages name `image_generate:<task id>` as their
+ * session.
+ */
 
 const trimmed = (text: unknown) => (typeof text === "string" ? text.trim() : "")
 
@@ -13,12 +16,13 @@ export const startedTaskId = (text: string): string | undefined => start.exec(te
 const key = new RegExp(`(?:^|:)image_generate:${id}(?=:|$)`, "i")
 const sessionKey = new RegExp(`^image_generate:${id}(?=:|$)`, "i")
 
+/** Finds the id in a key or run id, even behind a prefix, as in `agent:main:image_generate:<task id>`. */
 export const imageTaskIdFromKey = (text: unknown): string | undefined => key.exec(trimmed(text))?.[1]
 
 export const imageTaskIdFromSessionKey = (text: unknown): string | undefined =>
   sessionKey.exec(trimmed(text))?.[1]
 
-/** What the gateway says to the agent when a task has ended. What came of it follows. */
+/** The gateway's message to the agent that a task has ended. The outcome follows in the next message. */
 export interface TaskNotice {
   taskId: string
   hasFailed: boolean

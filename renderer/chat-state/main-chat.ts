@@ -4,12 +4,12 @@ import { isWorkspaceAvailable } from "../core/chat-list/use-workspace-availabili
 import { newSessionKey } from "./sessions/new-session.ts"
 import { workspaceOf } from "./workspace.ts"
 
-/** The chats that agents begin whose main chat has lost its folder, by the agent's id. */
+/** New chats with agents whose main chat has lost its folder, by agent id. */
 const newChats = new Map<string, string>()
 
 const mainKeyOf = ({ id, mainSessionKey }: AgentRecord) => mainSessionKey || agentSessionKey(id)
 
-/** Where a message goes on that is sent to an agent from another one's chat. A chat that has begun stays in its folder. */
+/** Returns the chat that receives a message to another agent. An existing chat keeps its folder. */
 export function mainChatOf(agent: AgentRecord) {
   const sessionKey = newChats.get(agent.id) ?? mainKeyOf(agent)
   return { sessionKey, workspacePath: workspaceOf(sessionKey) || agent.workspace }
@@ -17,7 +17,10 @@ export function mainChatOf(agent: AgentRecord) {
 
 export const beginsNewChat = ({ id }: AgentRecord) => newChats.has(id)
 
-/** Looks whether the agent's main chat can still be written in. To be called when the agent is chosen. */
+/**
+ * Checks whether the folder of an agent's main chat still exists. If it doesn't, a new chat replaces the main one. To
+ * be called when the user chooses the agent.
+ */
 export async function checkMainChat(agent: AgentRecord): Promise<void> {
   const { id, workspace } = agent
   const path = workspaceOf(mainKeyOf(agent)) || workspace

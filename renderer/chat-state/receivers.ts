@@ -1,6 +1,6 @@
 import type { Receivers } from "../core/gateway-events/receivers.ts"
 
-/** What takes the gateway's events here. Each loads with its first one. */
+/** The chat's handlers of the gateway's events. Each one is imported for its first event. */
 export const chatReceivers: Receivers = {
   chat: async () => (await import("./store.ts")).useChatStore,
   backgroundRuns: () => import("./turn/background.ts"),

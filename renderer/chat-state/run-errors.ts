@@ -1,7 +1,7 @@
 import i18next from "i18next"
 import { errorMessage } from "../core/errors.ts"
 
-/** Models and their providers word the same failure in many ways. */
+/** Recognises failures by their wording, which differs between models and providers. */
 
 const contextOverflow = [
   /^context overflow:/i,
@@ -21,7 +21,7 @@ const contextOverflow = [
   /token.{0,12}(?:超限|超出|已满)/i,
 ]
 
-/** These speak of a limit too, but a new chat would not help. */
+/** Errors about other limits, which can look the same. A new chat would not help. */
 const otherLimits = [
   /estimated context size exceeds safe threshold during tool loop/i,
   /context overflow:.{0,80}\bprecheck\b/i,
@@ -57,7 +57,6 @@ export function isBillingError(error: unknown): boolean {
   return billing.some(form => form.test(reason))
 }
 
-/** What the user reads when a run has failed. */
 export function runErrorText(error: unknown): string {
   if (isBillingError(error)) return i18next.t("chat:runError.insufficientBalance")
   const text = errorMessage(error ?? "")

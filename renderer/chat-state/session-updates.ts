@@ -4,7 +4,7 @@ import type { StoredMessage } from "./history/last-replies.ts"
 import { joinCutReplies } from "./message-text/cut-replies.ts"
 import type { ChatMessage } from "./types.ts"
 
-/** A stored message as the agent would tell it. */
+/** A stored message in the form of the agent's ACP updates. */
 export interface StoredMessageUpdate {
   sessionId: string
   update: {
@@ -14,7 +14,7 @@ export interface StoredMessageUpdate {
   }
 }
 
-/** Messages without text give nothing. */
+/** Skips messages without text. */
 function messagesToSessionUpdates(
   sessionId: string,
   messages: readonly unknown[],
@@ -22,7 +22,7 @@ function messagesToSessionUpdates(
   belongs: (role: unknown) => boolean,
 ): StoredMessageUpdate[] {
   return (messages as readonly (StoredMessage | null)[]).flatMap((message, index) => {
-    // The gateway writes the folder above each question, and leaves it out of what the agent tells.
+    // The gateway writes the working directory above each question, but the agent's own updates don't contain it.
     const text = withoutWorkingDirectory(contentText(message?.content)).trim()
     if (!message || !text || !belongs(message.role)) return []
     const sessionUpdate = message.role === "user" ? "user_message_chunk" : "agent_message_chunk"
@@ -31,11 +31,11 @@ function messagesToSessionUpdates(
   })
 }
 
-/** What a scheduled task wrote: whoever isn't the user is the agent. */
+/** Converts the messages of a scheduled task. All that aren't the user's count as the agent's. */
 export const cronHistoryToSessionUpdates = (sessionId: string, messages: readonly unknown[]) =>
   messagesToSessionUpdates(sessionId, messages, "cron-history", () => true)
 
-/** The conversation in the gateway's transcript, without what tools answered. */
+/** Converts the messages in the gateway's transcript, without tool results. */
 export const transcriptToSessionUpdates = (sessionId: string, messages: readonly unknown[]) =>
   messagesToSessionUpdates(
     sessionId,

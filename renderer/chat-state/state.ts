@@ -12,6 +12,6 @@ export const initialChatState: ChatState = {
   ...initialSessions,
 }
 
-/** The sessions, and the one that is shown. Its actions join it in `store.ts`. */
+/** All sessions, and the state of the open one. `useChatStore` adds the actions. */
 export const chatStore = create<ChatState>()(() => initialChatState)
 export const { getState: getChat, setState: setChat } = chatStore

@@ -68,12 +68,12 @@ const eventActions: ChatEventActions = {
 }
 
 /**
- * The chats, and the one that is shown. Each group of actions joins the state here.
+ * The chats, and the open one. Each group of actions joins the state here.
  *
- * The way of a message that is sent from the legacy chat page: `turn/send/` shows it at once and brings it to the
- * gateway. What comes of its reply arrives in `turn/events/`, and moves the turn by the steps of `turn/transitions.ts`.
- * In between and at the end `history/load/` asks for the whole chat, and `history/merge/` joins that with what is shown.
- * `legacy-chat/conversation/` makes rows of it, and `legacy-chat/page/` draws them.
+ * What happens to a message from the legacy chat page: `turn/send/` shows it immediately, and sends it to the gateway.
+ * The events of its reply arrive in `turn/events/`, and change the turn by the functions in `turn/transitions.ts`.
+ * Meanwhile and at the end, `history/load/` requests the whole chat, and `history/merge/` merges it with what is shown.
+ * `legacy-chat/conversation/` makes rows of the result, and `legacy-chat/page/` renders them.
  */
 export const useChatStore = chatStore as unknown as UseBoundStore<StoreApi<ChatStore>>
 useChatStore.setState({ ...sessionActions, ...historyActions, ...turnActions, ...eventActions })

@@ -7,13 +7,13 @@ import { toMillis } from "./to-millis.ts"
 import { hasImageContent, isAssistant } from "./turn-outcome.ts"
 import type { ChatMessage, StreamingToolRecord } from "./types.ts"
 
-/** Whether a picture that was asked for in a turn is still to come: the gateway makes it in the background. */
+/** Whether an image that was requested in a turn is still pending: the gateway generates it in the background. */
 
 type Messages = readonly ChatMessage[]
 type Tools = readonly Pick<StreamingToolRecord, "name" | "status" | "updatedAt">[]
 
 const imageTool = "image_generate"
-/** The gateway gives up after three minutes. */
+/** Milliseconds. The gateway gives up after three minutes. */
 const longestWaitMs = 180_000 + 15_000
 
 const resultsOf = (messages: Messages, tool: string) =>
@@ -44,7 +44,7 @@ export function isImageGenerationPending(messages: Messages, tools: Tools = [], 
   return times.length === 0 || now - Math.max(...times) <= longestWaitMs
 }
 
-/** An agent that was refused tries again: any call that didn't fail can still bring a picture. */
+/** Whether all calls have failed. The agent retries after a failure, so any other call can still bring an image. */
 function imageGenerationFailed(messages: Messages): boolean {
   const calls = messages.flatMap(message =>
     imageCallsOf(message).map(({ id }) => message._failedCalls?.includes(id)),

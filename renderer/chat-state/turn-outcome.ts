@@ -7,7 +7,7 @@ import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { normalizeRole } from "./message-text/visibility.ts"
 import type { ChatMessage } from "./types.ts"
 
-/** Which of a turn's messages is the answer, and which belong to it at all. */
+/** Finds out which of a turn's messages is the answer. */
 
 type Messages = readonly ChatMessage[]
 
@@ -22,7 +22,7 @@ function saysSomething(message: ChatMessage): boolean {
   return text !== "" && !isSilentReplyText(text) && !isImageGenerationFiller(text)
 }
 
-/** -1 while the reply still streams in, or when there is none. */
+/** Returns -1 while the reply is streaming in, and if there is none. */
 export function finalReplyIndex(messages: Messages, streaming: unknown): number {
   if (streaming) return -1
   return messages.findLastIndex(
@@ -44,7 +44,7 @@ export function hasFinalReplyAfterTools(messages: Messages): boolean {
     )
 }
 
-/** A task that the agent gave to another one has ended: where its transcript is. */
+/** Returns where the transcript of a delegated task is, if the message reports its end. */
 export function parseInternalTaskCompletion(
   message: ChatMessage,
 ): { sessionKey: string; sessionId: string; agentId: string } | undefined {

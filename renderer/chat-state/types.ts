@@ -8,7 +8,10 @@ export interface ContentBlock {
   [field: string]: unknown
 }
 
-/** What the agent that replies doesn't have of what stands above, or soon won't have. */
+/**
+ * A note above a reply: its model only has a summary of the earlier messages, wasn't sent their images, has a small
+ * context window, or can't use tools.
+ */
 export type Note = "summedUp" | "missedPictures" | "littleRoom" | "onlyTalks"
 
 export interface ChatMessage {
@@ -23,27 +26,30 @@ export interface ChatMessage {
   stopReason?: string
   errorMessage?: string
   isError?: boolean
-  /** The first one that goes by a summary of what stands above it. */
+  /** Set for the first reply that is based on a summary of the messages above it. */
   afterSummary?: boolean
-  /** Its model was not sent the pictures: it takes none. */
+  /** Set if the images weren't sent, since the model has no vision support. */
   missedPictures?: boolean
-  /** Its model can take only little. */
+  /** Set for one reply of each model whose context window is small. */
   littleRoom?: boolean
-  /** Its model can't use tools. */
+  /** Set for a model's first reply if it can't use tools. */
   onlyTalks?: boolean
   _attachedFiles?: AttachedFile[]
-  /** Files that its tools have written, as they were before. */
+  /** The files that the message's tool calls have written, as they were before. */
   _baselines?: { path: string; baseline: FileBaseline }[]
-  /** Its tool calls that came to nothing, by their ids. */
+  /** The ids of the message's tool calls that have failed. */
   _failedCalls?: string[]
   _turnKey?: string
   _renderKey?: string
   _runId?: string
-  /** What the user has read of this reply when the next turn began. It stays, whatever the history says later. */
+  /**
+   * The text of this reply that the user had read when the next turn started. It stays, whatever the history says
+   * later.
+   */
   _displayTextSnapshot?: string
-  /** Taken over from the stream: the agent may have written on since. */
+  /** Set if the message was taken over from the stream. The agent may have continued it since. */
   _isPartial?: boolean
-  /** The skill that the user has chosen for this turn. */
+  /** The skill that the user has chosen for this message. */
   _selectedSkill?: { name: string }
   [field: string]: unknown
 }
@@ -89,11 +95,11 @@ export interface RunRecord {
   recoveryReason?: string
   canContinue?: boolean
   partialOutput?: string
-  /** Who asked for the run, known at its end. */
+  /** What has started the run. Undefined until it ends. */
   origin?: RunOrigin
   assistantText?: string
   thinkingText?: string
-  /** Without its texts. Of a chat's earlier runs that have ended nothing is kept here. */
+  /** Without its texts. Empty for a chat's earlier runs that have ended. */
   events: RuntimeEvent[]
 }
 
@@ -111,11 +117,11 @@ export interface ChatSessionSummary {
   status?: string
   hasActiveRun?: boolean
   workspacePath?: string
-  /** Made in this window; the gateway doesn't list it yet. */
+  /** Set while only this window knows the chat, since nothing was written in it. */
   createdLocally?: boolean
 }
 
-/** The turn in progress, of the shown session or of one in the background. */
+/** The turn in progress, of the open session or of one in the background. */
 export interface RunState {
   sending: boolean
   activeRunId: string | null
@@ -127,25 +133,25 @@ export interface RunState {
   pendingToolImages: AttachedFile[]
 }
 
-/** The messages of the shown session. Owned by `history/`. */
+/** The messages of the open session. Owned by `history/`. */
 export interface HistoryFields {
   messages: ChatMessage[]
-  /** Its first load is under way. */
+  /** Whether messages are being loaded, and none are shown yet. */
   loading: boolean
   loadingMoreHistory: boolean
   hasMoreHistory: boolean
   thinkingLevel: string | null
 }
 
-/** The turn of the shown session. Owned by `turn/`. */
+/** The turn of the open session. Owned by `turn/`. */
 export interface TurnFields extends RunState {
-  /** Something that was asked for could not be done. */
+  /** Why something that the user requested has failed. */
   error: string | null
   /** Why the reply has failed. */
   runError: string | null
 }
 
-/** What is known of the runs of all sessions. Owned by `runs/`. */
+/** The runs of all sessions. Owned by `runs/`. */
 export interface RunFields {
   /** By run id. */
   runtimeRuns: Record<string, RunRecord>
@@ -156,7 +162,7 @@ export interface RunFields {
 /** The list of chats, and which one is open. Owned by `sessions/`. */
 export interface SessionFields {
   sessions: ChatSessionSummary[]
-  /** The gateway has told its sessions once. Until then an empty list says nothing. */
+  /** Whether the gateway's sessions have been listed once. Until then, an empty list means nothing. */
   sessionsListed: boolean
   currentSessionKey: string
   currentAgentId: string
@@ -164,7 +170,7 @@ export interface SessionFields {
   sessionLabels: Record<string, string>
   /** Milliseconds, by session key. */
   sessionLastActivity: Record<string, number>
-  /** When the user last wrote, in milliseconds, by session key. */
+  /** Milliseconds. When the user last wrote, by session key. */
   sessionUserActivity: Record<string, number>
 }
 
@@ -181,7 +187,7 @@ export interface ChatSessionActions {
   loadSessions(force?: boolean): Promise<void>
   switchSession(key: string): void
   selectAcpSession(key: string, workspacePath?: string): void
-  /** The session leaves the list in any case; `error` is what the host said when the chat is still on disk. */
+  /** Removes the session from the list in any case. `error` is the host's reason if the chat is still on disk. */
   deleteSession(key: string): Promise<{ error?: string }>
   deleteSessions(keys: string[]): Promise<{ deletedKeys: string[]; failedKeys: string[] }>
   newSession(): void
@@ -196,16 +202,16 @@ export interface ChatSessionActions {
 export interface ChatHistoryActions {
   /** `quiet` reloads without disturbing what is shown. */
   loadHistory(quiet?: boolean): Promise<void>
-  /** Shows 200 older messages. */
+  /** Shows up to 200 older messages. */
   loadMoreHistory(): Promise<void>
   refresh(): Promise<void>
 }
 
 export interface ChatTurnActions {
   /**
-   * While a reply is under way the message waits below it. `renderedTexts` has what the page shows of the replies so
-   * far, by `_renderKey`: they keep that text, whatever the history says later. False when the message wasn't taken,
-   * since its chat is being deleted.
+   * While a reply is in progress, the message is queued below it. `renderedTexts` has what the page shows of the
+   * replies so far, by `_renderKey`: they keep that text, whatever the history says later. Returns false if the message
+   * is empty or its chat is being deleted.
    */
   sendMessage(
     text: string,
@@ -214,15 +220,18 @@ export interface ChatTurnActions {
     renderedTexts?: ReadonlyMap<string, string>,
     selectedSkill?: { name: string } | null,
   ): Promise<boolean>
-  /** Asks for the rest of a run that has stopped early. */
+  /** Continues an interrupted run. */
   continueRun(runId: string): Promise<void>
   abortRun(): Promise<void>
-  /** The page sees a complete reply while the turn still counts as going on. Does nothing for another chat. */
+  /**
+   * To be called when the page shows a complete reply, but the turn still counts as in progress. Ignores chats that
+   * aren't open.
+   */
   endStaleTurn(sessionKey: string): void
   clearError(): void
 }
 
-/** What the gateway tells by itself. */
+/** Handlers of the gateway's events. */
 export interface ChatEventActions {
   handleChatEvent(event: ChatEvent): void
   handleRuntimeEvent(event: RuntimeEvent): void

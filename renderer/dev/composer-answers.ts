@@ -1,7 +1,7 @@
 import type { StagedAttachment } from "../../common/file-refs.ts"
 import { fakeAnswers } from "./fake-answers.ts"
 
-/** A main process that has models and agents to choose from, and takes every file. */
+/** Simulates a main process that offers models, and accepts every attachment whose path doesn't contain "missing". */
 
 const picture =
   "data:image/svg+xml;utf8,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 8 8'><path fill='teal' d='M0 0h8v8H0z'/><path fill='gold' d='m0 8 4-6 4 6z'/></svg>"

@@ -1,4 +1,4 @@
-/** What a test can't do with mouse and keys alone: bring files along. */
+/** Gestures with files, which a test can't perform with mouse and keyboard alone. */
 
 function transfer(names: string[]): DataTransfer {
   const data = new DataTransfer()
@@ -11,7 +11,7 @@ const send = (event: Event) => document.querySelector("textarea")?.dispatchEvent
 
 export const dropFiles = (...names: string[]) =>
   send(new DragEvent("drop", { ...options, dataTransfer: transfer(names) }))
-/** As a spreadsheet gives its cells: with a picture of them. */
+/** Pastes cells in the way of a spreadsheet program, which adds an image of them. */
 export function pasteCells(text: string) {
   const clipboardData = transfer(["image.png"])
   clipboardData.setData("text/plain", text)

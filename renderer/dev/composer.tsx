@@ -18,7 +18,7 @@ import * as gestures from "./composer-gestures.ts"
 const theme = location.hash === "#dark" ? "dark" : "light"
 const switches = ["Responding", "Disabled", "Refuse messages", "Other chat", "Locked workspace"] as const
 
-/** The composer in every state, to look at and to try by keyboard. What it sends stands above it. */
+/** The composer in every state, to look at and to try by keyboard. Sent messages appear above it. */
 function ComposerPage() {
   const [on, setOn] = useState<readonly string[]>([])
   const [sent, setSent] = useState<string[]>([])

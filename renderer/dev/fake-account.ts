@@ -7,8 +7,8 @@ import type { PlatformRows } from "./platform-rows.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * The LumarixAI platform, as far as the pages ask it. With "?account=out" in the page's address nobody is signed in, and
- * with "?account=none" the platform has no address.
+ * Simulates the LumarixAI platform, as far as the pages use it. With "?account=out" in the page's URL, nobody is signed
+ * in, and with "?account=none", the platform has no URL.
  */
 const start = wishes.get("account")
 let saved = start === null

@@ -4,8 +4,8 @@ import { agentSessionKey } from "../../common/session-keys.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * Agents with models and messengers. A name or id with "gone" in it can't be changed; with "?agents=1" in the page's
- * address there is only the first.
+ * Simulates agents with models and messengers. An agent with "gone" in its name or id can't be changed. With
+ * "?agents=1" in the page's URL, there is only the first one.
  */
 const defaultModelRef = "anthropic/claude-opus-4-7"
 

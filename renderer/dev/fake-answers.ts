@@ -18,7 +18,7 @@ import { fakeUpdates } from "./fake-updates.ts"
 
 const inHome = (path: string) => path.replace(/^~/, "/home/you")
 
-/** What the fake bridge answers. A page under development adds the rows that it needs. */
+/** The responses of the fake bridge, by module and action. A page under development adds those that it needs. */
 export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = {
   settings: fakeSettings,
   gateway: {

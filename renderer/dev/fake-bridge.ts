@@ -3,13 +3,13 @@ import type { HostEventArguments, PageEventChannel } from "../../common/host-eve
 import { fakeAnswers } from "./fake-answers.ts"
 import { registerSampleExtension } from "./sample-extension.tsx"
 
-/** Stands in for the main process while the page runs in an ordinary browser. */
+/** Simulates the main process while the page runs in an ordinary browser. */
 
 type Answer = (payload?: unknown) => unknown
 
 const listeners = new Map<string, Set<EventListener>>()
 
-/** Sends an event as the main process would. Also in the browser's console. */
+/** Sends an event as the main process would. Also available in the browser's console. */
 export function sendHostEvent<Channel extends PageEventChannel>(
   channel: Channel,
   ...payload: HostEventArguments<Channel>
@@ -63,7 +63,7 @@ const desktopBridge: DesktopBridge = {
 Object.assign(window, { tessro, desktopBridge, sendHostEvent })
 registerSampleExtension()
 
-// The wizard of the first start shows at "/#/setup", and with "?e2eSkipSetup=0" it comes by itself.
+// Skips the setup wizard, which is still shown at "/#/setup". With "?e2eSkipSetup=0", it appears automatically.
 const address = new URL(location.href)
 if (!address.searchParams.has("e2eSkipSetup")) {
   address.searchParams.set("e2eSkipSetup", "1")

@@ -6,9 +6,10 @@ import { sleep } from "../core/sleep.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * Messengers in every state. In the page's address, "?channels=0" leaves none of them, and "?health=degraded" or
- * "?health=unresponsive" has the gateway ail. A token with "bad" in it is refused, an account with "stuck" in its id
- * can't be saved, bound or deleted. WhatsApp is linked 10 s after its code, WeChat can't be connected.
+ * Simulates messengers in every state. In the page's URL, "?channels=0" removes all of them, and "?health=degraded" or
+ * "?health=unresponsive" sets the gateway's health. A token with "bad" in it is rejected, and an account with "stuck"
+ * in its id can't be saved, bound or deleted. WhatsApp is linked 10 s after its code appears, and WeChat can't be
+ * connected.
  */
 
 const account = (accountId: string, agentId?: string, fields?: Partial<ChannelAccountView>) => ({
@@ -68,7 +69,7 @@ async function work({ accountId }: { accountId?: string }) {
   if (accountId?.includes("stuck")) throw new Error("The disk is full.")
 }
 
-/** Changes the accounts of one messenger; one without any is gone. */
+/** Changes the accounts of a messenger. Removes the messenger if it has none left. */
 function change(channelType: string, next: (accounts: ChannelAccountView[]) => ChannelAccountView[]) {
   const known = channels.find(one => one.channelType === channelType)
   const accounts = next(known?.accounts ?? [])

@@ -7,7 +7,7 @@ import { longChat, sampleTool, sampleUpdates } from "./transcripts.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * An agent that answers every prompt with tools, a permission question and some text. In the page's address,
+ * Simulates an agent that answers every prompt with tool calls, a permission question and some text. In the page's URL,
  * "?items=5000" makes its chats long, "?words=4000" its replies, and "?step=20" lets it write faster.
  */
 
@@ -24,7 +24,7 @@ const numberOf = (name: string, otherwise: number) => Number(wishes.get(name) ??
 
 let generation = 0
 const generations = new Map<string, number>()
-/** The sessions that answer. */
+/** Sessions whose agent is answering. */
 const running = new Set<string>()
 const questions = new Map<string, () => void>()
 

@@ -1,4 +1,4 @@
-/** The memory of an agent that dreams, for the fake gateway. */
+/** The fake gateway's methods for the memory of an agent that "dreams". */
 
 const hourMs = 3_600_000
 let enabled = true

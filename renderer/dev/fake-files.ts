@@ -4,7 +4,7 @@ import type { HostService } from "../../common/host-api.ts"
 import { fileTypeFields } from "../files/file-types.ts"
 import { sampleFiles } from "./sample-files.ts"
 
-/** Every folder holds the same small project. What is saved stays until the page reloads. */
+/** Simulates folders, each with the same small project. Saved files last until the page reloads. */
 
 const written = new Map<string, string>()
 const changed = Date.now()

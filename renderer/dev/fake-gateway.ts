@@ -3,7 +3,10 @@ import type { HostService } from "../../common/host-api.ts"
 import { sleep } from "../core/sleep.ts"
 import { wishes } from "./url-options.ts"
 
-/** With "?gateway=stopped" in the page's address it waits to be started, and with "?gateway=failing" it can't be. */
+/**
+ * With "?gateway=stopped" in the page's URL, the gateway is stopped and can be started. With "?gateway=failing", it
+ * fails to start.
+ */
 const wish = wishes.get("gateway")
 
 const port = 18789

@@ -17,7 +17,7 @@ let settings: ImageGenerationSettings = {
   },
 }
 
-/** Keeps what is saved until the page is loaded again, and makes no pictures. */
+/** Stores the settings for generated images until the page reloads, but generates no images. */
 export const fakeImageService: Partial<HostService<"media">> = {
   imageGenerationSettings: () => ({ success: true, ...settings }),
   saveImageGenerationSettings(wanted) {

@@ -35,7 +35,7 @@ interface Note {
   ctime: number
 }
 
-/** By path below the local root; thousands more with "?notes=5000" in the page's address. */
+/** By path below the local root. "?notes=5000" in the page's URL adds that many. */
 const notes = new Map<string, Note>()
 const add = (path: string, time: string, content = `What there is to say about ${path}.\n`) =>
   notes.set(path, { content, ctime: Date.parse(time) })
@@ -96,7 +96,7 @@ const search = (query: string) =>
       mtime: ctime,
     }))
 
-/** What is saved stays until the page reloads. */
+/** Simulates the knowledge base. Saved notes last until the page reloads. */
 export const fakeKnowledge: HostService<"knowledge"> = {
   vault: () => vault,
   tree: () => ({ ...vault, entries: readTree() }),

@@ -2,8 +2,9 @@ import type { HostService } from "../../common/host-api.ts"
 import type { ProviderAccount, ProviderVendor } from "../../common/provider-account.ts"
 
 /**
- * Accounts for the settings page. A key with "bad" in it is refused, one with "offline" can't be tested, and an account
- * with "full" in its name can't be stored. The sign-in of MiniMax shows a code, that of OpenAI asks for an address.
+ * Simulates accounts for the settings page. A key with "bad" in it is rejected, one with "offline" can't be tested, and
+ * an account with "full" in its name can't be stored. The sign-in of MiniMax shows a code, and that of OpenAI asks for
+ * a URL.
  */
 
 const vendor = (id: string, name: string, fields?: Partial<ProviderVendor>): ProviderVendor => ({

@@ -12,7 +12,7 @@ const titles = [
   "A title that somebody pasted whole, ".repeat(6).slice(0, 200),
 ]
 
-/** 40 chats in four workspaces, one of which can't be reached; more with "?chats=1000" in the page's address. */
+/** 40 chats in four workspaces, one of which is unavailable. "?chats=1000" in the page's URL changes their number. */
 const count = Number(wishes.get("chats") ?? 40)
 let sessions = Array.from({ length: count }, (_, index) => {
   const updatedAt = Date.now() - (index * 1000 * hourMs) / count

@@ -16,7 +16,7 @@ const defaults: AppSettings = {
   disabledSkills: [],
 }
 
-// A reload must find them again, as it would in the application.
+// Settings survive a reload, as they do in the application.
 let settings: AppSettings = { ...defaults, ...JSON.parse(localStorage.getItem(storageKey) ?? "{}") }
 
 function keep(next: AppSettings): AppSettings {

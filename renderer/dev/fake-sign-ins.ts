@@ -1,12 +1,12 @@
 import type { PlatformRows } from "./platform-rows.ts"
 
-/** "3 + 4 =" */
+/** An image with the text "3 + 4 =". */
 const captcha =
   "R0lGODlhUAAgAPEAAClKWv7+/qe0u3OIkyH5BAAAAAAALAAAAABQACAAAAKsjI+py+0Po5y02ouz3rz7D4biSJbmiabfMADugL6mALBCCwglrqsBDYPQepJhzWc4RnKUGlAloDGF0wgtGWwQe1GK1EWEVB/Dn5LhSqvBk6jNWv49WIfzIorX5TH2xPqvBXDwhOSileeE15BolsWgNyjHJ7gUtvjHtoCpdkFINnaIOGCJkGfaBdEyymIoQVnhOXKjNloE6uqIpLvL2+v7CxwsPExcbHyMnJxQAAA7"
 
 const signedIn = { code: 200, data: { apiKey: "sk-fake-platform-key" } }
 
-/** The password "wrong" and the code "0000" are refused. */
+/** Simulates the platform's sign-ins. The password "wrong" and the code "0000" are rejected. */
 export const fakeSignIns: PlatformRows = {
   "GET /captchaImage": () => ({
     code: 200,

@@ -5,8 +5,9 @@ import { fakeFiles } from "./fake-files.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * Skills from all places. With "?skills=2" in the page's address there are only the first two, as after a first start,
- * and no marketplace; with "?skills=300" there are many. A skill with "bad" in its slug can't be changed or installed.
+ * Simulates skills from all sources. With "?skills=2" in the page's URL, there are only the first two, as after a first
+ * start, and no marketplace. With "?skills=300", there are many. A skill with "bad" in its slug can't be changed or
+ * installed.
  */
 const folders: { [S in SkillSource]?: string } = {
   "brantlix-bundled": "/opt/Tessro/resources/gateway/skills",
@@ -217,7 +218,7 @@ export const fakeSkills: Partial<HostService<"skills">> = {
 
 const filesOfSkill = ["SKILL.md", "README.md", "references/tone.md", "scripts/collect.py", "hooks/pre.sh"]
 
-/** Every skill's folder holds the same files. */
+/** The folders of all skills contain the same files. */
 export const fakeSkillFiles: Partial<HostService<"files">> = {
   listDir({ path }) {
     const { baseDir } = skills.find(skill => path.startsWith(skill.baseDir)) ?? { baseDir: path }

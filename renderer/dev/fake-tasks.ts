@@ -4,8 +4,8 @@ import { given } from "../core/host/methods.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * Tasks of every kind, and more of them with "?tasks=500" in the page's address. A schedule with 61 in it is refused,
- * and a task with "stuck" in its name can't be deleted.
+ * Simulates scheduled tasks of every kind. "?tasks=500" in the page's URL adds more. A schedule with "61" in it is
+ * rejected, and a task with "stuck" in its name can't be deleted.
  */
 
 const hourMs = 3_600_000

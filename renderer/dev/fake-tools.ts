@@ -3,8 +3,8 @@ import { sleep } from "../core/sleep.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * With "?package=missing" in the page's address the gateway's entry script is gone; with "?python=failing" the
- * installation of Python fails, and with "?python=slow" it takes its time.
+ * With "?package=missing" in the page's URL, the gateway's entry script is missing. With "?python=failing", the
+ * installation of Python fails, and with "?python=slow", it takes ten minutes.
  */
 
 const packageDir = "/opt/tessro/node_modules/brantlix"
@@ -25,7 +25,6 @@ export const fakeBrantlix: HostService<"brantlix"> = {
 const installError = `Error: uv is missing. Chats work without it. Skills that need Python will work once uv is installed.
 uv not found in system PATH and bundled binary missing. Checked: /opt/tessro/resources/bin/linux-x64/uv`
 
-/** Python is there from the first installation until it is reset. */
 let hasPython = true
 
 export const fakeUv: HostService<"uv"> = {
@@ -44,7 +43,7 @@ export const fakeUv: HostService<"uv"> = {
   },
 }
 
-/** "Run Doctor" finds nothing; "Run Doctor Fix" fails, and prints as much as can be. */
+/** "Run Doctor" finds no problems. "Run Doctor Fix" fails, with almost as much output as the host accepts (10 MB). */
 export const fakeApp: HostService<"app"> = {
   async brantlixDoctor({ mode }) {
     await sleep(600)

@@ -3,7 +3,7 @@ import type { UpdateStatus } from "../../common/update-status.ts"
 import { sleep } from "../core/sleep.ts"
 import { wishes } from "./url-options.ts"
 
-/** With "?update=offered" in the page's address there is a newer version, which can be downloaded. */
+/** With "?update=offered" in the page's URL, there is a newer version to download. */
 const isOffered = wishes.get("update") === "offered"
 
 const info = {

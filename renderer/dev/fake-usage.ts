@@ -3,8 +3,8 @@ import type { PlatformRows } from "./platform-rows.ts"
 import { wishes } from "./url-options.ts"
 
 /**
- * A company's account with 26 charges. "?usage=staff" in the page's address makes it that of one of its staff, and with
- * "?usage=none" there are no records. The platform can't be reached while the browser is offline.
+ * Simulates a company's account with 26 charges. With "?usage=staff" in the page's URL, it belongs to a staff member,
+ * and with "?usage=none", there are no records. The platform is unreachable while the browser is offline.
  */
 const wanted = wishes.get("usage")
 
@@ -100,7 +100,8 @@ export const fakeUsage: PlatformRows = Object.fromEntries(
     name,
     async request => {
       await sleep(150)
-      // Not `navigator.onLine`: a machine without any network runs this too.
+      // Rejects while the browser is offline. `navigator.onLine` is also false on a machine without any network, where
+      // this must work.
       await fetch(location.pathname, { method: "HEAD" })
       return answer(request)
     },

@@ -2,7 +2,7 @@ import type { PlatformRows } from "./platform-rows.ts"
 
 let balance = 1234.5
 
-/** An order is paid when it is asked for the second time. */
+/** By order number. An order counts as paid once its state has been requested twice. */
 const orders = new Map<string, { coins: number; timesAsked: number }>()
 
 function isPaid(orderNo: string): boolean {

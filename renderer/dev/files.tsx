@@ -13,7 +13,7 @@ import { ToastArea } from "../ui/toast-area.tsx"
 import { TooltipProvider } from "../ui/tooltip.tsx"
 import { sampleFiles } from "./sample-files.ts"
 
-/** A folder to look through, and its files in the sheet in which they can be edited. "#dark" for the other theme. */
+/** A folder to browse, and the sheet in which its files can be edited. "#dark" in the URL selects the dark theme. */
 function FilesPage() {
   const [file, setFile] = useState<PreviewFile | null>(null)
   return (

@@ -1,2 +1,2 @@
-/** Answers of the LumarixAI platform: rows by "METHOD /path", each with the body of its answer. */
+/** Functions that return the body of a response of the LumarixAI platform, by "METHOD /path". */
 export type PlatformRows = Record<string, (request: { query: URLSearchParams; body: unknown }) => unknown>

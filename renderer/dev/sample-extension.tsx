@@ -5,7 +5,7 @@ import { rendererExtensions } from "../extensions/registry.ts"
 import { Badge } from "../ui/badge.tsx"
 import { wishes } from "./url-options.ts"
 
-/** Uses every place of the page that an extension has. */
+/** Uses every part of the page that an extension can extend. */
 const weather: RendererExtension = {
   id: "weather",
   sidebar: {
@@ -24,7 +24,7 @@ const weather: RendererExtension = {
   },
 }
 
-/** With "?extension=weather" in the page's address. */
+/** Registers the extension if the page's URL contains "?extension=weather". */
 export function registerSampleExtension(): void {
   if (wishes.get("extension") === "weather") rendererExtensions.register(weather)
 }

@@ -3,7 +3,7 @@ import { sampleTexts } from "./sample-texts.ts"
 
 type Content = string | Uint8Array
 
-/** No password fits, the empty one neither. */
+/** Encrypts a PDF so that no password fits, not even an empty one. */
 const key = "x".repeat(32)
 const lock = `/ID[(a)(a)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(${key})/U(${key})>>`
 
@@ -57,7 +57,7 @@ async function visits(): Promise<Uint8Array> {
   return new Uint8Array(write(workbook, { type: "array", bookType: "xlsx" }))
 }
 
-/** A small project with a file of each kind, and damaged ones. */
+/** A small project with a file of each type, and corrupt ones. */
 export const sampleFiles: Record<string, () => Content | Promise<Content>> = {
   "content/about.md": () => "# About us\n\nWe build **chairs**.\n",
   "content/long.md": () => `${sampleTexts.join("\n\n")}\n\n`.repeat(200),

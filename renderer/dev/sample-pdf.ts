@@ -1,4 +1,4 @@
-/** A document with one line of text on each page and a link. */
+/** Returns a PDF. Each of its pages has one line of text and a link. */
 export function samplePdf(lines: string[]): string {
   const font = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
   const link =

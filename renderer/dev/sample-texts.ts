@@ -1,4 +1,4 @@
-/** What an agent writes, in all the forms that a transcript has to show. */
+/** An agent's texts, with everything that a transcript must be able to render. */
 export const sampleTexts = [
   "The build fails because `settings.json` is read before it is written. Both happen in **one** function, so the order is easy to turn around.",
   `Here is the change:

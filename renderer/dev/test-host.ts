@@ -8,10 +8,10 @@ import type {
 } from "../../common/host-api.ts"
 import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
 
-/** A request that waits for the test to answer it. */
+/** A request that waits for the test's response. */
 export interface HostCall<M extends HostModuleName = HostModuleName, A extends HostActionName<M> = never> {
   payload: HostPayload<M, A>
-  /** Settles when the page has dealt with the answer. */
+  /** Settles when the page has handled the response. */
   answer(data: HostResult<M, A>): Promise<void>
   fail(message: string): Promise<void>
 }
@@ -25,8 +25,8 @@ interface OpenCall {
 }
 
 /**
- * Stands in for the main process in a unit test. Each request waits until the test answers it, so a test decides
- * the order of answers and events.
+ * Simulates the main process in a unit test. Each request waits until the test responds, so a test decides the order of
+ * responses and events.
  */
 export function installTestHost() {
   const open: OpenCall[] = []
@@ -35,7 +35,7 @@ export function installTestHost() {
   let frames: (() => void)[] = []
   const { window, requestAnimationFrame, cancelAnimationFrame } = globalThis
 
-  /** Lets all that is ready run, answers of the page to answers included. */
+  /** Waits until the page has handled all responses and events so far. */
   const settled = () => new Promise<void>(resolve => setTimeout(resolve, 0))
 
   const tessro = {
@@ -71,10 +71,10 @@ export function installTestHost() {
   return {
     settled,
 
-    /** The names of the requests that wait. */
+    /** Returns the names of the pending requests. */
     waiting: () => open.map(({ name }) => name),
 
-    /** Takes the oldest waiting request of an action, and waits for it if need be. */
+    /** Takes the oldest pending request of an action, and waits for it if necessary. */
     async call<M extends HostModuleName, A extends HostActionName<M>>(
       module: M,
       action: A,
@@ -97,7 +97,7 @@ export function installTestHost() {
       }
     },
 
-    /** Answers an action at once from now on, where its order doesn't matter. */
+    /** Responds immediately to all further requests of an action, for when their order doesn't matter. */
     always<M extends HostModuleName, A extends HostActionName<M>>(
       module: M,
       action: A,
@@ -110,7 +110,7 @@ export function installTestHost() {
       for (const listener of [...(listeners.get(channel) ?? [])]) listener(...payload)
     },
 
-    /** Draws a frame. */
+    /** Runs the callbacks of an animation frame. */
     frame(): void {
       const due = frames
       frames = []

@@ -1,4 +1,4 @@
-/** Local storage for a unit test. Given to the next page as well, it shows what a restart leaves. */
+/** Simulates local storage in a unit test. If the next page gets it as well, it shows what survives a restart. */
 export function createTestStorage() {
   const items = new Map<string, string>()
   return {

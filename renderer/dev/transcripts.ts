@@ -5,8 +5,8 @@ import type { AcpTimeline } from "../acp/timeline/types.ts"
 import { sampleQuestions, sampleTexts, sampleThoughts } from "./sample-texts.ts"
 
 /**
- * Chats for tests, screenshots and measurements: as a timeline, as the agent's updates, and as the files in which
- * the gateway keeps them. The same chat is the same in all three, and each time it is made.
+ * Sample chats for tests, screenshots and benchmarks: as a timeline, as the agent's updates, and as the gateway's
+ * files. A chat is the same in all three forms, and each time it is created.
  */
 
 export type SampleStep =
@@ -47,12 +47,12 @@ const sampleEdit = (index: number) => ({
   newText: `import { load } from "./load.ts"\n\n/** In one page. */\nexport const limit = ${index + 1}\nexport const items = load(limit)\n`,
 })
 
-/** No two are the same: the page keeps what it has made of a text. */
+/** No two texts are equal, since the page caches what it has rendered. */
 const answer = (index: number): SampleStep => ({
   text: `${cycle(sampleTexts, index)}\n\nThat was part ${index + 1}.\n\n`,
 })
 
-/** A chat of about so many items, one turn of it with `toolCalls` tool calls in a row. */
+/** Returns a chat with about this many items. One of its turns has `toolCalls` tool calls in a row. */
 export function longChat(sessionKey: string, items: number, toolCalls = Math.floor(items / 5)): SampleChat {
   const busyTurn = Array.from({ length: toolCalls }, (_, index) => ({ tool: sampleTool(index) }))
   const turns: SampleChat["turns"] = []
@@ -67,7 +67,7 @@ export function longChat(sessionKey: string, items: number, toolCalls = Math.flo
       answer(index + 1),
     ]
     turns.push({ question: cycle(sampleQuestions, index), reply })
-    // The question counts, the plan is there once, and the two texts become one.
+    // The question is an item, too. There is only one plan, and the two texts become one item.
     left -= reply.length - (index % 10 === 0 ? 1 : 0)
   }
   return { sessionKey, cwd: "/home/you/project", turns }
@@ -93,7 +93,7 @@ interface Message {
 const start = Date.UTC(2026, 0, 1, 9)
 const text = (value: string): Block => ({ type: "text", text: value })
 
-/** The chat as the gateway records it. */
+/** Returns the messages as the gateway stores them. */
 function messagesOf({ cwd, turns }: SampleChat): Message[] {
   const messages: Message[] = []
   let timestamp = start
@@ -131,7 +131,7 @@ function messagesOf({ cwd, turns }: SampleChat): Message[] {
 
 const toolKinds: Record<string, string> = { read: "read", edit: "edit", exec: "execute" }
 
-/** What the agent tells when the chat is loaded. */
+/** Returns the updates that the agent sends when the chat is loaded. */
 export function sampleUpdates(chat: SampleChat, generation = 1): AcpSessionUpdateEnvelope[] {
   return messagesOf(chat)
     .flatMap(message => message.content.flatMap(block => updateOf(message, block) ?? []))
@@ -171,7 +171,7 @@ export function sampleTimeline(chat: SampleChat, generation = 1): AcpTimeline {
   return reduceAcpSessionUpdates(empty, sampleUpdates(chat, generation))
 }
 
-/** The chats of one agent as the gateway's files, by their paths below its state folder. */
+/** Returns the gateway's files for the chats of one agent, with paths relative to its state folder. */
 export function gatewayFiles(chats: readonly SampleChat[]): { path: string; text: string }[] {
   const agentId = chats[0]?.sessionKey.split(":")[1] ?? "main"
   const folder = `agents/${agentId}/sessions`

@@ -1,2 +1,5 @@
-/** What the page's address asks of the fake bridge, as "/?account=out#/models" does. Each wish is told where it is read. */
+/**
+ * Options for the fake bridge in the page's URL, such as "/?account=out#/models". Each one is described where it is
+ * read.
+ */
 export const wishes = new URLSearchParams(location.search)

@@ -8,14 +8,14 @@ type Texts = { [key: string]: string | Texts }
 interface NavItem {
   to: string
   icon: ComponentType<{ size?: number; className?: string; "aria-hidden"?: boolean }>
-  /** Goes before `label`. */
+  /** Takes precedence over `label`. */
   labelI18nKey?: string
   label?: string
   testId: string
 }
 
 export interface SettingsSection {
-  /** 100 when absent. */
+  /** Defaults to 100. */
   order?: number
   [field: string]: unknown
 }
@@ -26,19 +26,19 @@ export interface SendContext {
   targetAgentId?: string
 }
 
-/** Only `ok: false` holds a message back. */
+/** Only `ok: false` blocks the message. */
 export interface SendVerdict {
   ok: boolean
-  /** Tells the user why. */
+  /** The reason, which the user sees. */
   message?: string
 }
 
-/** Adds to the window's page without a change to its code. Everything but the id can be left out. */
+/** Extends the window's page without changes to its code. */
 export interface RendererExtension {
   id: string
   setup?(): void | Promise<void>
   teardown?(): void
-  /** By language and namespace. */
+  /** Translations, by language and namespace. */
   i18nResources?: Record<string, Record<string, Texts>>
   sidebar?: { navItems?: NavItem[]; hiddenRoutes?: string[] }
   routes?: { routes: { path: string; component: ComponentType }[] }
@@ -46,7 +46,7 @@ export interface RendererExtension {
   skills?: { detailMetaComponents: ComponentType<{ skill: SkillRecord }>[] }
   chat?: {
     composerStatusComponents?: ComponentType<{ gatewayStatus: GatewayStatus }>[]
-    /** Asked before each message. An error holds it back, too. */
+    /** Called before each message is sent. An error blocks the message, too. */
     beforeSend?(context: SendContext): SendVerdict | undefined | Promise<SendVerdict | undefined>
   }
 }

@@ -2,7 +2,7 @@ import i18next from "i18next"
 import type { RendererExtension, SendContext, SendVerdict } from "./extension.ts"
 
 export class RendererExtensionRegistry {
-  /** In the order in which they came. */
+  /** In the order of their registration. */
   extensions: RendererExtension[] = []
 
   register(extension: RendererExtension): void {
@@ -36,7 +36,10 @@ export class RendererExtensionRegistry {
     this.extensions.flatMap(({ chat }) => chat?.composerStatusComponents ?? [])
   hasChatBeforeSendHooks = () => this.extensions.some(({ chat }) => chat?.beforeSend)
 
-  /** The first refusal ends it, and so does an error, which is the caller's. */
+  /**
+   * Returns the first verdict that blocks the message, without asking the remaining extensions. Rejects if one of them
+   * throws.
+   */
   async runChatBeforeSend(context: SendContext): Promise<SendVerdict> {
     for (const { chat } of this.getAll()) {
       const verdict = await chat?.beforeSend?.(context)

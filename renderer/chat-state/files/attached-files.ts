@@ -32,7 +32,7 @@ export function externalAttachment(
   return { fileName, mimeType, fileSize: 0, preview: isImage ? externalUrl : null, externalUrl, source }
 }
 
-/** Windows doesn't tell large letters from small ones. */
+/** Windows paths are case-insensitive, and can have either slash. */
 function pathKey(path: string): string {
   const key = path.replaceAll("/", "\\")
   return /^(?:[a-z]:\\|\\\\)/i.test(key) ? key.toLowerCase() : key
@@ -46,7 +46,10 @@ export function attachmentIdentityKey(file: AttachedFile): string {
   return `file:${fileName.toLowerCase()}|${mimeType.toLowerCase()}`
 }
 
-/** Pictures from a tool have no place of their own, and all the same name. */
+/**
+ * Whether two records are the same file. Images in tool results have no path or URL, and all have the same name, so
+ * their data is compared.
+ */
 function isSameFile(one: AttachedFile, other: AttachedFile): boolean {
   const key = attachmentIdentityKey(one)
   if (key !== attachmentIdentityKey(other)) return false
@@ -55,7 +58,7 @@ function isSameFile(one: AttachedFile, other: AttachedFile): boolean {
 
 type Files = readonly AttachedFile[] | undefined
 
-/** One list without repeats: what a later record knows fills the gaps of the earlier one. */
+/** Merges two lists without duplicates. A duplicate only fills in what the earlier record lacks. */
 export function mergeAttachedFiles(first: Files, second: Files): AttachedFile[] | undefined {
   const merged = [...(first ?? [])]
   for (const file of second ?? []) {
@@ -74,7 +77,7 @@ const completed = (known: AttachedFile, more: AttachedFile): AttachedFile => ({
   ...(more.userVisible && { userVisible: true }),
 })
 
-/** Nothing for a file that has no place of its own. */
+/** Returns undefined for a file without a path or URL. */
 function attachmentDedupeKey({ externalUrl, filePath, gatewayUrl }: AttachedFile): string | undefined {
   if (externalUrl) return `external:${externalUrl}`
   if (filePath) return `path:${filePath}`
@@ -86,7 +89,10 @@ export function pushUnique(files: AttachedFile[], file: AttachedFile): void {
   if (!key || !files.some(known => attachmentDedupeKey(known) === key)) files.push(file)
 }
 
-/** The candidates that aren't there yet, each once. */
+/**
+ * Returns the candidates that aren't in `existing`, without duplicates. Files without a path or URL always count as
+ * new.
+ */
 export function filterNewAttachments(existing: Files, candidates: readonly AttachedFile[]): AttachedFile[] {
   const all = [...(existing ?? [])]
   const known = all.length
@@ -94,7 +100,7 @@ export function filterNewAttachments(existing: Files, candidates: readonly Attac
   return all.slice(known)
 }
 
-/** The same for files that a tool delivers while the reply is still written. */
+/** Removes duplicates among the files that tools deliver while the reply is being written. */
 export function dedupeAttachments(files: readonly AttachedFile[]): AttachedFile[] {
   const kept = new Map<string, AttachedFile>()
   for (const file of files) {

@@ -16,7 +16,7 @@ export function toolResultTexts(result: unknown): string[] {
     .filter(text => text.trim() !== "")
 }
 
-/** The files that a finished tool of a run has brought, by what the gateway reported of it. */
+/** Returns the files of a finished tool call: the one that it has written, and those in its result. */
 export function toolResultAttachments(
   event: RuntimeEvent,
   earlier: readonly RuntimeEvent[],

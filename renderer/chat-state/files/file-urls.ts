@@ -8,7 +8,7 @@ interface FileUrl {
   mimeType: string
 }
 
-/** All that a text shows from the web, as a link or a picture. */
+/** Returns the URLs of all files and images on the web that a text contains. */
 export const extractMediaUrls = (text: string): Set<string> =>
   new Set([...extractFileUrls(text).map(({ externalUrl }) => externalUrl), ...extractMarkdownImageUrls(text)])
 
@@ -19,7 +19,7 @@ const manyAddresses = [
   ...["videoUrls", "video_urls", "audioUrls", "audio_urls", "ossUrlList", "oss_url_list"],
 ]
 
-/** The addresses in what a tool answered, also where it wrote its answer as JSON into a text. */
+/** Returns the URLs in a tool's result, even if the result is a text with JSON. */
 export function extractStructuredUrls(value: unknown): FileUrl[] {
   const found = new Map<string, FileUrl>()
   const add = (address: unknown, type?: unknown) => {

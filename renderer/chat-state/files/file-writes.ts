@@ -6,7 +6,6 @@ import { newFile } from "./attached-files.ts"
 import { mimeTypeFromFileName } from "./mime-types.ts"
 import { toolArguments } from "./tool-arguments.ts"
 
-/** A tool call that writes a file. */
 export interface FileWriteCall {
   toolCallId: string
   toolName: string
@@ -37,7 +36,7 @@ export function collectFileWriteCalls(
 export const findFileWriteCall = (message: ChatMessage, toolCallId: string): FileWriteCall | undefined =>
   collectFileWriteCalls(message).get(toolCallId)
 
-/** The card of the file that the call has written. */
+/** Returns the attachment for the file that a call has written, or null if there is none. */
 export function fileWriteAttachment(
   call: FileWriteCall | undefined,
   result: Pick<ChatMessage, "isError">,

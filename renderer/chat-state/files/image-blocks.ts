@@ -1,7 +1,7 @@
 import { contentBlocks, filledText, messageFields } from "../message-text/content.ts"
 import type { AttachedFile, ContentBlock } from "../types.ts"
 
-/** The pictures within a message, those of its tool results included. */
+/** Returns the images in a message's content, including those in its tool results. */
 export const imageBlocksToAttachments = (content: unknown): AttachedFile[] =>
   contentBlocks(content).flatMap(block => {
     if (block.type === "tool_result" || block.type === "toolResult") {

@@ -7,7 +7,7 @@ const file = (size: number) => ({
   preview: "x".repeat(size),
 })
 
-/** A page that has just begun, with room for so many characters. */
+/** Simulates a page that has just loaded. Its local storage takes values of up to `room` characters. */
 async function startPage(items: Map<string, string>, room: number) {
   vi.resetModules()
   const localStorage = {

@@ -1,6 +1,6 @@
 import type { AttachedFile } from "../types.ts"
 
-/** What is known of files by their absolute path, so that pictures show at once after a restart. */
+/** Caches what is known about files, by absolute path. Stored, so that images appear immediately after a restart. */
 
 const storageKey = "tessro:image-cache"
 const mostStored = 100
@@ -20,7 +20,7 @@ function isEntry(entry: unknown): entry is [string, AttachedFile] {
   return Array.isArray(entry) && typeof entry[0] === "string" && typeof entry[1]?.fileName === "string"
 }
 
-/** Small pictures can fill the storage all the same: then the older half is left out. */
+/** Even few previews can exceed the storage's quota. In that case, the older half is dropped. */
 export function saveImageCache(): void {
   let entries = [...chatImageCache].slice(-mostStored)
   while (entries.length > 0) {
@@ -34,7 +34,7 @@ export function saveImageCache(): void {
 }
 
 export function cacheImage(path: string, file: AttachedFile): void {
-  // The newest stands last.
+  // The newest entry has to be the last one: older ones may not be stored.
   chatImageCache.delete(path)
   chatImageCache.set(path, file)
 }

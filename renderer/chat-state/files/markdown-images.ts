@@ -6,7 +6,10 @@ export type MarkdownImageRef =
   | (MediaRef & { fileName: string })
   | { gatewayUrl: string; mimeType: "image/png"; fileName: string; source: "gateway-media" }
 
-/** Its groups are the words that stand for the picture, and its address with or without angle brackets. */
+/**
+ * Finds `![alt](<my url>)` and `![alt](url "title")`. The groups are the alternative text, the URL in angle brackets,
+ * and the URL without them.
+ */
 export const markdownImage = /!\[([^\]]*)\]\((?:<([^>\n]*)>|([^\s)]*))(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
 
 const imagesOf = (text: string) =>
@@ -15,7 +18,7 @@ const imagesOf = (text: string) =>
     target: (bracketed ?? plain ?? "").trim(),
   }))
 
-/** The pictures that only this machine or its gateway has. */
+/** Returns the images in a text that are on this machine or its gateway, not on the web. */
 export function extractMarkdownImageRefs(text: string): MarkdownImageRef[] {
   const found = new Map<string, MarkdownImageRef>()
   for (const { fileName, target } of imagesOf(text)) {
@@ -33,6 +36,7 @@ export function extractMarkdownImageRefs(text: string): MarkdownImageRef[] {
   return [...found.values()]
 }
 
+/** Whether an image's URL is a path: an absolute one like `~/a`, or a relative one like `out/cat.png`. */
 const isLocalPicture = (path: string) =>
   /^(?:~?\/(?!\/)|[a-z]:[\\/])/i.test(path) ||
   (!/^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(path) && /\.(?:png|jpe?g|gif|webp|bmp|avif|svg)$/i.test(path))

@@ -1,16 +1,16 @@
 import type { MediaRef } from "./path-scanners.ts"
 
 /**
- * For a model that can't see or hear, the application writes below the user's words what stands in the files, and
- * where they lie. Without words of the user's own it puts a task in their place.
+ * If a model can't take the attached media, the application appends a description of them and their paths to the user's
+ * text. If there is no text, a standard request precedes the description.
  */
 export const mediaDescription = /(?:^请根据附件内容回答。)?(?<!\s)\s*\[系统已使用 [\s\S]*$/g
 const describedFiles = /\[系统已使用 [\s\S]*\n\[Current uploaded media files[^\]]*\]\n([\s\S]*)$/
 
-/** What is sent where the user only attached something. */
+/** The text that is sent if the user only attached files. */
 export const wordlessTask = /^Process the attached file\(s\)\.(?=\s*\[(?:media attached:|系统已使用) )/i
 
-/** What stands in the user's message for each file that was sent along. */
+/** Returns the attached files that a text names, in markers or below a description of them. */
 export const extractMediaAttachedMarkers = (text: string): MediaRef[] => [
   ...Array.from(
     text.matchAll(/\[media attached:\s*([^\s(]+)\s*\(([^)]+)\)\s*\|[^\]]*\]/g),

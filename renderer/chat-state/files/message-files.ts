@@ -12,10 +12,10 @@ import { mimeTypeFromPath } from "./mime-types.ts"
 import { extractFileUrls, extractLocalFileRefs } from "./path-scanners.ts"
 import { withFiles } from "./tool-paths.ts"
 
-/** How far back the question of a reply is looked for. */
+/** Messages. How far before a reply its question is searched for. */
 const mostSteps = 5
 
-/** Puts the files that are named in a message's text beside it. */
+/** Attaches the files that a message's text names. */
 export const attachMessageRefFiles = (
   messages: readonly ChatMessage[],
   workspacePath?: string,
@@ -39,7 +39,7 @@ function markedFiles({ role, content, files }: ChatMessage): AttachedFile[] {
   return [...marked, ...imageBlocksToAttachments(content).filter(({ gatewayUrl }) => gatewayUrl)]
 }
 
-/** What was sent along on the other chat page. The text doesn't name its pictures. */
+/** Returns a file that was attached on the ACP chat page. There, the text doesn't name images. */
 function sentFile({ uri, mimeType, fileName }: Record<string, unknown>): AttachedFile | [] {
   if (typeof uri !== "string" || !uri) return []
   const filePath = fileUrlToPath(uri) ?? uri
@@ -66,6 +66,6 @@ function namedFiles({ content }: ChatMessage, workspacePath?: string): AttachedF
   ]
 }
 
-/** Only those that the user wrote about: what was sent along shows beside the question. */
+/** Returns the files that the user mentioned in the text. Attached ones appear with the question. */
 const filesAskedFor = ({ content }: ChatMessage): AttachedFile[] =>
   extractLocalFileRefs(cleanUserMessageText(contentBlocksText(content))).map(ref => attachedFileFromRef(ref))

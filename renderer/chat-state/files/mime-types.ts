@@ -1,6 +1,9 @@
 import { mimeTypeOfExtension } from "../../files/file-types.ts"
 
-/** The files that are looked for in texts; web pages only where a reply names them. */
+/**
+ * The extensions of files that are searched for in texts. HTML files are separate, since not every search includes
+ * them.
+ */
 export const fileExtensions: readonly string[] = (
   "png jpg jpeg gif webp bmp avif svg pdf doc docx xls xlsx ppt pptx txt csv md rtf epub zip tar gz rar 7z " +
   "mp3 wav ogg aac flac m4a mp4 mov avi mkv webm m4v"
@@ -21,13 +24,13 @@ export const mimeTypeForUrl = (url: string): string => mimeTypeForPath(url.repla
 const written = [...fileExtensions, ...webPages, "markdown", "json", "xml", "yaml", "yml"]
 const writtenType = typesOf(written.filter(extension => !["avif", "rtf", "epub", "m4v"].includes(extension)))
 
-/** Of a file that a tool has written. */
+/** Returns the type of a file that a tool has written. */
 export function mimeTypeFromFileName(path: string): string {
   const name = path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1)
   return name.includes(".") ? writtenType(name) : unknownType
 }
 
-/** Of the documents that open from a message's text; nothing for others. */
+/** Returns undefined unless the file is a document that can be opened from a message's text. */
 export function messageFileMimeType(name: string): string | undefined {
   const extension = /\.(?:md|markdown|html?|pdf|xlsx?)$/i.exec(name)?.[0]
   return extension && mimeTypeOfExtension(extension)

@@ -9,55 +9,58 @@ import {
 } from "./mime-types.ts"
 
 /**
- * Finds the files that a text names. All scanners read one grammar: where a path may begin, which characters end it,
- * and the ending that makes it a file. They differ in the endings that they know and in where blanks may stand.
+ * Scanners that find the files named in a text. All use the same grammar: where a path may start, which characters end
+ * it, and the extension that makes it a file. They differ in the extensions that they find, and in where a path may
+ * contain spaces.
  */
 
 export interface MediaRef {
   filePath: string
   mimeType: string
-  /** As the user knows it, where the path has another one. */
+  /** The file's original name, if its path has another one. */
   fileName?: string
 }
 
 const readable = ["html", "htm", "md", "markdown", "pdf", "xls", "xlsx"]
 
-/** Long ones first: a "docx" is no "doc". */
+/** Returns a pattern for any of the extensions. Longer ones come first, or "a.docx" would be found as "a.doc". */
 const oneOf = (extensions: readonly string[]) =>
   `\\.(?:${extensions.toSorted((one, other) => other.length - one.length).join("|")})`
 
 const brackets = "\"'()[\\],<>"
 const stops = `${brackets}\``
-// No path is longer, and without a limit an endless word would be read from each of its slashes.
+// No path is longer than this limit. Without one, an endless word would be searched to its end from each of its
+// slashes.
 const inWord = `[^\\s${stops}]{0,1000}?`
-/** After a path that is named whole: "archive.tar.gz" doesn't end at ".tar". */
+/** Returns a pattern for the end of a path, so that "archive.tar.gz" doesn't end at ".tar". */
 const endBefore = (characters: string) => `(?=$|[\\s${characters}，。；;!?]|\\.(?!\\w))`
 const end = endBefore(stops)
 
 const root = "(?:~?/|[A-Za-z]:\\\\)"
-// A path may hold blanks, but where another path begins it has ended.
+// A path may contain spaces, but it ends where another path starts.
 const withBlanks = (characters: string) => `(?:(?!\\s${root})[^\\n${characters}])*?`
 
 const before = "(^|[\\s([{>])"
-/** In quotes where it holds blanks, as the gateway asks of its agents. */
+/** Matches `MEDIA:/a/b.pdf` and `MEDIA:"/a/my file.pdf"`: the gateway tells its agents to quote paths with spaces. */
 const announcedPath = (inside: string, ending: string, end = "") =>
   `${before}(?:MEDIA|media):(["']?)(${root}${inside}${ending})${end}\\2`
 
 const notWithin = "(?<![\\w./:])"
 const skillsFolder = "[\\\\/]\\.brantlix[\\\\/]skills[\\\\/]"
 const inSkills = `${notWithin}(?:~|(?:/|[a-z]:\\\\)${inWord})${skillsFolder}`
+// Finds the folder of a skill, such as `~/.brantlix/skills/cats`, but no path within it.
 const skillFolder = new RegExp(`${inSkills}[^\\s${stops}\\\\/，。；;!?]+${end}`, "gi")
 
 export const trimTrailingPunctuation = (text: string): string => text.replace(/[，。；;,.!?]+$/, "")
 
 interface Scanner {
-  /** "MEDIA:" and a path, with which an agent announces a file. */
+  /** Matches "MEDIA:" and a path, by which an agent hands over a file. */
   announced: RegExp
   paths: readonly RegExp[]
   typeOf: (path: string) => string
 }
 
-/** Each file once, in the order in which the patterns find them. */
+/** Returns each file once, in the order in which the patterns find them. */
 function scan(text: string, { announced, paths, typeOf }: Scanner): MediaRef[] {
   const found = new Map<string, string>()
   const add = (path: string, mimeType: string) => path && !found.has(path) && found.set(path, mimeType)
@@ -95,13 +98,13 @@ const inMessages: Scanner = {
   typeOf: path => messageFileMimeType(path) ?? "",
 }
 
-/** What a reply names, the folders of skills included. */
+/** Returns the files that a reply names, including HTML files and the folders of skills. */
 export const extractMediaRefs = (text: string): MediaRef[] => scan(text, inReplies)
 
-/** The same without web pages. */
+/** Returns the files that a text names, without HTML files. */
 export const extractLocalFileRefs = (text: string): MediaRef[] => scan(text, withoutWebPages)
 
-/** The documents that a card under the text opens. */
+/** Returns the documents that a card below the text opens. */
 export const findMessageFileReferences = (text: string): MediaRef[] => scan(text, inMessages)
 
 const webAddress = new RegExp(
@@ -109,7 +112,7 @@ const webAddress = new RegExp(
   "gi",
 )
 
-/** The web addresses of files. */
+/** Returns the URLs that lead to a file, such as `https://x.org/a.pdf?v=2`. */
 export const extractFileUrls = (text: string): { externalUrl: string; mimeType: string }[] =>
   [...new Set(Array.from(text.matchAll(webAddress), ([match]) => trimTrailingPunctuation(match)))].map(
     externalUrl => ({ externalUrl, mimeType: mimeTypeForUrl(externalUrl) }),
@@ -128,6 +131,6 @@ const inMediaFolder = new RegExp(
 export const announcedPaths = (text: string): string[] =>
   Array.from(text.matchAll(announcedFiles), ([, , , path]) => path!)
 
-/** The text without the files that it announces: cards show them. */
+/** Removes the files that a text hands over, since cards show them. */
 export const withoutAnnouncedFiles = (text: string): string =>
   text.replace(announcedFiles, "$1").replace(inMediaFolder, "$1")

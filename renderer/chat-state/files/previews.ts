@@ -7,20 +7,20 @@ import type { AttachedFile, ChatMessage } from "../types.ts"
 import { cacheImage, saveImageCache } from "./image-cache.ts"
 import { extractMediaAttachedMarkers } from "./media-markers.ts"
 
-/** A file whose picture or size is still to come. */
+/** A file whose preview or size isn't loaded yet. */
 interface Missing {
   file: AttachedFile
-  /** Under which the host answers. */
+  /** The file's key in the host's response. */
   key: string
   request: ThumbnailRequest
 }
 
-/** A picture that was just made may not be whole yet. */
+/** Milliseconds before each try. An image that was just generated may be incomplete. */
 const pausesMs = [0, 300, 900, 1800]
 
 const isImage = ({ mimeType }: AttachedFile) => isDrawable(mimeType)
 
-/** Completes the files of the given messages in place. Answers whether anything changed. */
+/** Adds missing previews and sizes to the files of the given messages, in place. Returns whether anything changed. */
 export async function loadMissingPreviews(messages: readonly ChatMessage[]): Promise<boolean> {
   let isChanged = false
   for (const delay of pausesMs) {
@@ -52,7 +52,8 @@ function missingOf(messages: readonly ChatMessage[]): Missing[] {
     const markers = role === "user" ? extractMediaAttachedMarkers(contentBlocksText(content)) : []
     return _attachedFiles.flatMap((file, index): Missing | [] => {
       const { gatewayUrl } = file
-      // What the host can't make small it would hand over whole, also when the window can't draw it.
+      // Without a type, the host returns no preview. It would return a whole file that it can't scale down, even if the
+      // window can't draw it.
       const mimeType = isImage(file) ? file.mimeType : undefined
       const isComplete = isImage(file) ? file.preview || file.previewStatus : file.fileSize > 0
       const filePath = file.filePath ?? (gatewayUrl ? undefined : markers[index]?.filePath)

@@ -13,7 +13,7 @@ const firstPath = (fields: Record<string, unknown>, names: readonly string[]) =>
     .map(value => value.trim())
     .find(Boolean)
 
-/** The files that a tool was called with, whatever it does with them. */
+/** Returns the paths among a tool call's arguments, whatever the tool does with them. */
 export function toolArgumentPaths(input: unknown): string[] {
   const given = toolArguments(input)
   return [
@@ -24,7 +24,7 @@ export function toolArgumentPaths(input: unknown): string[] {
   ].filter(path => path !== undefined)
 }
 
-/** Puts the files that a message's tools were called with beside it, but not for calls that failed. */
+/** Attaches the files that a message's tool calls name, except those of failed calls. */
 export const attachToolArgumentFiles = (
   messages: readonly ChatMessage[],
   workspacePath?: string,
@@ -46,11 +46,11 @@ export const attachToolArgumentFiles = (
     )
   })
 
-/** The message itself when there is nothing to add. */
+/** Returns the same message if there is nothing to add. */
 export const withFiles = (message: ChatMessage, files: readonly AttachedFile[]): ChatMessage =>
   files.length > 0 ? { ...message, _attachedFiles: [...(message._attachedFiles ?? []), ...files] } : message
 
-/** Adds the first path of each of the message's tool calls, by the call's id. */
+/** Adds the first path of each of the message's tool calls to `paths`, by the call's id. */
 export function collectToolCallFilePaths(
   message: unknown,
   paths: Map<string, string> = new Map(),

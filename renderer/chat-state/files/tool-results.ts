@@ -24,10 +24,10 @@ import { extractMediaAttachedMarkers } from "./media-markers.ts"
 import { extractFileUrls, extractLocalFileRefs } from "./path-scanners.ts"
 import { collectToolCallFilePaths, toolCallFilePath, withFiles } from "./tool-paths.ts"
 
-/** Words in the names of tools that make pictures, films, faces and voices. */
+/** Parts of the names of tools that generate images, videos, personas and voices. */
 const mediaSkills = ["lumarix", "image-studio", "digital-persona", "voice-video-clone"]
 
-/** Whether the pictures in a tool's answer are what it was asked for, not what it looked at. */
+/** Whether the images in a tool's result are what it was called for, not what it has read. */
 export function isMediaToolResult(message: ChatMessage): boolean {
   const name = String(message.toolName ?? "").toLowerCase()
   return (
@@ -37,7 +37,7 @@ export function isMediaToolResult(message: ChatMessage): boolean {
   )
 }
 
-/** The files that one tool has brought, from its answer and its call. */
+/** Returns the files that a tool call has produced, according to its result and its arguments. */
 export function toolResultMessageFiles(
   result: ChatMessage,
   callPath: string | undefined,
@@ -51,7 +51,7 @@ export function toolResultMessageFiles(
   const isWanted = ({ mimeType }: { mimeType: string }) => isMedia || !mimeType.startsWith("image/")
 
   for (const [index, image] of imageBlocksToAttachments(result.content).filter(isWanted).entries()) {
-    // The call names one place: a second picture isn't there.
+    // The call names a single path, which is that of the first image.
     const filePath = index === 0 && callPath && resolveToolFilePath(callPath, workspacePath)
     const place = filePath ? { filePath, fileName: fileBaseName(filePath) || "image" } : {}
     pushUnique(files, { ...image, ...place, source: "tool-result" })
@@ -72,7 +72,8 @@ export function toolResultMessageFiles(
 }
 
 /**
- * The same while the reply is written. The call stands in one of the turn's messages, which are given newest first.
+ * Returns the files of a tool result that arrives while the reply is being written. `messages` are those of the turn,
+ * newest first. One of them contains the call.
  */
 export function liveToolResultFiles(
   result: ChatMessage,
@@ -92,7 +93,7 @@ export function liveToolResultFiles(
   return toolResultMessageFiles(result, callPath, write, workspacePath)
 }
 
-/** Puts what the tools of a history have brought beside the reply that follows them. */
+/** Attaches the files of a history's tool results to the reply that follows them. */
 export function attachToolResultFiles(
   messages: readonly ChatMessage[],
   workspacePath?: string,
@@ -123,7 +124,7 @@ export function attachToolResultFiles(
   return files.length > 0 ? [...attached, messageFor(files, lastResult)] : attached
 }
 
-/** A turn that ended before the agent said another word. */
+/** Returns a message for the files of a turn that ended without a further reply. */
 const messageFor = (files: AttachedFile[], result: ChatMessage | undefined): ChatMessage => ({
   role: "assistant",
   content: "",

@@ -9,7 +9,7 @@ export interface StoredMessage {
   errorMessage?: unknown
 }
 
-/** By the question's id the last that the agent had to say to it. */
+/** Returns the agent's last message after each question, by the question's id. */
 export function lastReplies(messages: readonly unknown[]): Map<string, StoredMessage | undefined> {
   const replies = new Map<string, StoredMessage | undefined>()
   let question: string | undefined
@@ -22,6 +22,6 @@ export function lastReplies(messages: readonly unknown[]): Map<string, StoredMes
   return replies
 }
 
-/** Whether more was to come when the gateway ended. What the user has stopped is not cut. */
+/** Whether a reply is missing or was interrupted, except by the user. */
 export const isCutReply = (reply: StoredMessage | undefined): boolean =>
   !reply || reply.stopReason === "toolUse" || (reply.stopReason === "aborted" && reply.stoppedBy !== "user")

@@ -1,7 +1,7 @@
 import { contentText } from "../../../common/user-turn-text.ts"
 import type { ChatMessage, ContentBlock } from "../types.ts"
 
-/** The page writes the choice of a skill into a block of its own behind the prompt. */
+/** The block behind a prompt by which the page tells the agent which skill to use. */
 const routing = /\[TESSRO_INTERNAL_SKILL_ROUTING\]([\s\S]*?)\[\/TESSRO_INTERNAL_SKILL_ROUTING\]/i
 
 export function detectSelectedSkill(

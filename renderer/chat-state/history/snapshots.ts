@@ -5,10 +5,10 @@ export interface SessionSnapshot {
   thinkingLevel: string | null
 }
 
-/** Sessions that were left, as they were then. */
+/** The last known messages of each session, by session key, for when it is opened again. */
 export const snapshots = new Map<string, SessionSnapshot>()
 
-/** What is changed in the shown messages later on must not reach a snapshot. */
+/** Copies the messages, so that changes to the shown ones don't reach a snapshot. */
 export const copyMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
   messages.map(message => ({
     ...message,

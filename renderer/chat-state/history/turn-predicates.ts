@@ -3,7 +3,7 @@ import { hasToolCalls } from "../message-text/tool-calls.ts"
 import { isHiddenMessage, isToolResultRole } from "../message-text/visibility.ts"
 import type { ChatMessage } from "../types.ts"
 
-/** What a message tells of the turn that it belongs to. */
+/** What a message says about its turn. */
 
 const firstText = (...values: unknown[]): string | null =>
   values.flatMap(value => (typeof value === "string" ? value.trim() || [] : []))[0] ?? null
@@ -29,7 +29,7 @@ const hasText = ({ content }: ChatMessage): boolean => contentBlocksText(content
 const hasImageBlock = ({ content }: ChatMessage): boolean =>
   contentBlocks(content).some(({ type }) => type === "image")
 
-/** A step of the work that says nothing by itself. */
+/** Whether a message is a tool result, or has tool calls without a text or image. */
 export function isToolOnlyMessage(message: ChatMessage): boolean {
   if (isToolResultRole(message.role)) return true
   const hasTools =
@@ -44,15 +44,15 @@ const hasImage = (message: ChatMessage): boolean =>
 export const hasVisibleContent = (message: ChatMessage): boolean =>
   hasText(message) || hasImage(message) || firstText(message.text) !== null
 
-/** All that came in place of an answer, say for a wrong key. */
+/** Whether the provider returned an error instead of a reply, for example because of a wrong API key. */
 export const isWordlessFailure = (message: ChatMessage): boolean =>
   isErrorStopMessage(message) && !hasVisibleContent(message)
 
-/** A reply that calls no tool: after it the agent has nothing more to do. */
+/** Whether a message is a reply without tool calls. With it, the agent has finished. */
 export const isPlainReply = (message: ChatMessage): boolean =>
   message.role === "assistant" && !isToolUseMessage(message) && hasVisibleContent(message)
 
-/** By this one the gateway adds the pictures and films of a reply. */
+/** Whether the gateway added this message to deliver a reply's images and videos. */
 export const isAddedMedia = ({ role, model, idempotencyKey }: ChatMessage): boolean =>
   role === "assistant" &&
   model === "gateway-injected" &&
@@ -71,7 +71,7 @@ export const hasAssistantProgress = (messages: readonly ChatMessage[]): boolean 
       ),
   )
 
-/** A tool was called, and the agent has not answered since. */
+/** Whether a tool was called, and the agent hasn't replied since. */
 export function hasPendingToolStep(messages: readonly ChatMessage[]): boolean {
   const replies = messages.filter(({ role }) => role === "assistant")
   const lastStep = replies.findLastIndex(message => isToolUseMessage(message) || isToolOnlyMessage(message))
@@ -81,11 +81,11 @@ export function hasPendingToolStep(messages: readonly ChatMessage[]): boolean {
   )
 }
 
-/** The connection broke: the gateway tries once more by itself. */
+/** Whether the error is a broken connection, after which the gateway retries automatically. */
 export const isTransientRunError = (text: unknown): boolean =>
   /\b(?:terminated|aborted)\b|econnreset|connection reset/i.test(String(text ?? ""))
 
-/** Why the turn has failed, when this is its last word. */
+/** Returns why the turn failed, if its last message says so. */
 export function failureOf(message: ChatMessage | undefined): string | null {
   if (!message || !(isErrorStopMessage(message) || isFailedTurnMessage(message))) return null
   const { content } = messageFields(message)

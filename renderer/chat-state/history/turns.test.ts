@@ -6,7 +6,10 @@ import { detectSelectedSkill } from "./selected-skill.ts"
 import { assignTurnKeys, freezeDisplayText, groupTurns, isUserBoundary } from "./turns.ts"
 
 const key = "agent:main:main"
-/** "u1 question" and "a1 answer": who, under which id, says what. "f1" is a reply that keeps the text "read". */
+/**
+ * Parses a message: "u1 Hi" is the user's message `u1`, "a1 Hi" a reply, and "f1 Hi" a frozen reply, which keeps the
+ * text "read".
+ */
 function message(line: string): ChatMessage {
   const [name = "", content] = line.split(" ")
   const [id, role] = [name, name.startsWith("u") ? "user" : "assistant"]

@@ -1,17 +1,17 @@
 import type { ChatMessage } from "../types.ts"
 
-/** The messages from one of the user's to the next. */
+/** A message of the user, and all that follow up to the next one. */
 export interface Turn {
   key: string
   messages: ChatMessage[]
   hasUserBoundary: boolean
-  /** Its replies keep the text that the user has read. */
+  /** Whether the turn has a frozen reply, which keeps the text that the user has read. */
   frozen: boolean
   userId?: string
   runId?: string
 }
 
-/** Begins a turn. What a tool answers can come under the user's name too. */
+/** Whether a message starts a turn. Tool results don't, though they can have the user's role. */
 export function isUserBoundary({ role, content }: ChatMessage): boolean {
   if (role !== "user") return false
   if (!Array.isArray(content) || content.length === 0) return true
@@ -26,7 +26,7 @@ export const sendTurnKey = (sessionKey: string, generation: number) => `${sessio
 export const isSentFromHere = ({ role, _turnKey }: ChatMessage): boolean =>
   role === "user" && _turnKey !== undefined && /:send:\d+$/.test(_turnKey)
 
-/** The next number of this name, from 0. */
+/** Returns a function that numbers its calls with the same name, from 0. */
 function counter() {
   const counts = new Map<string, number>()
   return (name: string) => {
@@ -36,7 +36,7 @@ function counter() {
   }
 }
 
-/** Names for turns and messages that are the same after each reload. Those that are there stay. */
+/** Gives turns and messages keys that are the same after each reload. Existing keys stay. */
 export function assignTurnKeys(sessionKey: string, messages: readonly ChatMessage[]): ChatMessage[] {
   const countTurn = counter()
   const countMessage = counter()
@@ -55,7 +55,7 @@ export function assignTurnKeys(sessionKey: string, messages: readonly ChatMessag
   })
 }
 
-/** The replies before a turn keep the text that the user has read, whatever later histories say. */
+/** Freezes the replies before a turn: they keep the text that the user has read, whatever a later history says. */
 export function freezeDisplayText(
   messages: ChatMessage[],
   turnKey: string,

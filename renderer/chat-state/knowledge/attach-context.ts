@@ -6,6 +6,7 @@ import { findNotes } from "./find-notes.ts"
 import { recentUserTexts } from "./recent-user-texts.ts"
 import { dedupeKnowledgeTerms, extractKnowledgeTerms, isWeakKnowledgeTerm } from "./search-terms.ts"
 
+/** Finds `知识库里` ("in the knowledge base") and `笔记中` ("in the notes"), but not `知识库` alone. */
 const knowledgeQuestion =
   /obsidian\s*(?:知识库|知識庫|里面|里|中)|(?:本地)?(?:知识库|知識庫|笔记|筆記)\s*(?:里面|里|中)/i
 
@@ -14,7 +15,7 @@ const mostCharacters = 8000
 const instruction =
   'The user invoked "obsidian knowledge base". In Tessro this means the local knowledge base under ~/.brantlix/knowledge. The relevant local knowledge content is already provided below. Answer from it first. Do not call memory_search. Do not use Obsidian CLI. Do not search for OBSIDIAN_VAULT. Do not scan D:\\W\\Work or other filesystem locations for an Obsidian vault.'
 
-/** Puts the notes that a question is about in front of it. Any other prompt stays as it is. */
+/** Adds the notes that match a question about the knowledge base in front of it. Returns any other prompt unchanged. */
 export async function attachKnowledgeContext(
   prompt: string,
   history: readonly ChatMessage[] = [],
@@ -41,7 +42,10 @@ export async function attachKnowledgeContext(
   }
 }
 
-/** "What else is in my notes?" says nothing of what it is about: the questions before it do. */
+/**
+ * Returns the search terms of a question. If they say too little, as in "What else is in my notes?", the questions
+ * before it provide them.
+ */
 function termsFor(prompt: string, history: readonly ChatMessage[]): string[] {
   const terms = extractKnowledgeTerms(prompt)
   if (!terms.every(isWeakKnowledgeTerm)) return terms
@@ -58,7 +62,7 @@ async function readBlock(path: string): Promise<string> {
   return [`File: ${breakUpMarkers(relPath)}`, `${fence}markdown`, excerpt, end, fence].join("\n")
 }
 
-/** Longer than every one in the text. */
+/** Returns a Markdown fence that is longer than any in the text. */
 function fenceFor(text: string): string {
   const longest = Math.max(2, ...Array.from(text.matchAll(/`{3,}/g), ([fence]) => fence.length))
   return "`".repeat(longest + 1)

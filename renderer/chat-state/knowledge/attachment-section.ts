@@ -3,7 +3,9 @@ import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { isSpreadsheetAttachment, spreadsheetToMarkdown } from "./spreadsheet/convert.ts"
 
-/** A file as part of a note. What can't be converted is named all the same. */
+/**
+ * Returns an attached file as a section of a note. If the file can't be converted, the section has the reason instead.
+ */
 export async function attachmentNoteSection(file: StagedAttachment): Promise<string> {
   const head = [
     `## ${file.fileName}`,

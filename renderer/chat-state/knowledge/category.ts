@@ -1,6 +1,6 @@
 import { localRoot, uncategorized } from "../../../common/knowledge-notes.ts"
 
-/** A folder as somebody typed it, as a path in the vault. */
+/** Converts a folder as the user typed it to a path in the vault. */
 export function knowledgeCategoryPath(folder: string): string {
   const path = folder
     .trim()
@@ -10,7 +10,7 @@ export function knowledgeCategoryPath(folder: string): string {
   return `${localRoot}/${inside || uncategorized}`
 }
 
-/** Where a note belongs by what it says. */
+/** Returns the folder for a note, according to its text. */
 export const categoryOfText = (text: string): string => knowledgeCategoryPath(topicOf(text) ?? "")
 
 export function guessKnowledgeCategory(title: string, content: string): string {
@@ -24,10 +24,10 @@ function topicOf(text: string): string | undefined {
   return /项目|方案|project/i.test(text) ? "项目资料" : undefined
 }
 
-/** "accompany" names no company. */
+/** Finds "company", but not in "accompany". */
 const companySuffix = /有限责任公司|有限公司|公司|(?<!\bac)company/gi
 
-/** From the suffix backwards: every word of a long text could be the beginning of a name. */
+/** Searches backwards from the suffix: forwards, every word of a long text could start a name. */
 function findCompany(text: string): string | undefined {
   for (const { 0: suffix, index } of text.matchAll(companySuffix)) {
     const [name] = /[\p{L}\p{N}_-]{2,40}$/u.exec(text.slice(Math.max(0, index - 40), index)) ?? []

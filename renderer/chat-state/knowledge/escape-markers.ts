@@ -1,2 +1,5 @@
-/** Text from a note or a file can't begin or end an internal block. */
+/**
+ * Breaks the markers of internal blocks in a note or file, which could otherwise pose as our instructions (prompt
+ * injection).
+ */
 export const breakUpMarkers = (text: string): string => text.replace(/\[(\/?)(?=TESSRO_INTERNAL_)/g, "[$1 ")

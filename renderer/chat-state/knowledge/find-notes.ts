@@ -3,7 +3,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { normalizeKnowledgeTerm } from "./search-terms.ts"
 
 const mostNotes = 3
-/** A pasted article holds tens of thousands of terms. The first ones say what the question is about. */
+/** A pasted article has tens of thousands of terms. The first ones show what the question is about. */
 const mostTerms = 300
 
 interface Found {
@@ -12,7 +12,7 @@ interface Found {
   mtime: number
 }
 
-/** The paths of the notes that fit the terms best. */
+/** Returns the paths of the notes that match the terms best. */
 export async function findNotes(terms: string[]): Promise<string[]> {
   const queries = terms.slice(0, mostTerms)
   const { results } = await hostApi.knowledge.searchAll(queries)

@@ -13,7 +13,7 @@ beforeEach(() => {
 })
 afterEach(() => host.remove())
 
-/** A vault of notes by their path. A note is found by its text and its path. */
+/** Simulates a vault with these notes, by path. A search finds texts and paths. Returns the queries of each search. */
 function keep(notes: Record<string, string>) {
   const searches: string[][] = []
   const vault = { success: true as const, root: "/vault" }

@@ -3,7 +3,7 @@ import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
 import { normalizeRole } from "../message-text/visibility.ts"
 import type { ChatMessage } from "../types.ts"
 
-/** What the user asked last. Notes that went along with an earlier question are not the user's words. */
+/** Returns the user's last three questions, without the notes that were added to them. */
 export const recentUserTexts = (history: readonly ChatMessage[]): string[] =>
   history
     .filter(({ role }) => normalizeRole(role) === "user")

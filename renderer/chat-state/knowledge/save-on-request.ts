@@ -8,6 +8,7 @@ import { breakUpMarkers } from "./escape-markers.ts"
 
 const saveRequest = String.raw`(?:添加到我的知识库|添加到知识库|存入\s*(?:知识库|知識庫)|入库)`
 const knowledgeSave = new RegExp(saveRequest, "i")
+// Finds the folder in `添加到知识库到：客户/云海`, but no folder without a slash.
 const namedFolder = new RegExp(
   String.raw`${saveRequest}\s*[到至进入]?\s*[:：/\\]?\s*([\p{L}\p{N}_-]+(?:[/\\]+[\p{L}\p{N}_-]+)+)`,
   "iu",
@@ -16,7 +17,10 @@ const namedFolder = new RegExp(
 type SaveOutcome =
   { saved: true; message: string; relPath: string; absPath: string } | { saved: false; message: string }
 
-/** Makes a note of a message that asks for it, with its files. `message` is what the agent gets to read. */
+/**
+ * Saves a message and its files as a note if the message asks for that. The returned `message` is the prompt with the
+ * result, for the agent.
+ */
 export async function saveToKnowledgeOnRequest(
   prompt: string,
   attachments: readonly StagedAttachment[] = [],

@@ -1,4 +1,6 @@
-/** What a question looks for in the notes. Both are in Chinese, where no blanks stand between the words. */
+/**
+ * Finds out what a question searches for in the notes. Both are mostly in Chinese, which has no spaces between words.
+ */
 
 const vaultWords = [
   /内置\s*obsidian\s*/gi,
@@ -14,6 +16,7 @@ const fillerWords =
 const weakTerm = /^(?:啊|呀|吗|嘛|呢|吧|有|有啊|有吗|里面有|里有)$/
 
 const wanted = String.raw`([\p{L}\p{N}_-]{1,40}?)的?(?:内容|文件|资料|笔记|是|$)`
+// The first pattern finds 报价单 in `查看报价单的内容`, the second one 会议 in `obsidian知识库里的会议`.
 const namedThings = [
   new RegExp(String.raw`(?:获取|读取|读|查看|查|找|返回)\s*${wanted}`, "gu"),
   new RegExp(String.raw`obsidian\s*(?:知识库|知識庫)\s*(?:里面|里|中)?\s*的?\s*${wanted}`, "giu"),
@@ -23,7 +26,7 @@ const pieceLengths = [8, 6, 4, 3, 2]
 
 const singleBlanks = (text: string) => text.replace(/\s+/g, " ").trim()
 
-/** Two texts with the same key name the same thing. */
+/** Returns the same key for terms that differ only in case, spaces, punctuation or the extension ".md". */
 export const normalizeKnowledgeTerm = (text: string): string =>
   text
     .toLowerCase()
@@ -46,7 +49,7 @@ export function extractKnowledgeTerms(text: string): string[] {
   return dedupeKnowledgeTerms(expandKnowledgeTerms([...named, knowledgeQueryText(text)]))
 }
 
-/** Each term, then its words, then pieces of the Chinese ones. */
+/** Returns each term, then its words, then pieces of the Chinese words. */
 const expandKnowledgeTerms = (terms: string[]): string[] =>
   terms.flatMap(term => {
     const all = cleanKnowledgeQuery(term)

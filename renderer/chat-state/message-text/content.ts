@@ -1,21 +1,21 @@
 import type { ContentBlock } from "../types.ts"
 import { collapseTextSnapshots } from "./text-snapshots.ts"
 
-/** Messages come from outside in many shapes: whatever isn't as expected counts as absent. */
+/** Messages come from outside in many formats. A field with an unexpected type counts as missing. */
 
 export type MessageFields = Record<string, unknown>
 
 export const messageFields = (message: unknown): MessageFields =>
   typeof message === "object" && message !== null ? (message as MessageFields) : {}
 
-/** Undefined for an empty text too. */
+/** Returns undefined for an empty text, too. */
 export const filledText = (value: unknown): string | undefined =>
   typeof value === "string" && value ? value : undefined
 
 export const contentBlocks = (content: unknown): ContentBlock[] =>
   Array.isArray(content) ? content.filter(block => typeof block === "object" && block !== null) : []
 
-/** The texts of all blocks of a type that aren't blank. */
+/** Returns the texts of all blocks of a type, except blank ones. */
 export function blockTexts(content: unknown, type: "text" | "thinking"): string[] {
   return contentBlocks(content)
     .filter(block => block.type === type)

@@ -19,6 +19,6 @@ test.each([
   expect(joined).toHaveLength(count)
   const isJoined = extractMessageText(joined[0]).startsWith("The quick brown fox jumps over the lazy dog.")
   expect(isJoined).toBe(count < messages.length)
-  // Nothing of it is drawn again when others change.
+  // The joined reply stays the same object, so it isn't rendered again when other messages change.
   expect(joinCutReplies(messages)[0]).toBe(joined[0])
 })

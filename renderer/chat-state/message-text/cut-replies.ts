@@ -5,12 +5,12 @@ import { hasToolCalls } from "./tool-calls.ts"
 import { normalizeRole } from "./visibility.ts"
 
 /**
- * A reply can be cut by the model's output limit, a lost connection or the gateway's end. The agent goes on with it in a
- * message of its own, and for the reader both are one.
+ * Joins interrupted replies with their continuations. The model's output limit, a lost connection or the gateway's end
+ * can interrupt a reply. The agent then continues in another message, but for the user both are one.
  */
 export function joinCutReplies(messages: readonly ChatMessage[]): ChatMessage[] {
   const joined: ChatMessage[] = []
-  /** Where the text stands that the next one goes on with. */
+  /** The index of the interrupted reply that the next text continues. */
   let cut: number | undefined
   for (const message of messages) {
     if (hasText(message)) {
@@ -37,14 +37,20 @@ const hasText = (message: ChatMessage) => isReply(message) && blocksOf(message.c
 export const isCut = (message: ChatMessage) =>
   hasText(message) && (message._isPartial || /^(length|aborted|error)$/.test(message.stopReason ?? ""))
 
-/** What finished tasks tell, and replies that failed before their first word. */
+/**
+ * Whether a message may be between the two parts of a reply: a notice of a finished task, or a reply that failed before
+ * its first word.
+ */
 const isPassedOver = (message: ChatMessage) =>
   Boolean(message.provenance) || (isReply(message) && !hasToolCalls(message))
 
-/** By the second message: one that didn't change stays the same object, so that nothing of it is worked out again. */
+/**
+ * Caches joined replies, by the second message. If neither part has changed, the result is the same object, so that
+ * nothing of it is computed again.
+ */
 const known = new WeakMap<ChatMessage, { first: ChatMessage; joined: ChatMessage }>()
 
-/** The second can still be without a word. */
+/** Joins two messages into one. The second may not have any text yet. */
 export function joinReplies(first: ChatMessage, second: ChatMessage): ChatMessage {
   const before = known.get(second)
   if (before?.first === first) return before.joined
@@ -58,14 +64,14 @@ export function joinReplies(first: ChatMessage, second: ChatMessage): ChatMessag
     onlyTalks: first.onlyTalks || second.onlyTalks,
     content: joinTexts(blocksOf(first.content), blocksOf(second.content)),
     _attachedFiles: mergeAttachedFiles(first._attachedFiles, second._attachedFiles),
-    // Of the second alone.
+    // This text would be that of the second message only.
     _displayTextSnapshot: undefined,
   }
   known.set(second, { first, joined })
   return joined
 }
 
-/** Thoughts come before the text that they interrupted. */
+/** Joins the two texts. Reasoning between them moves in front of the result. */
 function joinTexts(first: ContentBlock[], second: ContentBlock[]): ContentBlock[] {
   const end = first.findLastIndex(isText)
   const start = second.findIndex(isText)

@@ -8,7 +8,10 @@ const cleanReplyText = (text: string) => stripSilentReplyLines(stripMediaReferen
 
 const known = new WeakMap<object, string>()
 
-/** What the user reads of a message; empty when there is nothing to show. Many ask, and no message ever changes. */
+/**
+ * Returns the text of a message that the user sees, or "" if there is none. Cached, since many callers need it.
+ * Messages are never changed in place.
+ */
 export function extractMessageText(message: unknown): string {
   const fields = messageFields(message)
   const text = known.get(fields) ?? readText(fields)
@@ -30,7 +33,7 @@ function readText({ role, content, text }: MessageFields): string {
   return isSilentReplyText(source) || isImageGenerationFiller(source) ? "" : cleanReplyText(source)
 }
 
-/** The same in pieces, one for each step of the message. */
+/** Returns the text that the user sees, in pieces: one for each step of the message. */
 export function extractTextSegments(message: unknown): string[] {
   const { role, content, text } = messageFields(message)
   const whole = typeof content === "string" ? content : text

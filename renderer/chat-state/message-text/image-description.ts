@@ -3,8 +3,8 @@ const userTextLine = /^User text:/im
 const envelope = /^User text:\s*\n([\s\S]*?)(?:\nDescription:\s*\n[\s\S]*)?$/i
 
 /**
- * For a model that sees no pictures the gateway sends the user's text together with a description of them. Only the
- * user's text is shown. A "Description:" of the user's own, without such an envelope, stays.
+ * Returns only the user's text of a prompt that was sent together with a description of its images, for a model without
+ * vision support. A "Description:" that the user wrote without such an envelope stays.
  */
 export function unwrapImageDescription(text: string): string {
   if (!marker.test(text) && !userTextLine.test(text)) return text

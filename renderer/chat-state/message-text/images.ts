@@ -1,10 +1,10 @@
 import { contentBlocks, filledText, type MessageFields, messageFields } from "./content.ts"
 import { isLocalMediaUrl } from "./media-references.ts"
 
-/** `data` is base64 without a prefix. */
+/** `data` is base64, without the head of a data URL. */
 export type ExtractedImage = { mimeType: string } & ({ data: string } | { url: string })
 
-/** The pictures that a message carries, or that a web address leads to. */
+/** Returns the images in a message's content, except those that only this machine or its gateway can open. */
 export function extractImages(message: unknown): ExtractedImage[] {
   return contentBlocks(messageFields(message).content)
     .filter(({ type }) => type === "image")

@@ -1,4 +1,4 @@
-/** What the page itself puts around a prompt: the user sees the prompt as it was typed. */
+/** Removes what the page has added to a prompt: the user sees the prompt as it was typed. */
 
 const internalBlocks = [
   "TESSRO_INTERNAL_SKILL_ROUTING",

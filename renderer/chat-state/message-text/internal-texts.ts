@@ -1,6 +1,6 @@
 import { isImageGenerationFiller, isSilentReplyText } from "./silent-replies.ts"
 
-/** Messages by which the gateway and its agents talk among themselves. */
+/** Recognises messages that the gateway and its agents write for each other. */
 
 const heartbeatPoll = "[Brantlix heartbeat poll]"
 export const isHeartbeatPollText = (text: unknown): boolean =>
@@ -30,7 +30,7 @@ export function isInternalNoticeText(text: string): boolean {
   )
 }
 
-/** A step of a turn that says nothing to the user. */
+/** Whether a step's text isn't meant for the user. */
 export function isInternalStepText(text: string): boolean {
   const step = text.trim()
   return (

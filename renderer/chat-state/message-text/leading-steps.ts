@@ -1,6 +1,6 @@
 import { normalizedText } from "./text-snapshots.ts"
 
-/** A reply may begin with what its steps have already said. Only the new part is shown. */
+/** Removes the texts of the steps from the start of a reply, which may repeat them. */
 export function stripLeadingStepTexts(reply: string, steps: readonly string[]): string {
   let rest = reply
   for (const step of steps) {
@@ -14,8 +14,8 @@ export function stripLeadingStepTexts(reply: string, steps: readonly string[]): 
 }
 
 /**
- * What follows these words, whatever blanks are between them; nothing when the text begins otherwise. A pattern of all
- * the words would be compiled for each text, to megabytes of code.
+ * Returns the text after these words, with any whitespace between them, or undefined if the text starts differently. A
+ * regular expression of all the words would be compiled for each text, to megabytes of code.
  */
 function textAfter(words: readonly string[], text: string): string | undefined {
   let rest = ` ${text}`

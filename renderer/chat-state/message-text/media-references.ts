@@ -2,7 +2,7 @@ import { markdownImage } from "../files/markdown-images.ts"
 import { withoutAnnouncedFiles } from "../files/path-scanners.ts"
 import { tidyLines } from "./tidy-lines.ts"
 
-/** An agent names the files that it made in its text. They are shown as cards, so the text drops them. */
+/** Removes the files that an agent hands over, and local images, from its text: they are shown as cards. */
 export const stripMediaReferences = (text: string): string =>
   text &&
   tidyLines(
@@ -13,7 +13,7 @@ export const stripMediaReferences = (text: string): string =>
     ),
   )
 
-/** An address that only this machine or its gateway can open. */
+/** Whether only this machine or its gateway can open a URL. */
 export function isLocalMediaUrl(value: string): boolean {
   const url = value.trim()
   if (!url) return true

@@ -1,9 +1,9 @@
-/** Streaming writes each block of text as a growing snapshot, so blocks that follow each other often repeat. */
+/** While a reply streams in, each text block can be a growing snapshot, which repeats the block before it. */
 
 export const normalizedText = (value: unknown): string =>
   typeof value === "string" ? value.replaceAll("\r\n", "\n").trim() : ""
 
-/** The blocks without those that a later one repeats in full. */
+/** Removes the blocks that a neighbouring one repeats in full. */
 export function collapseTextSnapshots(texts: readonly string[]): string[] {
   const kept: string[] = []
   for (const text of texts) {
@@ -16,7 +16,7 @@ export function collapseTextSnapshots(texts: readonly string[]): string[] {
   return kept
 }
 
-/** What each block adds to those before it. */
+/** Returns what each block adds to the one before it. */
 export function incrementalTextSegments(texts: readonly string[]): string[] {
   const segments: string[] = []
   let whole = ""

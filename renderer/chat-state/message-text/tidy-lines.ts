@@ -1,4 +1,4 @@
-/** Closes the gaps that removed lines and references leave. */
+/** Removes trailing whitespace and extra empty lines, which remain when lines or references are removed. */
 export const tidyLines = (text: string): string =>
   text
     .replace(/(?<![ \t])[ \t]+\n/g, "\n")

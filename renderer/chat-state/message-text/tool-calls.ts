@@ -2,7 +2,7 @@ import { contentBlocks, messageFields } from "./content.ts"
 import { parseJson } from "./parse-json.ts"
 
 export interface ExtractedToolCall {
-  /** Empty when the message names none. */
+  /** Empty if the message has no id for the call. */
   id: string
   name: string
   input: unknown
@@ -13,7 +13,7 @@ const toolCallBlocks = (message: unknown) =>
     ({ type }) => type === "tool_use" || type === "toolCall",
   )
 
-/** Some models list their calls beside the text instead of within it. */
+/** Returns the calls that some models list in a field beside the content, not within it. */
 function toolCallList(message: unknown): unknown[] {
   const { tool_calls, toolCalls } = messageFields(message)
   const list = tool_calls ?? toolCalls

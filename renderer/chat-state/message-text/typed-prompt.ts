@@ -1,9 +1,11 @@
 import { detectSelectedSkill } from "../history/selected-skill.ts"
 
-/** In the gateway's titles a block may have no end. */
+/** Also matches a block without an end: the gateway truncates the titles that it makes from prompts. */
 const internalBlocks = /\[(TESSRO_INTERNAL_\w*)(?:\][\s\S]*?\[\/\1\]|[\s\S]*)/g
 
-/** What the user typed of a prompt that was sent with notes or a skill. All others are as they were typed. */
+/**
+ * Returns what the user typed of a prompt that was sent with notes or a skill. Other prompts are returned unchanged.
+ */
 export function typedPrompt(sent: string): string {
   const text = sent.replace(internalBlocks, "")
   if (text === sent) return sent

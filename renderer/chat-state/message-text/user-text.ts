@@ -3,7 +3,7 @@ import { mediaDescription, wordlessTask } from "../files/media-markers.ts"
 import { unwrapImageDescription } from "./image-description.ts"
 import { stripInternalBlocks } from "./internal-blocks.ts"
 
-/** The gateway puts metadata in front of what came through a channel or carried files. */
+/** Removes the metadata from a user's message, which it has if it came through a messenger or with files. */
 
 const fenced = "\\s*```[a-z]*\\n[\\s\\S]*?```\\s*"
 const braced = "\\s*\\{[\\s\\S]*?\\}\\s*"
@@ -27,7 +27,7 @@ export const conversationHeaders = [
   /^\[(?:mon|tue|wed|thu|fri|sat|sun)\s+\d{4}-\d{2}-\d{2}\s+\d{2}:\d{2}\s[^\]]*\]\s*/i,
 ]
 
-/** Each pattern is removed in its turn from what the earlier ones left. */
+/** Removes each pattern from what the earlier ones have left, so their order matters. */
 export const withoutPatterns = (text: string, patterns: readonly RegExp[]): string =>
   patterns.reduce((rest, pattern) => rest.replace(pattern, ""), text)
 

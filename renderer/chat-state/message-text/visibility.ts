@@ -9,7 +9,7 @@ export const normalizeRole = (role: unknown): string =>
 export const isToolResultRole = (role: unknown): boolean =>
   ["toolresult", "tool_result"].includes(normalizeRole(role))
 
-/** Messages that are part of the machinery, not of the conversation. */
+/** Whether a message is internal, and not part of the conversation. */
 export function isHiddenMessage(message: unknown): boolean {
   const { role, content } = messageFields(message)
   if (role === "system") return true
@@ -21,7 +21,10 @@ export function isHiddenMessage(message: unknown): boolean {
   return isSilentReplyText(text) || isImageGenerationFiller(text) || onlyThinks
 }
 
-/** The same for stored messages, where a tool's answer has a message of its own. */
+/**
+ * Whether a stored message is hidden. Tool results are stored as messages of their own, which are. A message with tool
+ * calls never is.
+ */
 export function isHiddenHistoryMessage(message: unknown): boolean {
   const { role } = messageFields(message)
   if (isToolResultRole(role)) return true

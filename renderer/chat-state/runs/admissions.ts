@@ -1,6 +1,6 @@
 import type { ChatAdmission, ChatAdmissionState } from "../../../common/chat-admission.ts"
 
-/** How far the gateway is with each message, by the message's id. */
+/** The state of each message at the gateway, by message id. */
 export type Admissions = Record<string, ChatAdmission>
 
 const ranks: Record<ChatAdmissionState, number> = {
@@ -14,7 +14,7 @@ const ranks: Record<ChatAdmissionState, number> = {
 
 export const isActive = ({ state }: ChatAdmission): boolean => ranks[state] < 3
 
-/** The first end counts, and nothing goes back. */
+/** Returns the newer state of a message. A state never goes back, and the first final one stays. */
 export function mergeAdmission(known: ChatAdmission | undefined, incoming: ChatAdmission): ChatAdmission {
   if (!known) return incoming
   if (known.idempotencyKey !== incoming.idempotencyKey) return known
@@ -23,7 +23,7 @@ export function mergeAdmission(known: ChatAdmission | undefined, incoming: ChatA
   return isNewer ? incoming : known
 }
 
-/** The same object when nothing is new. */
+/** Returns the same object if nothing has changed. */
 export function withAdmissions(admissions: Admissions, incoming: readonly ChatAdmission[]): Admissions {
   let changed = admissions
   for (const admission of incoming) {
@@ -34,7 +34,7 @@ export function withAdmissions(admissions: Admissions, incoming: readonly ChatAd
   return changed
 }
 
-/** What the gateway does in a session, else what it will do next. */
+/** Returns the message of a session that the gateway is answering or, failing that, the next one in the queue. */
 export function activeAdmission(
   admissions: Admissions,
   sessionKey: string,
@@ -46,7 +46,10 @@ export function activeAdmission(
   return active.findLast(({ state }) => state === "running") ?? active[0]
 }
 
-/** The gateway names all that it has still to do. What it doesn't name any more ended without a word. */
+/**
+ * Returns the messages that the gateway no longer lists as unfinished, marked as interrupted: their end was never
+ * reported.
+ */
 export const interruptedAdmissions = (
   admissions: Admissions,
   sessionKey: string,

@@ -30,7 +30,7 @@ function take(sessionKey: string, admissions: Admissions): void {
   })
 }
 
-/** A turn ends only with its own message. What the gateway tells of older ones says nothing of it. */
+/** Returns the changes to a session's turn. Only the end of its own message ends the turn, not that of an older one. */
 function turnBy(
   turn: SessionTurn,
   known: { sessionKey: string; admissions: Admissions },
@@ -42,7 +42,7 @@ function turnBy(
   return next && !turn.sending && !stoppedRuns.has(next.runId) ? beginTurn(turn, next.runId) : {}
 }
 
-/** Asks what the gateway has still to do in a session: its events may have come while nobody was connected. */
+/** Requests the state of a session's unfinished messages. Events may have been missed while the connection was lost. */
 export async function refreshAdmissions(sessionKey: string, agentId?: string): Promise<void> {
   const askedAt = Date.now()
   try {
@@ -56,7 +56,7 @@ export async function refreshAdmissions(sessionKey: string, agentId?: string): P
     const { activeRunId, admissions } = getChat()
     const interrupted = interruptedAdmissions(admissions, sessionKey, { named, askedAt })
     take(sessionKey, withAdmissions(admissions, [...named, ...interrupted]))
-    // The end of this run was missed, and so may be the last that it said.
+    // The end of this run was missed, and its last messages may have been, too.
     const chat = getChat()
     if (chat.currentSessionKey === sessionKey && chat.activeRunId !== activeRunId) reloadHistory()
   } catch (error) {

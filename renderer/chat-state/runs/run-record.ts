@@ -31,7 +31,7 @@ const endFields = ({
   origin,
 }: Extract<RuntimeEvent, { type: "run.ended" }>) => ({ recoveryReason, canContinue, partialOutput, origin })
 
-/** The fields that tell two events of a type apart. Those of a type without any always differ. */
+/** The fields by which two events of a type are compared. Events of a type that isn't listed always differ. */
 const tellingFields: Partial<Record<RuntimeEvent["type"], string[]>> = {
   "run.started": [],
   "run.ended": ["status", "endedAt"],
@@ -55,7 +55,7 @@ function isDuplicateRunEvent(last: RuntimeEvent | undefined, event: RuntimeEvent
   return tellingFields[event.type]?.every(name => deepEqual(before![name], now![name])) ?? false
 }
 
-/** Folds an event into the record of its run. */
+/** Adds an event to its run's record (a reducer). */
 export function reduceRunRecord(runs: Runs, event: RuntimeEvent): Runs {
   const before = runs[event.runId] ?? createRunRecord(event.runId, event)
   const record: RunRecord = {
@@ -111,8 +111,8 @@ function changeBy(event: RuntimeEvent, record: RunRecord, isOver: boolean): Part
 }
 
 /**
- * The records of the latest runs, without what was written: that stands in the messages. Each record holds all its
- * events, so those of a chat's earlier runs are dropped.
+ * Adds an event to its run's record, except for texts, which the messages contain. Each record holds all its events, so
+ * earlier runs of the chat lose theirs.
  */
 export function withRunEvent(runs: Runs, event: RuntimeEvent): Runs {
   if (event.type === "assistant.delta" || event.type === "thinking.delta") return runs

@@ -2,10 +2,10 @@ import type { RunFields } from "../types.ts"
 
 export const initialRuns: RunFields = { runtimeRuns: {}, admissions: {} }
 
-/** Of a chat's latest runs something may still come after their end, and the page shows the last one. */
+/** Ended runs per chat. Events can still arrive after a run's end, and the page shows the last run. */
 const mostEnded = 10
 
-/** Without those of a chat that ended long ago: each change copies what is known of all runs. */
+/** Removes a chat's oldest ended runs, since each change copies the records of all runs. */
 export function withoutOldRuns<Run extends { sessionKey?: string }>(
   runs: Record<string, Run>,
   sessionKey: string | undefined,
@@ -18,7 +18,7 @@ export function withoutOldRuns<Run extends { sessionKey?: string }>(
   return Object.fromEntries(entries.filter(entry => !old.has(entry)))
 }
 
-/** With its session everything that is known of its runs goes. */
+/** Removes the runs of deleted sessions. */
 export function withoutRunsOf(
   { runtimeRuns, admissions }: RunFields,
   sessionKeys: readonly string[],

@@ -10,11 +10,11 @@ import { unlistedSessions } from "./session-tracking.ts"
 import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
 import { truncateTitle } from "./title-text.ts"
 
-/** The gateway has been asked to create the session: from now on it is no longer only ours. */
+/** To be called when the gateway was asked to create the session, which then no longer exists on this page only. */
 export const acknowledgeAcpSessionCreated = (key: string, workspacePath?: string, firstUserText?: string) =>
   setChat(chat => writtenIn(chat, key, { workspacePath, text: firstUserText }))
 
-/** The fields that list a session in which the user writes. A new one is called after its first words. */
+/** Returns the fields that list a session in which the user writes. A new one gets its first text as title. */
 export function writtenIn(
   { sessions, sessionLabels, sessionUserActivity }: SessionFields,
   key: string,
@@ -30,7 +30,7 @@ export function writtenIn(
   }
 }
 
-/** It is only ours again, and its next prompt asks the gateway once more. */
+/** Marks the session as existing on this page only, so that its next prompt asks the gateway again to create it. */
 export function markSessionNotCreated(key: string): void {
   const { sessions } = getChat()
   if (findSession(sessions, key)) setChat({ sessions: withEntry(sessions, key, { createdLocally: true }) })
@@ -56,7 +56,7 @@ export async function renameSession(key: string, label: string): Promise<void> {
   })
 }
 
-/** Null goes back to the agent's default model. */
+/** Null resets the session to the agent's default model. */
 export async function setSessionModel(key: string, model: string | null): Promise<void> {
   await hostApi.gateway.rpc("sessions.patch", { key, model })
   setChat(({ sessions }) => ({
@@ -83,7 +83,10 @@ export function upsertChannelSession({ agentId, channelType, accountId, channelN
   })
 }
 
-/** The account is gone, or another agent answers it: its chats that nobody has written in go from the list. */
+/**
+ * To be called when a messaging account was removed, or another agent answers it. Removes its unused chats from the
+ * list.
+ */
 export function removeChannelSession(account: Pick<ChannelSession, "channelType" | "accountId">): void {
   const ending = `:${channelSessionName(account)}`
   const { sessions, sessionUserActivity } = getChat()

@@ -21,16 +21,16 @@ import {
 import { reportHistoryFailure } from "./switch.ts"
 import { forgetTitleState } from "./title-requests.ts"
 
-/** Answers what the host said when the chat is still on disk. */
+/** Returns the host's error if the chat is still on disk. */
 async function deleteOnHost(key: string, caller: string): Promise<{ error?: string }> {
-  // Its agent would work on, for nobody.
+  // Otherwise, the agent would continue to work for nobody.
   hostApi.gateway.rpc("chat.abort", { sessionKey: key }).catch(() => {})
   deletingSessions.add(key)
   try {
     succeeded(await hostApi.sessions.delete(key), "Failed to delete session")
     return {}
   } catch (error) {
-    // A chat that has sent nothing to the gateway, or nothing that reached it, has no file to delete.
+    // A chat from which nothing has reached the gateway has no file to delete.
     if (findSession(getChat().sessions, key)?.createdLocally || unlistedSessions.has(key)) return {}
     console.warn(`[${caller}] The host could not delete ${key}:`, error)
     return { error: errorMessage(error) }
@@ -39,7 +39,7 @@ async function deleteOnHost(key: string, caller: string): Promise<{ error?: stri
   }
 }
 
-/** The chat leaves the list in any case. One that is still on disk may come back with the next list. */
+/** Removes the chat from the list in any case. If it is still on disk, the next list may contain it again. */
 export async function deleteSession(key: string): Promise<{ error?: string }> {
   const operation = nextOperation()
   deletions.set(key, operation)
@@ -72,7 +72,7 @@ export async function deleteSessions(
   return { deletedKeys, failedKeys }
 }
 
-/** An agent was deleted with its chats. The host has ended what was under way there. */
+/** To be called when an agent and its chats were deleted. The host has ended their runs. */
 export function forgetAgent(agentId: string): void {
   const { sessions, currentSessionKey } = getChat()
   const keys = new Set([currentSessionKey, ...sessions.map(({ key }) => key)])
@@ -80,7 +80,7 @@ export function forgetAgent(agentId: string): void {
   const operation = nextOperation()
   for (const key of own) deletions.set(key, operation)
   forget(own)
-  // A new chat with this agent would bring it back.
+  // A new chat with the deleted agent would recreate the agent.
   if (showRemaining(own, "main")) loadOpenedSession().catch(reportHistoryFailure)
 }
 
@@ -92,7 +92,10 @@ function forget(keys: readonly string[]): void {
   forgetSessionsElsewhere(keys)
 }
 
-/** Takes the sessions out of the list. True when the shown one was among them and another is shown now. */
+/**
+ * Removes the sessions from the list. Returns true if one of them was open, and another existing one was opened
+ * instead.
+ */
 function showRemaining(keys: readonly string[], agent?: string): boolean {
   const state = getChat()
   const remaining = { ...withoutSessions(state, keys), ...withoutRunsOf(state, keys) }

@@ -5,7 +5,7 @@ type Sessions = ChatSessionSummary[]
 
 export const findSession = (sessions: Sessions, key: string) => sessions.find(session => session.key === key)
 
-/** A chat that nobody has written in yet. */
+/** Returns the entry of a new chat, in which nobody has written yet. */
 export const newChatEntry = (key: string): ChatSessionSummary => ({
   key,
   displayName: i18next.t("common:sidebar.newChat"),
@@ -23,7 +23,7 @@ export function withoutKeys<T>(map: Record<string, T>, keys: readonly string[]):
   return Object.fromEntries(Object.entries(map).filter(([key]) => !keys.includes(key)))
 }
 
-/** The fields that list sessions, without some of them. */
+/** Returns the fields that list sessions, without some of them. */
 export function withoutSessions(state: ChatState, keys: readonly string[]) {
   return {
     sessions: state.sessions.filter(({ key }) => !keys.includes(key)),

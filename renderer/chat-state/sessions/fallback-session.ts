@@ -1,7 +1,7 @@
 import { agentIdFromSessionKey, agentSessionKey, isCronSessionKey } from "../../../common/session-keys.ts"
 import type { ChatSessionSummary } from "../types.ts"
 
-/** The latest chat of the same agent, else the latest of all. */
+/** Returns the latest chat of the same agent or, failing that, of any agent. Ignores scheduled tasks. */
 export function pickFallbackSessionKey(
   currentKey: string,
   sessions: readonly ChatSessionSummary[],

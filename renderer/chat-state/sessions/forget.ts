@@ -6,7 +6,7 @@ import { deliveries } from "../turn/send/deliveries.ts"
 import { forgetMessage, keptMessagesOf } from "../turn/send/message-outbox.ts"
 import { createdAt, deletions, nextOperation, operations, unlistedSessions } from "./session-tracking.ts"
 
-/** All that is kept of each session beside the fields that the page shows. */
+/** Returns all that is stored by session outside of the store's fields. */
 const kept = () => [
   ...Object.values(loadMemory),
   ...[snapshots, backgroundRuns, deliveries, createdAt, unlistedSessions],

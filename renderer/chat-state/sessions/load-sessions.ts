@@ -23,7 +23,7 @@ let later: ReturnType<typeof setTimeout> | undefined
 
 export function loadSessions(force = false): Promise<void> {
   if (running || (!force && Date.now() - lastReadAt < throttleMs)) {
-    // The caller may know of a chat that began after the gateway made this list.
+    // The caller may know of a chat that is newer than the current list, so the list is loaded again later.
     later ??= setTimeout(() => {
       later = undefined
       loadSessions()
@@ -39,7 +39,7 @@ export function loadSessions(force = false): Promise<void> {
   return load
 }
 
-/** The next call asks the gateway anew, whatever is under way. */
+/** Makes the next call request a new list, even if a request is pending. */
 export function forgetSessionLoads(): void {
   running = null
   lastReadAt = 0
@@ -57,7 +57,7 @@ async function readSessions(): Promise<void> {
   const heartbeats = await classifyHeartbeatOnlySessions(records)
   const written = await writtenChats()
   if (operation < operations.accountSince) return
-  // Only a list that was read holds off the next one: the gateway may become ready a moment after a failure.
+  // Only a list that was read delays the next request: the gateway may become ready a moment after a failure.
   lastReadAt = Date.now()
   const isGone = (key: string) => heartbeats.has(key) || (deletions.get(key) ?? 0) > operation
   const before = getChat().currentSessionKey
@@ -65,7 +65,7 @@ async function readSessions(): Promise<void> {
   for (const { key } of listed) deletions.delete(key)
   applyList(listed, written, heartbeats)
   reconcileRunState()
-  // The gateway may have ended before it could give a chat its title.
+  // Unanswered messages can serve as titles, since the gateway may have ended before it gave the chat one.
   seedSessionLabels([...written, ...getChat().sessions])
   resolveTitles().catch(error => console.error("Failed to find titles for the chats:", error))
   if (getChat().currentSessionKey !== before) await loadOpenedSession()
@@ -105,7 +105,7 @@ function chooseSession(
     ? undefined
     : sessionAliases(merged).get(currentSessionKey)
   const key = heartbeats.has(currentSessionKey) ? defaultSessionKey : (alias ?? currentSessionKey)
-  // A chat that was opened or begun before the first list came has an entry, and stays.
+  // A chat that was opened or created before the first list arrived has an entry, and stays open.
   const isFirstChoice = !sessionsListed && !findSession(sessions, currentSessionKey)
   const isListed = findSession(merged, key) !== undefined
   return (isFirstChoice || !isListed ? pickFallbackSessionKey(key, merged) : null) ?? key

@@ -2,13 +2,13 @@ import type { ChatSessionSummary } from "../types.ts"
 
 interface KnownSessions {
   known: readonly ChatSessionSummary[]
-  /** Sessions begun here that no list has held yet. */
+  /** Sessions created in this window that haven't been in any list yet. */
   unlisted: ReadonlySet<string>
 }
 
 /**
- * The gateway's list, with what only this window knows. Entries that stay the same stay the same object, so that a
- * reload draws nothing anew.
+ * Merges the gateway's list with what only this window knows. Unchanged entries stay the same objects, so that a reload
+ * re-renders nothing.
  */
 export function mergeSessions(
   listed: readonly ChatSessionSummary[],
@@ -18,7 +18,7 @@ export function mergeSessions(
   const merged = listed.map(session => {
     const before = knownByKey.get(session.key)
     const workspacePath = session.workspacePath ?? before?.workspacePath
-    // The gateway may list a chat while its first prompt is still on the way. Written in, it is no new one.
+    // The gateway may list a chat before its first prompt arrives. Once it has a message, it isn't new any more.
     const isNew = before?.createdLocally && !session.lastMessagePreview
     const entry = {
       ...session,

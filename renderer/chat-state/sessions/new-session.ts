@@ -4,7 +4,7 @@ import { newChatEntry } from "./entries.ts"
 import { createdAt } from "./session-tracking.ts"
 import { openSession } from "./switch.ts"
 
-/** Begins a chat with the current agent. The gateway learns of it with its first prompt. */
+/** Opens a new chat with the current agent. The gateway gets to know it with the first prompt. */
 export function newSession(): void {
   const key = newSessionKey()
   openSession(key, newChatEntry(key))
@@ -16,7 +16,7 @@ function currentAgent(): string {
   return agentIdFromSessionKey(keys.find(isAgentSessionKey) ?? "")
 }
 
-/** No chat had it before, so nothing that is still on its way to another one can reach it. */
+/** Returns a key that no chat had before, so that late responses for other chats can't reach the new one. */
 export function newSessionKey(agentId = currentAgent()): string {
   const now = Date.now()
   const key = agentSessionKey(agentId, `session-${now}`)

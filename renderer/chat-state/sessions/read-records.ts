@@ -15,7 +15,7 @@ function time(value: unknown): number | undefined {
 function readRecord(record: Fields): ChatSessionSummary {
   const summary: ChatSessionSummary = {
     key: String(record.key ?? ""),
-    // Tells the titles that the gateway made from an id.
+    // Needed to recognise titles that the gateway has made from the id. See `isAutomaticTitle`.
     sessionId: text(record.sessionId),
     label: text(record.label),
     displayName: text(record.displayName),
@@ -33,7 +33,7 @@ function readRecord(record: Fields): ChatSessionSummary {
   ) as unknown as ChatSessionSummary
 }
 
-/** From a session's older name, without its agent, to its key. */
+/** Maps older session names, which lack the agent, to the session keys. */
 export function sessionAliases(sessions: readonly ChatSessionSummary[]): Map<string, string> {
   const aliases = new Map<string, string>()
   for (const { key } of sessions) {
@@ -43,7 +43,10 @@ export function sessionAliases(sessions: readonly ChatSessionSummary[]): Map<str
   return aliases
 }
 
-/** The sessions of the gateway's answer, each once. An answer without a list is an error, not an empty list. */
+/**
+ * Returns the sessions in the gateway's response, each once. Throws if there is no list, which isn't the same as an
+ * empty one.
+ */
 export function readSessionRecords(answer: unknown): ChatSessionSummary[] {
   const records = (answer as { sessions?: unknown } | null | undefined)?.sessions
   if (!Array.isArray(records)) throw new Error("The gateway answered without a list of sessions")

@@ -14,7 +14,7 @@ const loadHistory = vi.fn()
 const keys = () => chat().sessions.map(({ key }) => key)
 const session = (name: string, fields = {}) => ({ key: `agent:main:${name}`, updatedAt: 1e12, ...fields })
 
-/** What the gateway lists from now on. */
+/** Makes the gateway list these sessions, and reloads the list. */
 function list(...sessions: object[]) {
   host.answers["gateway.rpc"] = { sessions }
   return chat().loadSessions(true)
@@ -67,7 +67,7 @@ test("chats with an unanswered message are listed by its words, whatever the gat
     "agent:main:old": "Old",
   })
   expect(chat().currentSessionKey).toBe("agent:main:unheard")
-  // There is no file of it.
+  // This chat has no file.
   host.answers["sessions.delete"] = { success: false, error: "Cannot resolve file" }
   expect(await chat().deleteSession("agent:main:unheard")).toEqual({})
   expect(keys()).not.toContain("agent:main:unheard")

@@ -1,7 +1,7 @@
 import { agentSessionKey } from "../../../common/session-keys.ts"
 import type { SessionFields } from "../types.ts"
 
-/** Every agent has a main session; this one is there before anything is known of the gateway. */
+/** Every agent has a main session. This one is open until the first list arrives. */
 export const defaultSessionKey = agentSessionKey("main")
 
 export const initialSessions: SessionFields = {

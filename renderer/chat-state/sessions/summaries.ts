@@ -14,7 +14,7 @@ export async function fetchSessionSummaries(sessionKeys: string[]): Promise<Sess
   return Array.isArray(answer?.summaries) ? answer.summaries : []
 }
 
-/** Sessions in which nobody has written: the gateway only looks in them whether there is something to do. */
+/** Returns the sessions that only contain heartbeat polls, by which a gateway regularly checks for work. */
 export async function classifyHeartbeatOnlySessions(
   sessions: readonly ChatSessionSummary[],
 ): Promise<Set<string>> {
@@ -38,7 +38,7 @@ export async function classifyHeartbeatOnlySessions(
   }
 }
 
-/** Titles and times from the transcripts, for sessions of which the list tells none. */
+/** Takes over titles and times from the transcripts. Existing titles stay. */
 export function applySessionSummaries(summaries: readonly SessionSummary[]): void {
   const { sessionLabels, sessionLastActivity } = getChat()
   const labels = { ...sessionLabels }
@@ -62,7 +62,7 @@ export function applySessionSummaries(summaries: readonly SessionSummary[]): voi
   })
 }
 
-/** Asks again for titles and times of all sessions but the one that is shown. */
+/** Reloads titles and times, except for the open session and main sessions. */
 export async function refreshSessionSummaries(): Promise<void> {
   const { sessions, currentSessionKey } = getChat()
   const keys = sessions

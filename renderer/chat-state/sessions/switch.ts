@@ -10,7 +10,7 @@ import { findSession, withEntry, withoutSessions } from "./entries.ts"
 import { loadOpenedSession } from "./load-opened.ts"
 import { createdAt } from "./session-tracking.ts"
 
-/** Shows a session as it was left. Whoever calls this has its history loaded. */
+/** Opens a session as the user left it. The caller has to load its history. */
 export function openSession(key: string, entry: Partial<ChatSessionSummary> = {}): void {
   keepCurrentSession()
   const state = getChat()
@@ -43,7 +43,7 @@ export function switchSession(key: string): void {
 export const reportHistoryFailure = (error: unknown) =>
   console.error("Failed to load a chat's history:", error)
 
-/** The chat page loads the session's transcript itself. */
+/** Opens a session on the ACP chat page, which loads the transcript itself. */
 export function selectAcpSession(key: string, workspacePath = ""): void {
   const path = workspacePath.trim()
   const { currentSessionKey, sessions } = getChat()
@@ -68,7 +68,7 @@ export function selectAcpSession(key: string, workspacePath = ""): void {
 
 const graceMs = 1500
 
-/** Takes a chat that was begun and never used out of the list. */
+/** Removes a chat from the list if it was created and never used. */
 export function cleanupEmptySession(key = getChat().currentSessionKey): void {
   if (Date.now() - (createdAt.get(key) ?? 0) < graceMs || !isUnused(getChat(), key)) return
   createdAt.delete(key)

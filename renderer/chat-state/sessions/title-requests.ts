@@ -2,7 +2,7 @@ import { isMainSessionKey } from "../../../common/session-keys.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
 import { listedTitle } from "./title-text.ts"
 
-/** Each state of a session is asked for its title once. */
+/** Tracks the requests for titles: there is only one for each version of a session. */
 
 export type TitleOutcome = "labeled" | "empty" | "error" | "backend-label"
 
@@ -24,7 +24,7 @@ export function titleVersion(session: ChatSessionSummary, activity: Activity): s
 const isSettled = ({ sessionKey, version }: TitleRequest) =>
   inFlight.get(sessionKey) === version || outcomes.get(sessionKey)?.version === version
 
-/** What to ask for a session that has no title yet. */
+/** Returns the request for a session's title, or null if there is no need for one. */
 export function titleCandidate(
   session: ChatSessionSummary,
   labels: ChatState["sessionLabels"],

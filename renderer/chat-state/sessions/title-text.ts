@@ -10,7 +10,7 @@ import {
 import type { ChatSessionSummary } from "../types.ts"
 
 const metadata = [/^```json\n[\s\S]*?```\s*/i, /^\{[\s\S]*?\}\s*/]
-/** A preview may end before the mark does. */
+/** A truncated preview can end before the marker does. */
 const openFileMark = /\[media attached:[\s\S]*$/
 
 export function cleanTitleText(text: string): string {
@@ -22,11 +22,14 @@ export function cleanTitleText(text: string): string {
 export function truncateTitle(text: string | null | undefined, maximum = 50): string {
   const title = cleanTitleText(text ?? "")
   if (title.length <= maximum) return title
-  // Never half of a character that takes two units.
+  // Removes half of a character that consists of two code units, such as an emoji.
   return `${title.slice(0, maximum).replace(/[\uD800-\uDBFF]$/, "")}…`
 }
 
-/** The title that the gateway's list gives a session, if it says anything. One that the user gave stays as it is. */
+/**
+ * Returns the title in the gateway's list, or "" if that has none or only made one from the session's id. A title by
+ * the user stays unchanged.
+ */
 export function listedTitle(session: ChatSessionSummary): string {
   const given = (title = "") => (isAutomaticTitle(session, title) ? "" : title.trim())
   return given(session.label) || truncateTitle(given(session.derivedTitle))

@@ -14,7 +14,7 @@ import { listedTitle, truncateTitle } from "./title-text.ts"
 
 const retryDelaysMs = [2000, 5000, 10_000]
 
-/** Takes over the titles of the gateway's list. What the page calls a session already stays. */
+/** Takes over titles from the gateway's list, for sessions that have none here. */
 export function seedSessionLabels(sessions: readonly ChatSessionSummary[]): void {
   const { sessionLabels } = getChat()
   const added = sessions
@@ -24,7 +24,7 @@ export function seedSessionLabels(sessions: readonly ChatSessionSummary[]): void
   if (added.length) setChat({ sessionLabels: { ...sessionLabels, ...Object.fromEntries(added) } })
 }
 
-/** Sessions without a title are called after the first thing the user wrote in them. */
+/** Gives each session without a title the user's first text as title. */
 export async function resolveTitles(): Promise<void> {
   const { sessions, sessionLabels, sessionLastActivity } = getChat()
   let requests = sessions
@@ -38,7 +38,7 @@ export async function resolveTitles(): Promise<void> {
   }
 }
 
-/** False when the gateway is still starting, and it is worth asking again. */
+/** Returns false if the gateway is still starting, and a retry may succeed. */
 async function request(requests: readonly TitleRequest[]): Promise<boolean> {
   try {
     const summaries = await fetchSessionSummaries(requests.map(({ sessionKey }) => sessionKey))

@@ -3,7 +3,10 @@ import { unansweredElsewhere } from "../history-loaders.ts"
 import { unansweredMessages } from "../turn/send/message-outbox.ts"
 import type { ChatSessionSummary } from "../types.ts"
 
-/** The chats that somebody has yet to answer in. Of some the gateway has never heard: all had ended too early. */
+/**
+ * Returns the chats with unanswered messages. The gateway may not know some of them, if the application ended too
+ * early.
+ */
 export async function writtenChats(): Promise<ChatSessionSummary[]> {
   const texts = await (ownsMessages() ? unansweredMessages() : unansweredElsewhere())
   const first = new Map(texts.toReversed().map(text => [text.sessionKey, text]))

@@ -6,7 +6,7 @@ import type { fakeHost } from "../../core/stores/testing/fake-host.ts"
 import { chatReceivers } from "../receivers.ts"
 import type { ContentBlock } from "../types.ts"
 
-/** For tests: a gateway that answers one message of a chat after the other, in the words that the test gives it. */
+/** Simulates a gateway, which answers the messages of a chat one after another, with texts from the test. */
 
 interface Message {
   id: string
@@ -146,13 +146,13 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     transcripts,
     methods,
     accept,
-    /** The model fails, and another one goes on in a message of its own. */
+    /** Makes the model fail. Another one continues in a message of its own. */
     changeModel: (key: string) => {
       const run = running(key)
       keep(run, { stopReason: "aborted" })
       run.reply = undefined
     },
-    /** The reply grows to these words. */
+    /** Makes the reply grow to this text. */
     write: async (key: string, words: string) => {
       const run = running(key)
       run.reply = { ...replyOf(run), content: text(words) }
@@ -187,14 +187,17 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
       end(run, "error", error)
       await settled()
     },
-    /** The connection breaks and comes back, while the runs go on. The application has ended them in the meantime. */
+    /**
+     * Breaks the connection and restores it, while the runs continue. Meanwhile, the application has reported them as
+     * aborted.
+     */
     reconnect: async () => {
       for (const run of runs) tell(run, { type: "run.ended", status: "aborted", canContinue: true })
       await vi.advanceTimersByTimeAsync(1000)
       router.gatewayReady()
       await settled()
     },
-    /** It is killed and starts again. Nobody tells what became of the runs. */
+    /** Kills the gateway and starts it again. No event reports what became of the runs. */
     crash: async () => {
       for (const run of runs) {
         if (run.reply) keep(run)
@@ -211,5 +214,5 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
   }
 }
 
-/** What the events and requests have set going comes to its end, without time going by. */
+/** Waits for everything that events and requests have started, without advancing the clock. */
 export const settled = () => vi.advanceTimersByTimeAsync(0)

@@ -7,14 +7,14 @@ import { cancelDeferredFailure } from "./events/fail-turn.ts"
 import { initialTurn } from "./slice.ts"
 import { withStreamedReply } from "./transitions.ts"
 
-/** Stops the reply in progress. What it has said so far stays, and messages that wait are answered next. */
+/** Stops the reply in progress. Its text so far stays, and queued messages are answered next. */
 export async function abortRun(): Promise<void> {
   const chat = getChat()
   const { currentSessionKey: sessionKey, activeRunId } = chat
   cancelDeferredFailure()
   noteLiveChange(sessionKey)
   if (activeRunId) stoppedRuns.add(activeRunId)
-  // The run is named until the gateway tells its end.
+  // `activeRunId` stays until the gateway reports the run's end.
   setChat({ ...initialTurn, activeRunId, messages: withStreamedReply(chat) })
   await stopOnGateway(sessionKey, activeRunId)
 }
@@ -25,7 +25,7 @@ export async function stopOnGateway(sessionKey: string, runId: string | null): P
   } catch (error) {
     const text = errorMessage(error)
     if (/No run .* is going/.test(text)) {
-      // It had ended by itself.
+      // The run had already ended.
       setChat(chat => (chat.activeRunId === runId && !chat.sending ? { activeRunId: null } : {}))
       return
     }

@@ -6,8 +6,8 @@ import { initialTurn, runStateOf } from "./slice.ts"
 import type { SessionTurn } from "./transitions.ts"
 
 /**
- * Changes the turn of a session: in the fields when it is shown, else in what is kept of it. `others` are fields that
- * belong to no session, written at the same time.
+ * Changes the turn of a session: in the store if it is open, otherwise in the background's data. `others` are fields
+ * that belong to no single session, and are written in the same update.
  */
 export function changeTurn(
   sessionKey: string,
@@ -17,7 +17,7 @@ export function changeTurn(
   const chat = getChat()
   const isShown = sessionKey === chat.currentSessionKey
   const changed = isShown ? { ...others, ...change(chat) } : others
-  // Most pieces of a reply change nothing here, and the whole page would be asked to look.
+  // Most pieces of a reply change nothing here, and an update would notify the whole page.
   if (Object.keys(changed).length > 0) setChat(changed)
   if (!isShown) changeBackgroundTurn(sessionKey, change)
 }

@@ -2,12 +2,12 @@ import { isActive } from "../runs/admissions.ts"
 import { isRunOver } from "../runs/run-record.ts"
 import type { RunFields } from "../types.ts"
 
-/** By the user. What still comes of these is late: it must not begin their turn again. */
+/** Runs that the user has stopped. Their late events must not start the turn again. */
 export const stoppedRuns = new Set<string>()
 
 /**
- * Whether nothing more is to come of a run. When the connection is lost the application ends all runs by itself: the
- * gateway's word counts for more.
+ * Whether a run has ended. If the connection is lost, the application itself reports all runs as ended, so the
+ * gateway's admissions take precedence.
  */
 export function isOver({ runtimeRuns, admissions }: RunFields, runId: string): boolean {
   if (stoppedRuns.has(runId)) return true

@@ -11,8 +11,8 @@ import { msSinceProgress, noteProgress } from "./progress.ts"
 import { messagesOfRun } from "./turn-messages.ts"
 
 /**
- * Events can get lost. So while a turn goes on its history is loaded now and then, and when nothing comes for long the
- * gateway is asked whether it is still at work.
+ * Events can get lost. So while a turn is in progress, this polls its history and, after a long time without progress,
+ * asks the gateway whether it is still working.
  */
 
 const firstLoadMs = 3000
@@ -20,7 +20,7 @@ const nextLoadMs = 4000
 const firstCheckMs = 30_000
 const nextCheckMs = 10_000
 
-/** A gateway that has just connected still loads models and tools. */
+/** A gateway that has just connected may still be loading models and tools. */
 const freshConnectionMs = 90_000
 const longPatienceMs = 300_000
 const noResponseMs = 120_000
@@ -46,7 +46,7 @@ function follow({ sending, activeRunId, currentSessionKey }: ChatState): void {
   }
 }
 
-/** Answers how to end it. */
+/** Returns a function that ends the repetition. */
 function repeat(
   work: () => Promise<unknown> | undefined,
   pauses: { first: number; next: number },
@@ -56,7 +56,7 @@ function repeat(
     try {
       await work()
     } catch (error) {
-      console.warn("A turn could not be followed:", error)
+      console.warn("A turn could not be polled:", error)
     }
     if (!isOver) timer = setTimeout(run, pauses.next)
   }
@@ -67,7 +67,7 @@ function repeat(
   }
 }
 
-/** Whether the reply in progress has something to show yet. */
+/** Whether the reply in progress has any content yet. */
 const hasStreamingContent = ({ streamingMessage: message, streamingText, streamingTools }: RunState) =>
   streamingText.trim() !== "" ||
   streamingTools.length > 0 ||

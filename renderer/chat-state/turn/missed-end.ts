@@ -19,7 +19,7 @@ export function reconcileRunState(): void {
   if (chat.sending) reloadHistory()
 }
 
-/** For a turn whose end the page sees before the gateway tells of it. */
+/** Ends a turn whose reply is complete on the page, before the gateway reports the end. */
 export function endStaleTurn(sessionKey: string): void {
   const chat = getChat()
   if (sessionKey === chat.currentSessionKey)

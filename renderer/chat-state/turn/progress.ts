@@ -1,4 +1,4 @@
-/** When the turn in progress last gave a sign of life. */
+/** Milliseconds since 1970. When the current turn last made progress. */
 let lastProgressAt = 0
 
 export const noteProgress = (): void => {

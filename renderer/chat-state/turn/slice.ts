@@ -20,7 +20,7 @@ export const isBusy = ({
 }: Pick<RunState, "sending" | "activeRunId" | "pendingFinal">): boolean =>
   sending || activeRunId !== null || pendingFinal
 
-/** The turn's fields alone, for when its session is left. */
+/** Returns only the fields of the turn, to store them while another session is open. */
 export function runStateOf(state: RunState): RunState {
   const fields = Object.keys(idleRunState) as (keyof RunState)[]
   return Object.fromEntries(fields.map(field => [field, state[field]])) as unknown as RunState

@@ -5,12 +5,12 @@ import type { ChatMessage, TurnFields } from "../types.ts"
 import { idleRunState } from "./slice.ts"
 import { questionOf, withTurnMessage } from "./turn-messages.ts"
 
-/** The turn of a session, shown or not, with the messages that it adds to. */
+/** The turn of a session, open or not, with the session's messages. */
 export interface SessionTurn extends TurnFields {
   messages: ChatMessage[]
 }
 
-/** The gateway begins to answer a message. What a run before it has written so far stays. */
+/** Starts the turn of a run. What an earlier run has written so far stays. */
 export function beginTurn(turn: SessionTurn, runId: string, startedAt = Date.now()): Partial<SessionTurn> {
   if (turn.activeRunId === runId) return turn.sending ? {} : { sending: true }
   const messages = withStreamedReply(turn)
@@ -26,7 +26,7 @@ export function beginTurn(turn: SessionTurn, runId: string, startedAt = Date.now
   }
 }
 
-/** A run is over. The next message that waits takes its place. */
+/** Ends the turn. The next queued message takes its place. */
 export function endTurn(
   turn: SessionTurn,
   { sessionKey, admissions }: { sessionKey: string; admissions: Admissions },
@@ -36,14 +36,17 @@ export function endTurn(
   return { ...idleRunState, messages: ended.messages, ...(next && beginTurn(ended, next.runId)) }
 }
 
-/** A model that fails leaves its words, and the next one goes on in a message of its own. */
+/**
+ * Returns the messages, including the streamed text if `next` is another message: when a model fails, its text stays,
+ * and the next model continues in a message of its own.
+ */
 export function withEarlierWords(turn: SessionTurn, next: ChatMessage): ChatMessage[] {
   const { streamingMessage, messages } = turn
   const isNext = streamingMessage?.id && next.id && streamingMessage.id !== next.id
   return isNext ? withStreamedReply(turn) : messages
 }
 
-/** The reply in progress as a message like the others, so that no word of it is lost. */
+/** Adds the reply in progress to the messages, so that its text isn't lost. */
 export function withStreamedReply({ messages, streamingMessage, activeRunId }: SessionTurn): ChatMessage[] {
   if (!streamingMessage || (streamingMessage.role ?? "assistant") !== "assistant") return messages
   const runId = streamingMessage._runId ?? activeRunId ?? ""

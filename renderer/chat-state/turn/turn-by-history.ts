@@ -12,7 +12,7 @@ import type { ChatMessage, ChatState } from "../types.ts"
 import { endTurn, type SessionTurn } from "./transitions.ts"
 import { messagesOfRun } from "./turn-messages.ts"
 
-/** What a loaded history says of the turn in progress: its events may have been missed. */
+/** Returns the changes to the current turn according to a loaded history, since events may have been missed. */
 export function turnByHistory(chat: ChatState, loaded: readonly ChatMessage[]): Partial<SessionTurn> {
   const { sending, activeRunId, admissions, currentSessionKey: sessionKey } = chat
   const replies = sending && activeRunId ? messagesOfRun(loaded, activeRunId) : lastTurn(loaded)

@@ -1,43 +1,50 @@
 import { isUserBoundary } from "../history/turns.ts"
 import type { ChatMessage, ChatState } from "../types.ts"
 
-/** The runs that go on with one that was cut, by their own ids. */
+/** Maps the ids of runs that resume an interrupted run to the id of that run. */
 export const resumedRuns = new Map<string, string>()
 
-/** A run is called after the user's message that it answers, or goes on with the one that was. */
+/**
+ * Returns the question of a run: the message with the run's id or, if it resumes an interrupted run, with that one's.
+ */
 export function questionOf(messages: readonly ChatMessage[], runId: string): ChatMessage | undefined {
   const id = resumedRuns.get(runId) ?? runId
   return messages.find(message => message.id === id && isUserBoundary(message))
 }
 
-/** Without its question, which the history is still to bring, the run's messages are a turn of their own. */
+/**
+ * Returns the key of a run's turn. Until the history has brought the question, the run's messages are a turn of their
+ * own.
+ */
 export const turnKeyOf = (messages: readonly ChatMessage[], sessionKey: string, runId: string): string =>
   questionOf(messages, runId)?._turnKey ?? `${sessionKey}:run:${runId}`
 
-/** What the agent has said in a run's turn so far. */
+/** Returns the messages of a run's turn so far, without the question. */
 export function messagesOfRun(messages: readonly ChatMessage[], runId: string): ChatMessage[] {
   const question = questionOf(messages, runId)
   const first = question ? messages.indexOf(question) + 1 : messages.length
   return messages.slice(first, endOfTurn(messages, first))
 }
 
-/** From this index on the user's messages wait for the reply in progress. */
+/** Returns the index from which on the user's messages wait for the reply in progress. */
 export function firstWaitingIndex({
   messages,
   activeRunId,
 }: Pick<ChatState, "messages" | "activeRunId">): number {
-  // One that is being stopped is still named: its last steps are not those of the message that waits.
+  // `activeRunId` stays while a run is being stopped: its last steps don't belong to the next message.
   const question = activeRunId ? questionOf(messages, activeRunId) : undefined
   return question ? endOfTurn(messages, messages.indexOf(question) + 1) : messages.length
 }
 
-/** Where the next turn begins, looking from `first` on. */
+/** Returns the index of the first message of the next turn, searching from `first` on. */
 export function endOfTurn(messages: readonly ChatMessage[], first: number): number {
   const next = messages.findIndex((message, index) => index >= first && isUserBoundary(message))
   return next < 0 ? messages.length : next
 }
 
-/** Puts a message at the end of its run's turn, above those of the user's that wait. One that is there is replaced. */
+/**
+ * Adds a message to the end of its run's turn, above queued ones. An existing message is updated, unless it is frozen.
+ */
 export function withTurnMessage(messages: ChatMessage[], runId: string, message: ChatMessage): ChatMessage[] {
   const known = messages.findIndex(({ id }) => id && id === message.id)
   if (known >= 0) {

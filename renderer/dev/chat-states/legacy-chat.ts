@@ -4,7 +4,7 @@ import { sampleTexts } from "../sample-texts.ts"
 import type { ChatStateSample } from "./sample.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
 
-/** The page that talks straight to the gateway. */
+/** The states of the legacy chat page, which uses the gateway's chat methods instead of ACP. */
 
 const question =
   "The pricing table breaks below 900 px. Please rebuild it with CSS grid and keep the class names."

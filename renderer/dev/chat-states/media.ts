@@ -70,7 +70,7 @@ function chat(): AcpTimeline {
   })
 }
 
-/** Linux lists no programs, so the menu is looked at as if this were another system. */
+/** Simulates macOS, since Linux lists no programs in the menu. */
 function withPrograms(): void {
   ;(window.desktopBridge as DesktopBridge).platform = "darwin"
   const program = (name: string) => ({ handlerId: name, name, isDefault: name === "Numbers" })

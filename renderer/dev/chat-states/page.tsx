@@ -20,7 +20,9 @@ import { wishes } from "../url-options.ts"
 import { chatStates } from "./states.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
 
-/** The whole application in one state of its chat: "?state=streaming&theme=dark&language=ru". */
+/**
+ * The whole application with its chat in one state, according to the URL: "?state=streaming&theme=dark&language=ru".
+ */
 
 const name = wishes.get("state") ?? "streaming"
 const theme = wishes.get("theme") === "dark" ? "dark" : "light"
@@ -52,7 +54,7 @@ Object.assign(fakeAnswers.files!, {
     ok: !folders.workspaceRoot.endsWith("gone"),
     ...folders,
   }),
-  // What is being staged stays so.
+  // Never resolves, so that attachments stay in the state "staging".
   stagePaths: () => new Promise(() => {}),
 })
 Object.assign(fakeAnswers.chat!, {
@@ -61,7 +63,7 @@ Object.assign(fakeAnswers.chat!, {
 Object.assign(fakeAnswers.gateway!, {
   status: () => ({ ...status(), ...(state.gateway && { state: state.gateway }) }),
   rpc: ({ method }: { method: string }) =>
-    // Its history would take the place of what is shown.
+    // A chat's history would replace the shown messages, so its request never resolves.
     method.startsWith("chat.") && state.chat?.messages?.length
       ? new Promise(() => {})
       : { sessions: state.isNew ? others() : [entry, ...others()] },

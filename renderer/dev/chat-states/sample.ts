@@ -4,20 +4,20 @@ import type { ComposerAttachment } from "../../chat-view/composer/draft-types.ts
 
 export interface ChatStateSample {
   session?: AcpSessionState
-  /** The same on the page that talks straight to the gateway. */
+  /** The state of the legacy chat page, which is shown if this is set. */
   chat?: Partial<ChatState>
-  /** A button to press when the page stands: the key of its text, or a part of its name. */
+  /** A button to press once the page is rendered: the translation key of its text, or a part of its name. */
   press?: string
-  /** What its text has names for. */
+  /** The values for the placeholders in the button's text. */
   pressValues?: Record<string, string>
   attachments?: ComposerAttachment[]
   draft?: string
-  /** What the host says to every prompt. */
+  /** The error with which the host rejects every prompt. */
   refusal?: string
-  /** Where the chat works; one that ends in "gone" can't be reached. */
+  /** The chat's folder. One that ends in "gone" is unavailable. */
   workspacePath?: string
   isNew?: boolean
-  /** The sidebar shows none of the chats whose folder is gone. */
+  /** Hides the chats whose folder is unavailable from the sidebar. */
   isTidy?: boolean
   gateway?: "starting" | "stopped"
 }

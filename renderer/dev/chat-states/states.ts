@@ -68,9 +68,9 @@ const footnotes = `The build stops[^disk] while it writes its log[^log]:
 
 The same happened last week[^disk], when the samples were copied to this machine. Delete the old ones with \`npm run clean\`, then start it again. It takes about ten minutes.`
 
-/** Everything that the chat page can look like. */
+/** All states of the chat page, by name. */
 export const chatStates: Record<string, () => ChatStateSample> = {
-  /** The picture in the README, `chat.png`. */
+  /** The image in the README, `chat.png`. */
   readme: () => ({ session: finished(replied), press: "acp.expandToolGroup", isTidy: true }),
   loading: () => ({ gateway: "starting", isNew: false }),
   empty: () => ({ isNew: true }),

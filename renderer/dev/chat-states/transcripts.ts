@@ -44,7 +44,7 @@ export const thought: SampleStep = {
 type Turns = SampleChat["turns"]
 export const turn = (...reply: SampleStep[]): Turns[number] => ({ question, reply })
 
-/** What the agent says now, not what it said before. */
+/** Returns the timeline of a live chat, or of one that was loaded if `isHistorical` is set. */
 export function timelineOf(turns: Turns, isHistorical = false): AcpTimeline {
   const updates = sampleUpdates({ sessionKey, cwd: workspacePath, turns }).map(({ historical, ...update }) =>
     isHistorical && historical ? { ...update, historical } : update,
@@ -72,7 +72,6 @@ export function withPermission(
   })
 }
 
-/** The ids of the user's messages. */
 export const questionIds = ({ itemOrder, itemsById }: AcpTimeline) =>
   itemOrder.flatMap(id => {
     const item = itemsById.get(id)
@@ -89,7 +88,7 @@ export const shown = (timeline: AcpTimeline, changes: Changes = {}): AcpSessionS
   ...changes,
 })
 
-/** The last question is being answered. */
+/** Returns a session whose last question is being answered. */
 export function running(timeline: AcpTimeline, changes: Changes = {}): AcpSessionState {
   const timing = { source: "live", status: "running", startedAtMs: Date.now() - 18_000 } as const
   return shown(timeline, {

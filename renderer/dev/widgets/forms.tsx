@@ -15,7 +15,7 @@ const protocols = [
   { value: "messages", label: "Anthropic Messages" },
 ]
 
-/** What a dialog with fields is made of. */
+/** The parts of a dialog with fields. */
 export function Forms() {
   const [protocol, setProtocol] = useState("completions")
   const [ticked, setTicked] = useState(true)

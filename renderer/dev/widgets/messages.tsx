@@ -45,7 +45,7 @@ const views: ChatMessageViewProps[] = [
   },
 ]
 
-/** As they stand in a transcript. */
+/** Messages as they appear in a transcript. */
 export const Messages = () => (
   <>
     {views.map(view => (

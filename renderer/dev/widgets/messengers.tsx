@@ -3,7 +3,7 @@ import { ChannelConfigDialog } from "../../pages/channels/dialog/config-dialog.t
 import { Button } from "../../ui/button.tsx"
 import { Row } from "./controls.tsx"
 
-/** The dialog as it begins when no messenger is chosen yet. */
+/** The dialog as it opens when no messenger has been chosen. */
 export function Messengers() {
   const [opening, setOpening] = useState(0)
   const [isOpen, setOpen] = useState(false)

@@ -58,7 +58,7 @@ const confirmations = {
 
 const toldTo = (event: string) => new Promise(finished => addEventListener(event, finished, { once: true }))
 
-/** The second question comes while the work of the first one still runs. */
+/** Asks a second question while the work of the first one is still running. */
 function TwoQuestions() {
   const [question, setQuestion] = useState<"First" | "Second" | null>(null)
   const confirm = async () => {

@@ -18,7 +18,7 @@ import { repairTruncatedHistory } from "./truncation.ts"
 interface Request {
   key: string
   operation: number
-  /** The first since this page is connected to the gateway, which may still be starting. */
+  /** Whether this is the chat's first load on this connection to the gateway, which may still be starting. */
   isCold: boolean
 }
 
@@ -29,13 +29,13 @@ interface Answer {
 
 const mostRepeats = 3
 
-/** The latest messages of a chat, in full. */
+/** Returns the latest messages of a chat. Truncated ones are completed. */
 export async function askGateway(request: Request): Promise<Answer> {
   const { key, operation } = request
   for (let repeats = 0; ; repeats++) {
     const changes = loadMemory.liveChanges.get(key)
     const answer = await askPatiently(request)
-    // What came by itself in the meantime is not in this answer.
+    // This response lacks what was added to the chat since the request.
     const isOutdated = changes !== loadMemory.liveChanges.get(key)
     if (isOutdated && repeats < mostRepeats && isWanted(key, operation)) continue
     const messages = await repairTruncatedHistory(key, answer.messages, historyPageSize, getChat().messages)
@@ -43,7 +43,7 @@ export async function askGateway(request: Request): Promise<Answer> {
   }
 }
 
-/** A gateway that has just started may not know its chats yet. */
+/** Retries a cold load, since a gateway that has just started may not know its chats yet. */
 async function askPatiently({ key, operation, isCold }: Request): Promise<Answer> {
   const delays = isCold ? historyStartupRetryDelaysMs : []
   for (let attempt = 1; ; attempt++) {

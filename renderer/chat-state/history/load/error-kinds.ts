@@ -35,7 +35,7 @@ const phrases: [HistoryErrorKind, string[]][] = [
   ],
 ]
 
-/** What kept the gateway from telling a history, as far as its wording shows. */
+/** Returns why the gateway could not return a history, or undefined if the error's wording doesn't show that. */
 export function classifyHistoryError(error: unknown): HistoryErrorKind | undefined {
   const text = String(error).toLowerCase()
   return phrases.find(([, texts]) => texts.some(phrase => text.includes(phrase)))?.[0]

@@ -17,7 +17,7 @@ const earlyFallbackMs = 1500
 
 const { running, endedAt, forced } = loadMemory
 
-/** Loads the open chat from the gateway, else from disk. */
+/** Loads the open chat from the gateway or, failing that, from disk. */
 export async function loadGatewayHistory(quiet = false): Promise<void> {
   const { currentSessionKey: key, messages } = getChat()
   if (isSessionRemoved(key)) return
@@ -45,10 +45,10 @@ export async function loadGatewayHistory(quiet = false): Promise<void> {
 interface Load {
   key: string
   operation: number
-  /** The first since this page is connected to the gateway, which may still be starting. */
+  /** Whether this is the chat's first load on this connection to the gateway, which may still be starting. */
   isCold: boolean
   isAnswered?: boolean
-  /** The transcript on disk is shown meanwhile. */
+  /** Whether the transcript on disk is already shown, since the gateway is slow to respond. */
   hasFallback?: boolean
 }
 
@@ -66,7 +66,7 @@ async function loadNow(key: string, how: { isCold: boolean; showsLoading: boolea
     const { messages, thinkingLevel } = await askGateway(load)
     load.isAnswered = true
     if (messages.length > 0) show(load, messages, thinkingLevel)
-    // The gateway may not have found what is there.
+    // The gateway may have missed existing messages.
     else if (!load.hasFallback) await showTranscript(load, { isEmptyKnown: true })
   } catch (error) {
     if (!(await showTranscript(load)) && !load.hasFallback && isWanted(key, load.operation)) {
@@ -93,13 +93,13 @@ function show(
   return true
 }
 
-/** An empty transcript says something only when the gateway knows of no message either. */
+/** Shows the transcript on disk. An empty one only counts if the gateway has no messages either. */
 async function showTranscript(load: Load, { isEmptyKnown = false } = {}): Promise<boolean> {
   try {
     const messages = await localHistoryFallback(load.key, historyPageSize)
     return (messages.length > 0 || isEmptyKnown) && show(load, messages, getChat().thinkingLevel)
   } catch (error) {
-    // A chat that nobody has written in has no transcript.
+    // A chat without messages has no transcript.
     if (!isEmptyKnown) console.warn("[chat.history] transcript fallback failed:", error)
     return false
   }

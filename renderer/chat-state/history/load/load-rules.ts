@@ -1,28 +1,31 @@
 import type { GatewayStatus } from "../../../../common/gateway-status.ts"
 import type { HistoryErrorKind } from "./error-kinds.ts"
 
-/** How long a session's history may take. A load is cold when it is the session's first on this gateway connection. */
+/**
+ * The timeouts and retries for loading a session's history. A load is cold if it is the session's first on this
+ * connection to the gateway.
+ */
 
-/** How many messages one request brings. As many may have more before them. */
+/** Messages per request. If a response has this many, there may be older ones. */
 export const historyPageSize = 200
 
 const coldRequestMs = 35_000
 const connectGraceMs = 30_000
 const startupWindowMs = coldRequestMs + connectGraceMs
-/** The waits before the second attempt of a cold load and the ones after it. */
+/** Milliseconds before each retry of a cold load. */
 export const historyStartupRetryDelaysMs = [800, 2000, 4000, 8000]
 
-/** Without a limit of its own a request has that of every gateway call. */
+/** Returns undefined for the default timeout of gateway calls. */
 export const historyRpcTimeout = (isCold: boolean) => (isCold ? coldRequestMs : undefined)
 
-/** After this the page stops to show that it loads. */
+/** Returns the milliseconds after which the page stops showing that it is loading. */
 export function historyLoadingTimeout(isCold: boolean): number {
   if (!isCold) return 15_000
   const waits = historyStartupRetryDelaysMs.reduce((sum, delay) => sum + delay)
   return coldRequestMs * (historyStartupRetryDelaysMs.length + 1) + waits + 2000
 }
 
-/** A gateway that has just started may answer the next time. */
+/** Whether a retry may succeed, since the gateway is starting or has just started. */
 export function shouldRetryHistoryLoad(
   status: GatewayStatus | null | undefined,
   kind: HistoryErrorKind | undefined,

@@ -3,25 +3,28 @@ import { useGatewayStore } from "../../../core/stores/gateway.ts"
 import { deletions, operations } from "../../sessions/session-tracking.ts"
 import { getChat } from "../../state.ts"
 
-/** What is remembered of the loads of each chat, until the chat is deleted. */
+/** What is known about the loads of each chat, by session key. Removed with the chat. */
 export const loadMemory = {
   running: new Map<string, Promise<void>>(),
   endedAt: new Map<string, number>(),
-  /** The next load asks anew, even when one is under way or has just ended. */
+  /** Chats whose next load must send a new request, even if another load is pending or has just ended. */
   forced: new Set<string>(),
-  /** The newest load whose answer was shown. */
+  /** The newest load whose response was shown. */
   applied: new Map<string, number>(),
   /** The connection to the gateway on which the chat was last loaded. */
   connections: new Map<string, string>(),
-  /** How many messages were asked for. Those that tools answered are among them, and don't show. */
+  /** The number of messages requested by `loadMoreHistory`. Fewer are shown, since tool results are hidden. */
   olderAsked: new Map<string, number>(),
-  /** Counts the messages that events have added: a history asked for before doesn't have them. */
+  /** Counts the changes to a chat by events and by the user. A history that was requested before a change lacks it. */
   liveChanges: new Map<string, number>(),
 }
 
 const { applied, connections, liveChanges } = loadMemory
 
-/** An older answer never comes after a newer one, and none after its chat was left or deleted. */
+/**
+ * Whether a load's response isn't stale: its chat is open, and since the request no newer response was shown, and
+ * neither the chat was deleted nor the account changed.
+ */
 export const isWanted = (key: string, operation: number): boolean =>
   getChat().currentSessionKey === key &&
   operation >= Math.max(operations.accountSince, deletions.get(key) ?? 0, applied.get(key) ?? 0)

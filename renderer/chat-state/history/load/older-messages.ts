@@ -10,7 +10,7 @@ const mostMessages = 1000
 
 const { olderAsked } = loadMemory
 
-/** Shows older messages, from the transcript on disk. */
+/** Loads older messages from the transcript on disk. */
 export async function loadMoreHistory(): Promise<void> {
   const { currentSessionKey: key, loadingMoreHistory, hasMoreHistory, messages } = getChat()
   if (isSessionRemoved(key) || loadingMoreHistory || !hasMoreHistory || !messages.length) return
@@ -33,7 +33,7 @@ export async function loadMoreHistory(): Promise<void> {
     console.error("Failed to load more history:", error)
     if (isOpen()) setChat({ error: errorMessage(error) })
   } finally {
-    // Another chat has its own.
+    // If another chat is open by now, the field is about that one.
     if (isOpen()) setChat({ loadingMoreHistory: false })
   }
 }

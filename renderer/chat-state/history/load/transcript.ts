@@ -7,7 +7,7 @@ import { fetchCronSessionHistory } from "../../session-updates.ts"
 import type { ChatMessage } from "../../types.ts"
 import { historyPageSize } from "./load-rules.ts"
 
-/** The messages on disk, for when the gateway can't tell them, or not in full. */
+/** Reads messages from disk, for when the gateway can't return them, or truncates them. */
 
 const longestWaitMs = 4000
 
@@ -30,13 +30,13 @@ async function readTranscript(sessionKey: string, limit: number): Promise<ChatMe
   return (messages as ChatMessage[]).map(withoutFolder)
 }
 
-/** A run of a task can have left no more than a line in the log. */
+/** Some runs of a scheduled task have no transcript, only a line in the log of runs. */
 async function readTaskHistory(sessionKey: string, limit: number): Promise<ChatMessage[]> {
   const messages = await readTranscript(sessionKey, limit).catch(() => [])
   return messages.length > 0 ? messages : fetchCronSessionHistory(sessionKey, limit)
 }
 
-/** The gateway writes the folder above each question, and leaves it out of what it tells. */
+/** Removes the working directory. The gateway writes it above each question, but leaves it out of its responses. */
 function withoutFolder(message: ChatMessage): ChatMessage {
   const { role, content } = message
   if (role !== "user") return message
@@ -47,7 +47,7 @@ function withoutFolder(message: ChatMessage): ChatMessage {
   return { ...message, content: blocks }
 }
 
-/** Fails when nobody can tell, which is not the same as an empty chat. */
+/** Rejects if the messages can't be read, which isn't the same as an empty chat. */
 export async function localHistoryFallback(
   sessionKey: string,
   limit = historyPageSize,

@@ -2,7 +2,7 @@ import { contentBlocksText } from "../../message-text/content.ts"
 import type { ChatMessage, ContentBlock } from "../../types.ts"
 import { fetchTranscriptHistory } from "./transcript.ts"
 
-/** The gateway shortens long messages. The transcript on disk has them whole. */
+/** The gateway truncates long messages. The transcript on disk has the whole text. */
 
 const markers = [
   /\n?\.\.\.\(truncated\)\.\.\.$/,
@@ -15,7 +15,10 @@ export const isTruncatedText = (text: string): boolean => markers.some(marker =>
 export const stripTruncationMarkers = (text: string): string =>
   markers.reduce((rest, marker) => rest.replace(marker, ""), text)
 
-/** A text this long, at the same place, is the same one even if it begins differently. */
+/**
+ * Characters. From this length on, a truncated text is completed even if the message in the same position starts
+ * differently.
+ */
 const sureLength = 64
 
 function isWholeOf(full: string, current: string): boolean {

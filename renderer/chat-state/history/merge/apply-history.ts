@@ -26,11 +26,11 @@ import { withUnsavedReplies } from "./unsaved-replies.ts"
 interface LoadedHistory {
   messages: ChatMessage[]
   thinkingLevel?: string | null
-  /** There may be older messages. */
+  /** Whether there may be older messages. */
   hasMore: boolean
 }
 
-/** Shows a history that was loaded for the open chat. What is newer or was read already stays as it is. */
+/** Shows the loaded history of the open chat. Newer messages stay, and so do texts that the user has already read. */
 export function applyHistory(loaded: LoadedHistory): void {
   const chat = getChat()
   const { currentSessionKey: key } = chat
@@ -58,15 +58,16 @@ export function applyHistory(loaded: LoadedHistory): void {
   loadPreviews(key, now).catch(error => console.warn("Previews could not be loaded:", error))
 }
 
-/** Puts what is older than the shown messages above them. */
+/** Shows those of the loaded messages that are older than the shown ones. */
 export async function prependHistory(loaded: readonly ChatMessage[]): Promise<void> {
   const { currentSessionKey: key, messages: shown } = getChat()
   const ids = new Set(shown.flatMap(({ id }) => id ?? []))
   const first = loaded.findIndex(({ id }) => id !== undefined && ids.has(id))
   if (first <= 0) return
-  // The first shown one takes the files that tools have brought for it.
+  // Includes the first shown message, which takes the files of the tool results above it. Otherwise, they would get a
+  // message of their own.
   const older = visibleMessages(loaded.slice(0, first + 1)).filter(({ id }) => id !== loaded[first]?.id)
-  // Both to prepare and to draw them takes a while: the page must answer in between.
+  // Preparing and rendering the messages both take a while, and the page must handle input in between.
   await sleep(0)
   setChat(({ currentSessionKey, messages }) =>
     currentSessionKey === key ? { messages: assignTurnKeys(key, [...older, ...messages]) } : {},

@@ -2,16 +2,16 @@ import { deepEqual } from "../../../core/deep-equal.ts"
 import type { ChatMessage } from "../../types.ts"
 import { isUserBoundary } from "../turns.ts"
 
-/** What a loaded history takes over from the messages that are shown. */
+/** What a loaded history takes over from the shown messages. */
 
-/** The messages that are shown from before the first one that was loaded. */
+/** Returns the shown messages that are older than the first loaded one. */
 export function olderThan(loaded: readonly ChatMessage[], shown: readonly ChatMessage[]): ChatMessage[] {
   const ids = new Set(loaded.flatMap(({ id }) => id ?? []))
   const first = shown.findIndex(({ id }) => id !== undefined && ids.has(id))
   return shown.slice(0, Math.max(0, first))
 }
 
-/** A message that is shown keeps its name, and a run is called after its question. */
+/** Gives the loaded messages the keys of the shown ones, and each reply the id of its question as its run's id. */
 export function withKnownKeys(loaded: readonly ChatMessage[], shown: readonly ChatMessage[]): ChatMessage[] {
   const byId = new Map(shown.flatMap(message => (message.id ? [[message.id, message]] : [])))
   let runId: string | undefined
@@ -19,7 +19,7 @@ export function withKnownKeys(loaded: readonly ChatMessage[], shown: readonly Ch
     const isBoundary = isUserBoundary(message)
     if (isBoundary) runId = message.id
     const known = byId.get(message.id ?? "")
-    // The question of the first replies can be older than what was loaded.
+    // The first replies can belong to a question that is older than the loaded messages.
     const _turnKey = isBoundary || !runId ? known?._turnKey : undefined
     const _runId = runId ?? known?._runId
     return {
@@ -31,7 +31,7 @@ export function withKnownKeys(loaded: readonly ChatMessage[], shown: readonly Ch
   })
 }
 
-/** What didn't change stays the same object, so that a reload draws nothing anew. */
+/** Returns the same objects for unchanged messages, so that a reload re-renders nothing. */
 export function withSameObjects(messages: ChatMessage[], shown: ChatMessage[]): ChatMessage[] {
   const byKey = new Map(shown.map(message => [message._renderKey, message]))
   const joined = messages.map(message => {

@@ -5,7 +5,7 @@ import { getChat, setChat } from "../../state.ts"
 import type { ChatMessage } from "../../types.ts"
 import { copyMessages } from "../snapshots.ts"
 
-/** Pictures and sizes come later, into copies: what is shown is never changed in place. */
+/** Loads missing previews and sizes of files. Works on copies, since shown messages are never changed in place. */
 export async function loadPreviews(key: string, messages: readonly ChatMessage[]): Promise<void> {
   const copies = copyMessages(messages.filter(({ _attachedFiles }) => _attachedFiles?.length))
   if (!copies.length || !(await loadMissingPreviews(copies)) || getChat().currentSessionKey !== key) return

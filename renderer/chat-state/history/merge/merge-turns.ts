@@ -3,7 +3,7 @@ import type { ChatMessage } from "../../types.ts"
 import { groupTurns, isFrozen, isSentFromHere, type Turn } from "../turns.ts"
 import { isSameUserText } from "./same-message.ts"
 
-/** A history that was loaded, joined with what is shown: each message once, under the name that it has. */
+/** Merges a loaded history with the shown messages. Each message appears once, and keeps its keys. */
 export function mergeHistoryTurns(
   local: readonly ChatMessage[],
   server: readonly ChatMessage[],
@@ -12,7 +12,7 @@ export function mergeHistoryTurns(
   const localTurns = groupTurns(local)
   const matches = matchTurns(localTurns, groupTurns(server))
   const matched = new Set([...matches.values()].flatMap(match => match ?? []))
-  // Of a frozen turn that the history doesn't have, it can still have single messages.
+  // If the history lacks a frozen turn, the turn stays, without the messages that the history has elsewhere.
   const keptOf = (turn: Turn) =>
     turn.frozen && !matched.has(turn) ? turn.messages.filter(({ id }) => !id || !ids.has(id)) : []
 
@@ -30,7 +30,7 @@ export function mergeHistoryTurns(
   return withFrozenTexts(merged, local)
 }
 
-/** Each turn of the history with the local one that it is, if there is one. */
+/** Maps each turn of the history to the same turn among the shown ones, or to undefined. */
 function matchTurns(local: readonly Turn[], server: readonly Turn[]): Map<Turn, Turn | undefined> {
   const matches = new Map<Turn, Turn | undefined>(server.map(turn => [turn, undefined]))
   const free = new Set(local)
@@ -43,7 +43,7 @@ function matchTurns(local: readonly Turn[], server: readonly Turn[]): Map<Turn, 
     }
   }
   const onlyOne = (turns: Turn[]) => (turns.length === 1 ? turns[0] : undefined)
-  // A run is called after the message that it answers.
+  // A run has the id of the message that it answers.
   matchEach(({ runId }, turns) => (runId ? onlyOne(turns.filter(turn => turn.runId === runId)) : undefined))
   matchEach(({ userId }, turns) =>
     userId ? onlyOne(turns.filter(turn => turn.userId === userId)) : undefined,
@@ -57,7 +57,7 @@ function matchTurns(local: readonly Turn[], server: readonly Turn[]): Map<Turn, 
   return matches
 }
 
-/** Two questions with ids of their own are the same only when they say the same. */
+/** Whether two turns can have the same question. If both questions have an id, their texts must be the same. */
 function isSameQuestion(one: Turn, other: Turn): boolean {
   return !one.userId || !other.userId || isSameUserText(one.messages[0]!, other.messages[0]!)
 }
@@ -86,7 +86,7 @@ function mergeTurnMessages(local: Turn, server: Turn): ChatMessage[] {
   return [...merged, ...[...free].filter(isFrozen)]
 }
 
-/** The page makes up ids of its own for replies that come without. */
+/** Whether the id is the gateway's. The page generates ids for replies without one. */
 const hasOwnId = ({ id }: ChatMessage) => id !== undefined && !/^(?:run|error|generated-result)-/.test(id)
 
 function mergeMessage(own: ChatMessage, loaded: ChatMessage): ChatMessage {
@@ -94,7 +94,7 @@ function mergeMessage(own: ChatMessage, loaded: ChatMessage): ChatMessage {
   const files = mergeAttachedFiles(own._attachedFiles, loaded._attachedFiles)
   return {
     ...(isFrozen(own) ? own : loaded),
-    // The application adds to a message on its way. Here it is as it was written.
+    // The application adds to a message when it sends it. The local copy has only what the user wrote.
     ...(isSentFromHere(own) && { content: own.content }),
     ...(_turnKey && { _turnKey }),
     ...(_runId && { _runId }),
@@ -104,7 +104,7 @@ function mergeMessage(own: ChatMessage, loaded: ChatMessage): ChatMessage {
   }
 }
 
-/** A frozen reply can come back within another turn: there too it keeps its text. */
+/** Restores the text of frozen replies that the history has in another turn. */
 function withFrozenTexts(merged: ChatMessage[], local: readonly ChatMessage[]): ChatMessage[] {
   const frozen = new Map(
     local.filter(isFrozen).flatMap(message => (message.id ? [[message.id, message]] : [])),

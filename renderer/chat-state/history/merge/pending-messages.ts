@@ -17,7 +17,10 @@ import { matchesPendingUserMessage } from "./same-message.ts"
 const findIn = (loaded: readonly ChatMessage[], { message }: KeptMessage) =>
   loaded.find(one => matchesPendingUserMessage(one, message, sentAt(message)))
 
-/** Lets go of the messages that are answered, as far as the latest history tells. */
+/**
+ * Updates the outbox: removes the messages that were answered according to the loaded history, and marks the failed
+ * ones.
+ */
 export function settlePendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): void {
   const kept = keptMessagesOf(sessionKey)
   if (!kept.length) return
@@ -25,25 +28,28 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
   for (const one of kept) {
     const { id } = one.message
     const stored = findIn(loaded, one)
-    // So much was done since that the history begins after it.
+    // The chat has grown so much that the loaded messages start after this one.
     const isOlder = one.isStored && toMillis(loaded[0]?.timestamp ?? 0) > sentAt(one.message)
     if (stored && isTurnedAway(stored, loaded))
       changeKeptMessage(id, { isStored: true, isRefused: true, error: "chat:acp.promptFailed" })
     else if (stored ? hasEnded(id) || !isCutReply(replies.get(String(stored.id))) : isOlder) forgetMessage(id)
     else if (stored && !one.isStored) changeKeptMessage(id, { isStored: true })
-    // It has failed before the gateway could write it down.
+    // The run failed before the gateway could store the message.
     else if (!stored && !one.isRefused && hasEnded(id) && getChat().admissions[id]?.state === "failed")
       changeKeptMessage(id, { isRefused: true, error: reasonOf(id) })
   }
 }
 
-/** Once the key is right, nobody has to write the chat's last message again. */
+/**
+ * Whether the provider rejected a message, and nothing followed. The user can send it again, for example with the right
+ * API key.
+ */
 function isTurnedAway(message: ChatMessage, loaded: readonly ChatMessage[]): boolean {
   const [reply, ...more] = loaded.slice(loaded.indexOf(message) + 1)
   return reply !== undefined && !more.length && isWordlessFailure(reply)
 }
 
-/** Answered, failed or stopped, and not cut off. */
+/** Whether a message's run has ended. An interruption by the gateway's end doesn't count. */
 function hasEnded(id: string): boolean {
   const admission = getChat().admissions[id]
   return admission !== undefined && !isActive(admission) && admission.reason !== "gateway_interrupted"
@@ -54,7 +60,7 @@ function reasonOf(id: string): string | undefined {
   return end?.type === "run.ended" ? end.error : undefined
 }
 
-/** Puts those that a loaded history doesn't have yet where they were sent: between two turns. */
+/** Inserts the messages that a loaded history lacks where they were sent, between two turns. */
 export function reinsertPendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): ChatMessage[] {
   const messages = [...loaded]
   for (const { message } of keptMessagesOf(sessionKey).filter(one => !findIn(loaded, one))) {
@@ -66,7 +72,7 @@ export function reinsertPendingMessages(sessionKey: string, loaded: readonly Cha
   return messages
 }
 
-/** For a chat without a history, or whose history nobody can tell now. */
+/** Shows the outbox's messages, even if the chat has no history or it can't be loaded. */
 export function showPendingMessages(sessionKey: string): void {
   const { currentSessionKey, messages: shown } = getChat()
   if (sessionKey !== currentSessionKey) return

@@ -3,12 +3,12 @@ import { cleanUserMessageText } from "../../message-text/user-text.ts"
 import { toMillis } from "../../to-millis.ts"
 import type { ChatMessage } from "../../types.ts"
 
-/** Tells a question that was sent from here in the history, where its text can have changed on the way. */
+/** Finds a sent message in the history, where its text can be different. */
 
-/** How far the clocks of the two may be apart. */
+/** Milliseconds by which the times of a sent message and its copy in the history may differ. */
 const userMessageMatchWindowMs = 120_000
 
-/** What stands for a message without words, here and at the gateway. */
+/** The texts that replace an empty one: what the page shows, and what it sends. */
 const withoutWords = /^(?:\(file attached\)|Process the attached file\(s\)\.)$/i
 
 const plainText = ({ content }: ChatMessage): string =>
@@ -23,14 +23,16 @@ const filesOf = ({ _attachedFiles = [] }: ChatMessage): string =>
 export const isSameUserText = (one: ChatMessage, other: ChatMessage): boolean =>
   plainText(one) === plainText(other)
 
-/** The same words with the same files. */
+/** Whether two questions have the same text and the same files. */
 export const isSameQuestion = (one: ChatMessage, other: ChatMessage): boolean =>
   isSameUserText(one, other) && filesOf(one) === filesOf(other)
 
 const carriesFiles = ({ content }: ChatMessage) =>
   /\[media attached:|\[\s*Image\s*\]/i.test(contentBlocksText(content))
 
-/** Whether the history has a message that was sent from here. Only one without an id is known by what it says. */
+/**
+ * Whether a message of the history is the one that was sent. Unless both have an id, their text, files and time count.
+ */
 export function matchesPendingUserMessage(
   candidate: ChatMessage,
   sent: ChatMessage,

@@ -19,7 +19,7 @@ const isVisibleReply = (message: ChatMessage): boolean =>
   ) &&
   (hasVisibleContent(message) || Boolean(message._attachedFiles?.length))
 
-/** A reply that is shown stays until the history has an answer in its turn. */
+/** Keeps a shown reply until the history has one in the same turn. */
 export function withUnsavedReplies(loaded: ChatMessage[], shown: readonly ChatMessage[]): ChatMessage[] {
   const ids = new Set(loaded.flatMap(({ id }) => id ?? []))
   const messages = [...loaded]

@@ -13,7 +13,7 @@ export async function spreadsheetToMarkdown(file: StagedAttachment): Promise<str
   return convert(answer.data)
 }
 
-/** A large workbook takes seconds to read, and the page must stay at hand. */
+/** Uses a worker: reading a large workbook takes seconds, and would block the page. */
 async function convert(bytes: Uint8Array): Promise<string> {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { type: "module" })
   try {

@@ -5,18 +5,18 @@ import { endTurn } from "../transitions.ts"
 interface Failure {
   runId: string
   text: string
-  /** The model has failed, not the request. */
+  /** Whether the model has failed, and not the request. */
   isRunError: boolean
 }
 
-/** So long the gateway may take to connect to the model again. */
+/** Milliseconds that the gateway has to reconnect to the model. */
 const graceMs = 12_000
 
 let deferred: ReturnType<typeof setTimeout> | undefined
 
 export const cancelDeferredFailure = (): void => clearTimeout(deferred)
 
-/** A connection that broke is no end yet. Whatever comes next of the reply takes this back. */
+/** Fails the turn unless the reply continues soon, since the gateway retries after a broken connection. */
 export function deferFailure(failure: Failure): void {
   const { currentSessionKey } = getChat()
   cancelDeferredFailure()
@@ -28,7 +28,7 @@ export function deferFailure(failure: Failure): void {
   }, graceMs)
 }
 
-/** Ends the turn, with what was written of the reply and why there is no more. */
+/** Ends the turn with an error. The text written so far stays. */
 export function failTurn({ text, isRunError }: Failure): void {
   const chat = getChat()
   cancelDeferredFailure()

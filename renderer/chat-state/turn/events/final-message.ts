@@ -15,20 +15,20 @@ import { endTurn, withEarlierWords, withStreamedReply } from "../transitions.ts"
 import { messagesOfRun, turnKeyOf, withTurnMessage } from "../turn-messages.ts"
 import { mergeToolRecords, toolRecordsFromMessage } from "./tool-records.ts"
 
-/** A message of the reply is finished: a step, what a tool has answered, or the reply itself. */
+/** Handles a complete message of a reply: a step, a tool result, or the reply itself. */
 export function takeFinalMessage(runId: string, message: ChatMessage | undefined): void {
   const chat = getChat()
   noteLiveChange(chat.currentSessionKey)
   const change = changeBy(chat, runId, message)
   setChat(change)
-  // What the history adds to a reply, such as the files that it names.
+  // The history adds to a reply, for example the files that it names.
   if (!message || change.sending !== undefined) reloadHistory()
 }
 
 function changeBy(chat: ChatState, runId: string, message: ChatMessage | undefined): Partial<ChatState> {
   if (!message) return { ...withoutStream(chat), pendingFinal: true }
   const isToolUse = isToolUseMessage(message)
-  // Nothing is said, so what was streamed of it goes too.
+  // The message has nothing to show, so its streamed text is removed, too.
   if (!isToolUse && isHiddenChatMessage(message)) return endOf({ ...chat, streamingMessage: null })
 
   const streamingTools = mergeToolRecords(chat.streamingTools, toolRecordsFromMessage(message, "final"))
@@ -55,7 +55,7 @@ const withoutStream = (chat: ChatState): Partial<ChatState> => ({
 
 interface Reply {
   message: ChatMessage
-  /** What the tools have brought for it. */
+  /** The files that the turn's tools have produced for the reply. */
   files: AttachedFile[]
 }
 

@@ -19,7 +19,7 @@ import { takeFinalMessage } from "./final-message.ts"
 import { isNewChatEvent } from "./seen-events.ts"
 import { mergeToolRecords, toolRecordsFromMessage } from "./tool-records.ts"
 
-/** Shows how a reply grows. Of other chats the history tells when they are opened. */
+/** Shows the progress of a reply in the open chat. Other chats load their history when they are opened. */
 export function handleChatEvent(event: ChatEvent): void {
   const chat = getChat()
   const { currentSessionKey: sessionKey, activeRunId } = chat
@@ -34,7 +34,7 @@ export function handleChatEvent(event: ChatEvent): void {
   }
   const isEnd = ["final", "error", "aborted"].includes(step.state)
   if (activeRunId && step.runId !== activeRunId && isEnd) {
-    // One run at a time: what another one says at its end stands in the history.
+    // Only the active run is shown directly. The history has the last message of any other run.
     reloadHistory()
   } else if ((isEnd || !isOver(chat, step.runId)) && isNewChatEvent(event)) {
     noteProgress()
@@ -50,7 +50,7 @@ interface Step {
 }
 
 function takeStep({ event, runId, state, message }: Step): void {
-  // A reply that stopped with an error comes as a finished message too.
+  // A reply that failed can also arrive as a complete message.
   const isFailed = message !== undefined && isErrorStopMessage(message)
   if (state === "error" || isFailed) {
     const text =
@@ -82,7 +82,7 @@ function stateOf(message: ChatMessage | undefined): string {
   return message?.role || message?.content ? "delta" : ""
 }
 
-/** Each piece brings the whole message so far. */
+/** Each piece contains the whole message so far. */
 function takeDelta(runId: string, message: ChatMessage): void {
   const records = toolRecordsFromMessage(message, "delta")
   setChat(before => {
@@ -99,7 +99,7 @@ function takeDelta(runId: string, message: ChatMessage): void {
 }
 
 function withStreamed(chat: ChatState, runId: string, message: ChatMessage): Partial<ChatState> {
-  // One that was taken for finished is written on.
+  // A message that seemed complete may be continued. In that case, it is shown as the growing one again.
   const messages = withoutMessage(withEarlierWords(chat, message), message.id)
   const _turnKey = turnKeyOf(messages, chat.currentSessionKey, runId)
   return { messages, streamingMessage: { ...message, _turnKey, _runId: runId } }

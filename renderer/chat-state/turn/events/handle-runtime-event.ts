@@ -18,7 +18,7 @@ import { questionOf, resumedRuns } from "../turn-messages.ts"
 const finalReloadDelayMs = 1500
 let finalReload: ReturnType<typeof setTimeout> | undefined
 
-/** Notes what a run does, and moves the turn of its session. */
+/** Records an event of a run, and changes the turn of its session. */
 export function handleRuntimeEvent(event: RuntimeEvent): void {
   const { runId, resumedFromRunId } = event
   if (resumedFromRunId) resumedRuns.set(runId, resumedFromRunId)
@@ -37,9 +37,9 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   if (!isShown) return
 
   if (!isLate) noteProgress()
-  // The question of a messenger or a task stands only in the history.
+  // Only the history has questions from messengers and scheduled tasks.
   if (event.type === "run.started" && !isLate && !questionOf(chat.messages, runId)) reloadHistory()
-  // The gateway may write the last of a turn after its end.
+  // The gateway may write a turn's last message after it has reported the end.
   if (!isRunEnd(event)) return
   clearTimeout(finalReload)
   finalReload = setTimeout(reloadWhenAtRest, finalReloadDelayMs, sessionKey)
@@ -54,7 +54,7 @@ interface Known {
   sessionKey: string
   admissions: Admissions
   runtimeRuns: Record<string, RunRecord>
-  /** The run had ended before. */
+  /** Whether the run had already ended before the event. */
   isLate: boolean
 }
 

@@ -1,7 +1,7 @@
 import { type ChatEvent, isFields } from "../../../core/gateway-events/chat-event.ts"
 import { createDuplicateFilter } from "../../../core/gateway-events/duplicate-filter.ts"
 
-/** An event can come back on another way after the router has let it pass. */
+/** Whether an event isn't a duplicate. The gateway's event router filters them, too, but by other keys. */
 export const isNewChatEvent = createDuplicateFilter(Date.now, keysOf)
 
 function keysOf({ runId, sessionKey, seq, state, message }: ChatEvent): string[] {
@@ -13,7 +13,7 @@ function keysOf({ runId, sessionKey, seq, state, message }: ChatEvent): string[]
     ? [role, id, toolCallId ?? tool_call_id, reason].map(part => String(part ?? ""))
     : []
   const keys: string[] = []
-  // A piece without a number can say the same twice.
+  // Without a sequence number, two pieces of a reply can be equal, and both count.
   if (state !== "delta" || seq !== undefined) {
     if (parts.some(Boolean)) keys.push([...parts, ...signature].join("|"))
     else if (id || reason) keys.push(`msg|${id ?? ""}|${reason ?? ""}|`)

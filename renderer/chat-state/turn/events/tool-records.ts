@@ -9,11 +9,14 @@ import { extractToolCalls } from "../../message-text/tool-calls.ts"
 import { isToolResultRole } from "../../message-text/visibility.ts"
 import type { ChatMessage, StreamingToolRecord } from "../../types.ts"
 
-/** The tools of the turn in progress, as its messages tell of them. */
+/** Reads the state of the turn's tools from its messages. */
 
 type Status = StreamingToolRecord["status"]
 
-/** A step of a message that is still written is going on, one of a finished message is done. */
+/**
+ * Returns the tools of a message. Results without a status count as running while the message streams in, then as
+ * completed.
+ */
 export function toolRecordsFromMessage(
   message: ChatMessage,
   phase: "delta" | "final",
@@ -81,7 +84,7 @@ function summaryOf(output: string): string | undefined {
 
 const ranks: Record<Status, number> = { running: 0, completed: 1, error: 2 }
 
-/** A step never goes back: a late report of its beginning doesn't undo its end. */
+/** Merges updates into the records. A status never goes back: a late report of a tool's start doesn't undo its end. */
 export function mergeToolRecords(
   records: readonly StreamingToolRecord[],
   updates: readonly StreamingToolRecord[],

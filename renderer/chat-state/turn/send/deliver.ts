@@ -13,7 +13,7 @@ import { changeKeptMessage, type KeptMessage, messagesSaved } from "./message-ou
 import { isRequestLate, sendToGateway } from "./send-request.ts"
 import type { SentMessage } from "./user-message.ts"
 
-/** Brings a message that is shown already to the gateway, unless it is only a note to be saved. */
+/** Sends a message that is already shown to the gateway, unless it only asks for a note to be saved. */
 export async function deliver(kept: KeptMessage): Promise<void> {
   const { sessionKey, message, typed, attachments } = kept
   const { id } = message
@@ -32,13 +32,13 @@ export async function deliver(kept: KeptMessage): Promise<void> {
       return showSaved(sessionKey, message, i18next.t("chat:knowledgeSave.saved", { ...saving }))
 
     const text = await attachKnowledgeContext(saving.message, before)
-    // If all ends now, the next page must not find it in the composer and in the chat.
+    // Otherwise, a crash could leave the message both in the composer and in the chat.
     await messagesSaved
     const { admission } = await sendToGateway({ sessionKey, id, text, attachments })
     console.info(`[sendMessage] RPC result: success=true, runId=${admission?.runId ?? "none"}`)
     if (admission) handleAdmission(admission)
     if (admission?.reason === "gateway_interrupted") changeKeptMessage(id, { isRefused: true })
-    // Stopped before the gateway had it.
+    // The user stopped the reply before the gateway had received the message.
     if (stoppedRuns.has(id)) await stopOnGateway(sessionKey, id)
   } catch (error) {
     if (!isRequestLate(error)) return failSend(sessionKey, id, error)
@@ -49,16 +49,19 @@ export async function deliver(kept: KeptMessage): Promise<void> {
   }
 }
 
-/** The gateway has not heard of a chat whose only message did not reach it. */
+/** Marks a chat as unknown to the gateway if its only message didn't reach it. */
 function noteUnheard(sessionKey: string, id: string): void {
   const { currentSessionKey, messages } = getChat()
   const isOnly = currentSessionKey === sessionKey && messages.every(message => message.id === id)
   if (isOnly) markSessionNotCreated(sessionKey)
 }
 
-/** The gateway never hears of it, so its answer keeps itself. */
+/**
+ * Shows that the note was saved. The gateway knows neither message, so the answer is frozen, or the next history would
+ * remove it.
+ */
 function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, text: string): void {
-  // As Markdown, a line ends only so.
+  // In Markdown, two spaces keep a line break.
   const content = text.replaceAll("\n", "  \n")
   const answer: ChatMessage = {
     role: "assistant",

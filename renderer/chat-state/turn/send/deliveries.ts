@@ -1,7 +1,7 @@
-/** The last message of each chat that is on its way to the gateway. */
+/** The latest delivery to the gateway, by session key. */
 export const deliveries = new Map<string, Promise<void>>()
 
-/** Messages arrive in the order in which they were written, though one with pictures takes longer. */
+/** Sends a chat's messages one at a time (a queue): one with images takes longer, and the next must not overtake it. */
 export function deliverInOrder(sessionKey: string, deliver: () => Promise<void>): Promise<void> {
   const delivery = (deliveries.get(sessionKey) ?? Promise.resolve()).then(deliver)
   deliveries.set(sessionKey, delivery)

@@ -23,11 +23,11 @@ let count = 0
 
 const shown = () => chat().messages.map(extractMessageText)
 const keptOnDisk = () => (disk.get("sent-messages") as KeptMessage[]).map(({ typed }) => typed)
-/** Why each message has a button to send it again. */
+/** Returns, for each message, why it has a button to send it again, or undefined if it has none. */
 const failures = () =>
   chat().messages.map(({ id = "" }) => messageFailure(chat(), useKeptMessages.getState().get(id)))
 
-// Loaded on the first send otherwise, which the clock of the tests doesn't wait for.
+// Otherwise, the first message would import it, and fake timers don't wait for an import.
 beforeAll(async () => void (await import("../../knowledge/index.ts")))
 beforeEach(async () => {
   vi.useFakeTimers({ now: 2e12 + ++count * 1e6 })
@@ -107,7 +107,10 @@ test("a gateway that ends before it has answered is followed by one that takes t
   expect(shown()).toEqual(["Hello", "Hi"])
 })
 
-/** The gateway has had the message, and ended before it could answer. */
+/**
+ * Makes the gateway accept a message, and end before it has replied. `recovery` is its response when asked to resume
+ * the run.
+ */
 function interrupt(recovery: object) {
   gateway.methods["chat.send"] = ({ idempotencyKey: id = "", message: text }) => {
     const question = { id, role: "user", content: [{ type: "text", text }], timestamp: Date.now() }
@@ -174,7 +177,7 @@ test("a message that is sent again stays in its chat, whatever is shown meanwhil
   const { promise, resolve } = Promise.withResolvers<object>()
   interrupt(promise)
   const sent = retryMessage(chat().messages[0]!.id!)
-  // Two chats of the same millisecond would be one.
+  // Two chats from the same millisecond would have the same key.
   await vi.advanceTimersByTimeAsync(1)
   chat().newSession()
   const take = vi.fn(() => ({}))

@@ -11,19 +11,19 @@ export interface KeptMessage {
   message: SentMessage
   typed: string
   attachments: readonly StagedAttachment[]
-  /** It is on its way to the gateway. */
+  /** Whether the message is being sent to the gateway. */
   isOpen?: boolean
-  /** Why it could not be sent. */
+  /** Why the message has failed. */
   error?: string
-  /** The chat's history has it. */
+  /** Whether the chat's history has the message. */
   isStored?: boolean
-  /** The gateway can't go on where it was cut: only as a new message it is answered. */
+  /** Whether the gateway can't resume the interrupted reply. In that case, the message must be sent as a new one. */
   isRefused?: boolean
-  /** It was answered here, and the gateway never hears of it. */
+  /** Whether the page itself has answered the message, which is never sent to the gateway. */
   isNote?: boolean
 }
 
-/** They can be large, and come anew with the history. */
+/** Removes the previews, which can be large, and are loaded again with the history. */
 function withoutPreviews(kept: KeptMessage): KeptMessage {
   const strip = <File extends object>(file: File) => ({ ...file, preview: null })
   const { _attachedFiles: files, ...message } = kept.message
@@ -41,22 +41,23 @@ const { values, isRead, save } = createPersistentMap<KeptMessage, KeptMessage>("
 })
 
 /**
- * By its id every message from the moment it is sent until the chat's history has its answer, the oldest first. The
- * composer has let go of it, so it also outlives the page.
+ * The outbox: every message from the moment it is sent until the chat's history has its reply, by message id, oldest
+ * first. It survives a reload of the page, since the composer no longer has the text.
  */
 export const useKeptMessages = create<ReadonlyMap<string, KeptMessage>>(() => new Map())
 
 const show = () => useKeptMessages.setState(new Map(values), true)
 
-/** What an earlier page has left is there when this settles. */
+/** Settles when the messages from before a reload have been read. */
 export const messagesRead: Promise<void> = isRead.then(() => {
-  // Where the page keeps the names of files, a kill takes the last seconds.
+  // Local storage, where file names are cached, loses the last seconds if the application is killed. So they are cached
+  // again.
   const files = [...values.values()].flatMap(({ attachments }) => attachments)
   rememberFiles(files.filter(({ stagedPath }) => !chatImageCache.has(stagedPath)))
   show()
 })
 
-/** The disk has all that is kept by now when this settles. */
+/** Settles when all changes up to now are on disk. */
 export let messagesSaved: Promise<void> = Promise.resolve()
 
 function changed(): void {

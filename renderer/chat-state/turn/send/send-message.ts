@@ -22,7 +22,7 @@ import { deliverInOrder } from "./deliveries.ts"
 import { forgetMessage, type KeptMessage, keepMessage, useKeptMessages } from "./message-outbox.ts"
 import { rememberFiles, userMessage } from "./user-message.ts"
 
-/** Shows the message at once. While a reply is under way it waits below it. */
+/** Shows the message immediately. While a reply is in progress, the message is queued below it. */
 export const sendMessage: ChatTurnActions["sendMessage"] = async (
   text,
   attachments = [],
@@ -33,7 +33,7 @@ export const sendMessage: ChatTurnActions["sendMessage"] = async (
   const typed = text.trim()
   if (!typed && !attachments.length) return false
   const sessionKey = agentMainSessionKey(targetAgentId) ?? getChat().currentSessionKey
-  // Before anything takes time: the composer has let go of it.
+  // Must precede anything asynchronous, since the composer no longer has the text.
   const kept = keepNewMessage({ sessionKey, typed, attachments }, selectedSkill)
   if (!(await openTarget(sessionKey))) {
     forgetMessage(kept.message.id)
@@ -55,14 +55,14 @@ function keepNewMessage(
   return kept
 }
 
-/** Sends a message again that nobody has answered. */
+/** Retries a message that has no answer. */
 export async function retryMessage(id: string): Promise<void> {
   const find = () => useKeptMessages.getState().get(id)
   const kept = find()
   if (!kept || kept.isOpen) return
   if (!kept.isRefused) {
     stoppedRuns.delete(id)
-    // The gateway goes on with what it has where that stands. Anything else is the newest again.
+    // The gateway resumes a message that it already has, in its place. Any other one becomes the latest message.
     const message = kept.isStored ? kept.message : { ...kept.message, timestamp: Date.now() / 1000 }
     const again = { ...kept, message, isOpen: true, error: undefined }
     keepMessage(again)
@@ -73,7 +73,7 @@ export async function retryMessage(id: string): Promise<void> {
   if (!kept.isStored) {
     changeTurn(kept.sessionKey, ({ messages }) => ({ messages: messages.filter(one => one.id !== id) }))
   }
-  // Another chat can be shown by now.
+  // Another chat may be open by now.
   await send(keepNewMessage(kept, kept.message._selectedSkill))
 }
 
@@ -89,7 +89,7 @@ function agentMainSessionKey(agentId: string | null | undefined): string | null 
   return agent ? mainChatOf(agent).sessionKey : agentSessionKey(id)
 }
 
-/** False when the chat is being deleted. */
+/** Returns false if the chat is being deleted. */
 async function openTarget(sessionKey: string): Promise<boolean> {
   if (deletingSessions.has(sessionKey)) return false
   if (sessionKey !== getChat().currentSessionKey) {
@@ -97,7 +97,7 @@ async function openTarget(sessionKey: string): Promise<boolean> {
     if (!isSessionRemoved(sessionKey)) await loadHistory(true)
     if (deletingSessions.has(sessionKey)) return false
   }
-  // Whoever writes in a chat that was deleted begins it anew.
+  // A message to a deleted chat creates it again.
   deletions.delete(sessionKey)
   return true
 }
@@ -112,7 +112,7 @@ function showMessage(
     turn => {
       const others = turn.messages.filter(({ id }) => id !== message.id)
       const messages = isStored ? turn.messages : [...others, message]
-      // The reply in progress has not been read to its end yet.
+      // The reply in progress isn't frozen, since the user hasn't read all of it.
       const firstOpen = turn.sending
         ? turn.messages.find(({ _runId }) => _runId === turn.activeRunId)
         : questionOf(messages, message.id)
@@ -126,15 +126,17 @@ function showMessage(
   )
 }
 
-/** "Go on where it was interrupted; keep what is done, and repeat nothing that has an effect." */
+/**
+ * "Continue from where you were interrupted. Keep what is finished, and don't repeat completed operations that have
+ * side effects."
+ */
 const continuation = "请从上次中断的位置继续执行，保留已经完成的结果，不要重复执行已完成的副作用操作。"
 
-/** Asks for the rest of a run that has stopped early. */
 export async function continueRun(runId: string): Promise<void> {
   const { runtimeRuns, currentSessionKey } = getChat()
   const run = runtimeRuns[runId]
   if (!run?.canContinue || run.sessionKey !== currentSessionKey) return
-  // Its answer goes on below: nobody has to send the question again.
+  // The answer continues below, so nobody has to send the question again.
   if (useKeptMessages.getState().get(runId)?.isStored) forgetMessage(runId)
   await sendMessage(continuation)
 }

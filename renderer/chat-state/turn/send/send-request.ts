@@ -10,7 +10,7 @@ import { getEffectiveModelRefForSession } from "../../effective-model.ts"
 
 interface Request {
   sessionKey: string
-  /** The gateway takes a message with the same id only once. */
+  /** The gateway accepts a message with the same id only once (an idempotency key). */
   id: string
   text: string
   attachments: readonly StagedAttachment[]
@@ -25,7 +25,7 @@ const longestRestartMs = 30_000
 const longestRecoveryMs = 10_000
 const pauseMs = 250
 
-/** The message may have arrived all the same. */
+/** Whether the request timed out. The message may have arrived nevertheless. */
 export const isRequestLate = (error: unknown): boolean =>
   errorMessage(error).includes("RPC timeout: chat.send")
 
@@ -37,9 +37,12 @@ const isGatewayAway = (error: unknown): boolean =>
     errorMessage(error),
   )
 
-/** While the gateway restarts, a message waits for it. One that it has already is taken only once. */
+/**
+ * Sends a message, and waits for the gateway while that restarts. If the gateway already has the message, a retry does
+ * no harm.
+ */
 export async function sendToGateway(request: Request): Promise<Answer> {
-  // The host repeats those with files itself.
+  // The host itself retries messages with files.
   let mayRepeat = request.attachments.length === 0
   let deadline: number | undefined
   while (true) {
@@ -55,13 +58,13 @@ export async function sendToGateway(request: Request): Promise<Answer> {
       deadline ??= Date.now() + longestRestartMs
       if (!isGatewayAway(error) || Date.now() >= deadline) throw error
     }
-    // The status can be behind: a gateway that is being stopped still counts as running.
+    // The status can be outdated: a gateway that is being stopped still counts as running.
     do await sleep(pauseMs)
     while (!isGatewayReady(useGatewayStore.getState().status) && Date.now() < deadline)
   }
 }
 
-/** Nothing when there is a new connection: what the gateway had not answered before, it never will. */
+/** Returns undefined if there is a new connection: the gateway won't answer requests of the old one any more. */
 async function answerOfConnection(request: Request): Promise<Answer | undefined> {
   const { promise, resolve } = Promise.withResolvers<undefined>()
   const connection = gatewayInstance(useGatewayStore.getState().status)
@@ -72,7 +75,7 @@ async function answerOfConnection(request: Request): Promise<Answer | undefined>
   return Promise.race([answer, promise]).finally(stop)
 }
 
-/** Has the gateway go on with a message that it was about to answer when it ended. */
+/** Makes the gateway resume a message that it was about to answer when it ended. */
 async function takeUp({ sessionKey, id }: Request, answer: Answer): Promise<Answer> {
   if (answer.admission?.reason !== "gateway_interrupted") return answer
   const params = { sessionKey, runId: id, reason: "finalization_stalled" }

@@ -5,10 +5,13 @@ import type { ChatMessage } from "../../types.ts"
 
 export type SentMessage = ChatMessage & { id: string }
 
-/** Counts the messages that were sent from here. Those of an earlier page can still be shown, and have lower numbers. */
+/**
+ * Numbers the sent messages. It starts with the time, so that messages from before a reload, which may still be shown,
+ * have lower numbers.
+ */
 let generations = Date.now()
 
-/** Its id is also that of its run and of its place in the queue. */
+/** Creates a message. Its id is also that of its run, and its idempotency key. */
 export function userMessage(
   sessionKey: string,
   text: string,
@@ -40,7 +43,7 @@ const shownFile = ({ fileName, mimeType, fileSize, preview }: Omit<StagedAttachm
   preview,
 })
 
-/** So that their pictures are there at once when the history names them. */
+/** Caches the files, so that their images appear immediately when the history names them. */
 export function rememberFiles(attachments: readonly StagedAttachment[]): void {
   for (const file of attachments) cacheImage(file.stagedPath, shownFile(file))
   if (attachments.length) saveImageCache()
