@@ -71,7 +71,7 @@ const signIn = async () => {
   expect(await host.acceptLogin({ apiKey: ` ${apiKey} ` })).toEqual({ success: true, info: null })
   await restarted("api_key_provider_config")
 }
-/** The files that hold a text, below the gateway's and the application's folder. */
+/** Returns the files that contain a text, in the gateway's and the application's folders. */
 const filesWith = (text: string) =>
   [home.state, app.getPath("userData")].flatMap(folder =>
     readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -244,7 +244,7 @@ test("only a refusal signs the user out", async () => {
     info: null,
     error: "Busy with ***",
   })
-  // A firewall on the way, whose page tells of the connection.
+  // A firewall in between. Its page says nothing about the key.
   platform.will("/getInfo", () => new Response("<h1>Blocked</h1>", { status: 403 }))
   expect(await host.value({ verify: true })).toMatchObject({ ...signedIn, error: "HTTP 403" })
   vi.stubEnv("TESSRO_LUMARIX_BASE_URL", "http://127.0.0.1:1")

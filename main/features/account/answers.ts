@@ -3,10 +3,13 @@ import { classifyUpstreamFailure, timeoutFailure, unknownFailure } from "../../.
 import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
 import { messageOf, textIn } from "../../core/text-of.ts"
 
-/** How long the application's own requests may take. */
+/** The timeout of the application's own requests to the platform. */
 export const ownTimeout = () => AbortSignal.timeout(15_000)
 
-/** What came back, for the page; also when nothing did. `read` gets the body as text, "" when there is none. */
+/**
+ * Sends a request and describes its result for the page. Never rejects: without a response, the status is 0. `read`
+ * parses the body, which may be "".
+ */
 export async function answerOf(
   request: () => Promise<Response>,
   read: (text: string) => unknown = parseBody,
@@ -19,7 +22,7 @@ export async function answerOf(
   }
 }
 
-/** JSON where it is some; null for nothing. */
+/** Returns parsed JSON, the text itself if it isn't JSON, or null if it is empty. */
 export function parseBody(text: string): unknown {
   if (!text) return null
   try {
@@ -29,7 +32,7 @@ export function parseBody(text: string): unknown {
   }
 }
 
-/** Why no answer came. */
+/** Explains to the user why a request got no response. */
 export function failureText(error: unknown): string {
   const { failure } = classifyUpstreamFailure(error)
   const isTimeout = failure === timeoutFailure || (error instanceof Error && error.name === "TimeoutError")
@@ -38,10 +41,11 @@ export function failureText(error: unknown): string {
   return isUnreachable ? "LumarixAI can't be reached" : messageOf(error)
 }
 
-/** The platform's own words for a failure. */
+/** Returns the platform's own message for a failure, or else `fallback`. */
 export function platformErrorText(body: unknown, fallback: string): string {
   const { error, message, msg } = fieldsOf(body)
   const inner = isPlainObject(error) ? [error.message, error.msg] : [error]
   const text = [...inner, message, msg].map(textIn).find(Boolean) ?? fallback
+  // Removes a prefix such as "请求访问：/getInfo？".
   return text.replace(/^请求访问[:：]\s*[^?？]*[?？]\s*/, "").trim()
 }

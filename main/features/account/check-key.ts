@@ -6,10 +6,10 @@ import { answerOf, ownTimeout, platformErrorText } from "./answers.ts"
 
 export type KeyCheck =
   | { ok: true; info: PlatformUserInfo }
-  /** `isRefused`: the platform says that this is no key, and not only that it can't tell. */
+  /** `isRefused`: whether the platform rejected the key, and not only failed to check it. */
   | { ok: false; status: number; message: string; isRefused: boolean }
 
-/** Asks the platform whose key it is. */
+/** Checks a key with the platform, which returns the user it belongs to. */
 export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
   const answer = await answerOf(() => requestPlatformApi("/getInfo", { apiKey, signal: ownTimeout() }))
   const { status } = answer
@@ -19,7 +19,8 @@ export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
   }
   const unknown = answer.success ? "API key invalid" : `HTTP ${status}`
   const message = status ? platformErrorText(body, unknown) : (!answer.success && answer.error) || unknown
-  // In the platform's own words: with the bare status a firewall may have refused the connection, and not the key.
+  // The platform's own code decides, not the HTTP status: a bare 403 can come from a firewall that rejects the
+  // connection, not the key.
   const isRefused = [401, 403].includes(Number(body.code))
   return { ok: false, status, message: hideValues(message, [apiKey]), isRefused }
 }

@@ -19,11 +19,11 @@ import { answerOf, ownTimeout, parseBody } from "./answers.ts"
 import { verifyPlatformApiKey } from "./check-key.ts"
 import { requestPublicAuth } from "./public-auth.ts"
 
-/** Fails with what the page is to be told. */
+/** Throws an error whose message the page shows. */
 function readKey(payload: unknown): string {
   const key = trimmedText(fieldsOf(payload).apiKey)
   if (!key) throw new Error("API key cannot be empty")
-  // A header takes nothing else, and its error would quote the key.
+  // Any other character can make the header invalid, and that error quotes the key.
   if (!/^[\x21-\x7e]+$/.test(key)) throw new Error("API key invalid")
   return key
 }
@@ -31,7 +31,7 @@ function readKey(payload: unknown): string {
 export function createApiKeyHostService(gateway: GatewayManager): HostService<"apiKey"> {
   loadPlatformApiKey()
 
-  /** Everything that needs the key gets it in the background. */
+  /** Stores the key. Everything that needs it gets it in the background. */
   async function signIn(key: string) {
     await askForKeyRing()
     savePlatformApiKey(key)
@@ -79,12 +79,12 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
       const verified = fieldsOf(payload).verify === true
       const check = verified && key ? await verifyPlatformApiKey(key) : undefined
       let error = check?.ok === false ? check.message : undefined
-      // Somebody may have signed in anew meanwhile.
+      // The user may have signed in again meanwhile.
       if (check?.ok === false && check.isRefused && getPlatformApiKey() === key) {
         logger.warn(`[api-key] stored key failed verification (${check.status}): ${check.message}; clearing.`)
         await signOut().catch(failure => {
           error = messageOf(failure)
-          logger.error("[api-key] failed to clear the refused key:", failure)
+          logger.error("[api-key] failed to clear the rejected key:", failure)
         })
       }
       return {
@@ -133,7 +133,7 @@ async function answered<Info>(work: () => Promise<Info>) {
   }
 }
 
-/** Only for the log: the platform has given out this key a moment ago. */
+/** Only for the log: the platform has issued this key a moment ago. */
 function logKeyCheck(key: string): void {
   const start = Date.now()
   verifyPlatformApiKey(key)

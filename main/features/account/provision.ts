@@ -17,7 +17,10 @@ import { healModelChoices } from "./models/heal-models.ts"
 import { paintOverKeys } from "./redact-old-keys.ts"
 
 interface Occasion {
-  /** The user has just signed in: from now on the platform answers. Otherwise it does when nobody else can. */
+  /**
+   * Whether the user has just signed in: then the platform becomes the default account. Otherwise it only replaces a
+   * default that can't be used.
+   */
   isSignIn: boolean
   retryMs?: number
 }
@@ -25,8 +28,8 @@ interface Occasion {
 let newest = 0
 
 /**
- * Sets up the provider account of the platform's models. Without any model there can be none, nor on a full disk: then
- * it tries again until there is one, the user signs out or signs in anew.
+ * Sets up the provider account of the platform's models. While that is impossible, because the platform offers no
+ * models or the disk is full, it retries until the user signs out or signs in again.
  */
 export async function provisionPlatformProvider(
   key: string,
@@ -34,7 +37,7 @@ export async function provisionPlatformProvider(
 ): Promise<void> {
   const number = ++newest
   const isWanted = () => number === newest && getPlatformApiKey() === key
-  /** The default account when the platform had no models yet. Whoever has chosen another since then keeps it. */
+  /** The default account at the first failed try. If the user has chosen another one since, that choice stays. */
   let earlierDefault: string | null | undefined
   const takesOver = async () =>
     isSignIn && (earlierDefault === undefined || earlierDefault === (await getDefaultAccountId()))
@@ -45,7 +48,7 @@ export async function provisionPlatformProvider(
   }
 }
 
-/** Answers whether it is done, or no longer wanted. */
+/** Returns true if the account exists, or is no longer wanted. */
 async function tryToProvision(
   key: string,
   takesOver: () => Promise<boolean>,
@@ -73,7 +76,8 @@ async function tryToProvision(
 }
 
 async function save(account: ProviderAccount, key: string, takesOver: () => Promise<boolean>): Promise<void> {
-  // Whoever signs in restarts the gateway afterwards, and at a start it reads the files anyway.
+  // Nothing refreshes the gateway here: `followSignIn` restarts it afterwards, and when the application starts, the
+  // gateway reads the files anyway.
   const changes = createProviderChanges(undefined, mustSync)
   if (!isStored(account) || getApiKey(account.id) !== key) {
     await changes.saveAccount({ ...account, updatedAt: new Date().toISOString() }, key)

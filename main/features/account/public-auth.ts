@@ -23,7 +23,7 @@ const paths = new Set([
 ])
 const folders = ["/getLoginToken/", "/login/getLoginToken/"]
 
-/** Sends what signing in needs, without a key. Nothing else goes this way. */
+/** Sends a request of the sign-in, without a key. Rejects any path that doesn't belong to the sign-in. */
 export async function requestPublicAuth(request: Partial<PlatformRequest>): Promise<PlatformAnswer> {
   const { method, headers, body } = request
   const path = textIn(request.path)
@@ -45,7 +45,10 @@ export function isPublicAuthPath(path: string): boolean {
   return paths.has(plain) || (folders.some(folder => plain.startsWith(folder)) && !hasDotSegment(plain))
 }
 
-/** Such a path leads out of its folder, however the dots and slashes are written. */
+/**
+ * Whether a path has a "." or ".." segment, which could lead out of the allowed folder (path traversal), however its
+ * dots and slashes are encoded.
+ */
 function hasDotSegment(path: string): boolean {
   const plain = path
     .replace(/[\t\r\n]/g, "")
@@ -61,7 +64,9 @@ function secretsOf(url: string, body: unknown): unknown[] {
   return [state, ...(isPlainObject(body) ? secretFields.map(field => body[field]) : [])]
 }
 
-/** The page shows these texts. What else the answer holds is what it was asked for. */
+/**
+ * Removes secrets from the messages of a response, which the page shows. Its other fields are what the request was for.
+ */
 function withoutSecrets(body: unknown, secrets: unknown[]): unknown {
   if (typeof body === "string") return hideValues(body, secrets)
   const isShown = (field: string) => ["msg", "message", "error"].includes(field)

@@ -5,13 +5,13 @@ import { listAgentFolders } from "../../gateway/config/agent-folders.ts"
 import { getBrantlixConfigPath, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 /**
- * Puts stars in the place of keys that nobody may use any more, in the gateway's settings and in all copies of them:
- * those that were kept because they were damaged or about to change, and those of agents that have gone. It works in
- * damaged files and on a full disk too.
+ * Overwrites former keys with asterisks, in the gateway's configuration and wherever copies of it can be: corrupt files
+ * that were kept, backups, and the folders of deleted agents. Changes the files in place, which also works if they are
+ * corrupt or the disk is full.
  */
 export async function paintOverKeys(keys: string[]): Promise<void> {
   if (!keys.length) return
-  // As they stand in JSON.
+  // The keys as they are escaped in JSON.
   const texts = keys.map(key => JSON.stringify(key).slice(1, -1))
   const results = await Promise.allSettled((await listFiles()).map(path => paintOver(path, texts)))
   const failure = results.find(result => result.status === "rejected")
@@ -25,7 +25,7 @@ async function listFiles(): Promise<string[]> {
   )
   const found = await Promise.all([
     filesIn(dirname(config), basename(config)),
-    // Without the application's own files that are in use: they have one owner each.
+    // Only copies such as `x.json.tessro-corrupt`. The application's files in use are written by their owner alone.
     filesIn(app.getPath("userData"), ".json."),
     ...agentFolders.map(folder => filesIn(folder, ".json")),
   ])
@@ -42,7 +42,8 @@ async function filesIn(folder: string, partOfName: string): Promise<string[]> {
 async function paintOver(path: string, texts: string[]): Promise<void> {
   const isIn = (content: Buffer) => texts.some(text => content.includes(text))
   if (!isIn(await readFile(path))) return
-  // The gateway may put another file in its place meanwhile: only what was read here is written to.
+  // The gateway may replace the file meanwhile (an atomic write). One open file is read and written, so the positions
+  // are right.
   const file = await open(path, "r+")
   try {
     const content = await file.readFile()

@@ -4,13 +4,13 @@ import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { provisionPlatformProvider } from "./provision.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
-/** Everything that needs the key gets it, in the background: the user is signed in already. */
+/** Passes the new key to everything that needs it. Runs in the background: the user is signed in already. */
 export function followSignIn(key: string, gateway: Pick<GatewayManager, "restart">): void {
   syncPlatformApiKeyEnv()
   const follow = async () => {
     await distributePlatformApiKey()
     await provisionPlatformProvider(key, { isSignIn: true })
-    // It may have taken long, and the user has signed out or changed the account.
+    // Provisioning can take long, and the user may have signed out or changed the account meanwhile.
     if (getPlatformApiKey() !== key) return
     logger.info("[api-key] awaiting gateway restart so chat sees new provider config")
     await gateway.restart("api_key_provider_config")

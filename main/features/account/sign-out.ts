@@ -18,7 +18,9 @@ import { forgetPlatformModels } from "./models/heal-models.ts"
 import { paintOverKeys } from "./redact-old-keys.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
-/** Fails when the key can't be removed; then the user stays signed in. Its copies go in the background. */
+/**
+ * Throws if the key can't be removed; the user then stays signed in. Copies of the key are removed in the background.
+ */
 export function signOut(gateway: Pick<GatewayManager, "getStatus" | "restart">): void {
   clearPlatformApiKey()
   syncPlatformApiKeyEnv()
@@ -40,19 +42,22 @@ export function signOut(gateway: Pick<GatewayManager, "getStatus" | "restart">):
   )
 }
 
-/** The account's record stays, and the next account answers. */
+/**
+ * Removes all copies of the key, and the platform's models. The account's record stays. If it was the default account,
+ * another one replaces it.
+ */
 export async function removePlatformKeyCopies(): Promise<void> {
   await withConfigLock(async () => {
-    // Somebody has signed in again meanwhile.
+    // The user has signed in again meanwhile.
     if (!isSignedOut()) return
     const account = getProviderAccount(platformAccountId)
     const wasDefault = account !== null && (await isDefaultAccount(account))
     for (const other of listProviderAccountRecords()) {
       if (runtimeProviderKey(other) === platformProviderKey) deleteProviderSecret(other.id)
     }
-    // First of all: whatever fails afterwards, nobody uses the key any more.
+    // Comes before the steps that can fail: the key must not stay usable.
     await forgetFormerKeys(paintOverKeys).catch(error =>
-      logger.warn("[api-key] some files still have the key; the next start tries again:", error),
+      logger.warn("[api-key] some files still have the key; the next start retries:", error),
     )
     if (!(await distributePlatformApiKey()))
       throw new Error("The platform's skills still have their settings")

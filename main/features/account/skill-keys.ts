@@ -11,16 +11,19 @@ import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
 
 const isPlatformSkill = (name: string) => name.startsWith("lumarix-")
 
-/** Those that are there in case none is installed yet. */
+/** The skills that get the key as long as no installed skill is found to need it. */
 const usualSkills = allowedSkills.filter(isPlatformSkill).slice(0, 10)
 
-/** Gives the platform's skills the key as it is now, or takes it away from them. Answers whether that worked. */
+/**
+ * Gives the platform's skills the current key, or removes it if the user has signed out. Returns whether that
+ * succeeded.
+ */
 export async function distributePlatformApiKey(): Promise<boolean> {
   const discovered = await discoverPlatformSkills()
   return withConfigLock(async () => {
     const apiKey = getPlatformApiKey() ?? ""
     const entries = await getSkillEntries()
-    // Some of those that got it earlier may have gone, or need it no more.
+    // Skills that got the key earlier may have been removed since, or no longer need it.
     const slugs = new Set([
       ...discovered,
       ...Object.keys(entries).filter(slug => hasKey(slug, entries[slug])),
@@ -63,7 +66,10 @@ async function discoverPlatformSkills(): Promise<string[]> {
   }
 }
 
-/** The gateway inherits this process's environment. */
+/**
+ * Sets the key in this process's environment, which the gateway inherits. After a sign-out, the user's own values
+ * return.
+ */
 export function syncPlatformApiKeyEnv(): void {
   const key = getPlatformApiKey()
   const { env } = process

@@ -13,7 +13,7 @@ import { hasProviderSecret } from "../../providers/accounts/secrets.ts"
 import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
-/** Only writes files. What the platform has to be asked for follows in the background. */
+/** Only writes files. Requests to the platform follow in the background. */
 export async function startAccount(gateway: GatewayManager, mayWriteFiles: boolean): Promise<void> {
   syncPlatformApiKeyEnv()
   onPlatformApiKeyChange(() =>

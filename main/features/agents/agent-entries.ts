@@ -8,18 +8,18 @@ import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths
 export const mainAgentId = "main"
 export const mainAgentName = "Tessro"
 
-/** An agent as the configuration holds it, with whatever else stands there. */
+/** An agent in the gateway's configuration. It can have fields that the application doesn't know. */
 export interface AgentEntry extends JsonObject {
   id: string
 }
 
-/** The agents that are written down. */
+/** Returns the agents that the configuration lists, which may be none. */
 export function storedAgentEntries(config: JsonObject): AgentEntry[] {
   const list = valueAt(config, "agents.list")
   return Array.isArray(list) ? list.filter(isAgentEntry) : []
 }
 
-/** The agents that there are: without any written down, the main one. */
+/** Returns the listed agents, or the main agent if none is listed. */
 export function listAgentEntries(config: JsonObject): AgentEntry[] {
   const stored = storedAgentEntries(config)
   if (stored.length)
@@ -29,7 +29,7 @@ export function listAgentEntries(config: JsonObject): AgentEntry[] {
   return [{ id: mainAgentId, name: mainAgentName, default: true, workspace, agentDir }]
 }
 
-/** The same to be changed in place: the main agent gets written down if it wasn't. */
+/** Returns the listed agents, to be changed in place. Lists the main agent first if none is listed. */
 export function editableAgentEntries(config: JsonObject): AgentEntry[] {
   if (!storedAgentEntries(config).length) setAt(config, "agents.list", listAgentEntries(config))
   return storedAgentEntries(config)
@@ -41,17 +41,17 @@ export function requireAgentEntry(entries: AgentEntry[], agentId: string): Agent
   return entry
 }
 
-/** Who answers where nobody else is named. */
+/** Returns the agent that answers where no other is assigned. */
 export const defaultAgentOf = (entries: AgentEntry[]) =>
   (entries.find(entry => entry.default === true) ?? entries[0])!
 
-/** An agent has an account of its own in each channel, and the main one has the first. */
+/** Returns an agent's own account, which it has in each channel. The main agent has the default one. */
 export const ownAccountOf = (agentId: string) => (agentId === mainAgentId ? defaultAccountId : agentId)
 
 const isAgentEntry = (entry: unknown): entry is AgentEntry =>
   isPlainObject(entry) && trimmedText(entry.id) !== undefined
 
-/** The main agent was called so before. */
+/** Whether this is the main agent with the name from earlier versions. */
 export const hasOlderName = ({ id, name }: AgentEntry) => id === mainAgentId && name === "Main Agent"
 
 export function workspaceOf({ id, workspace }: AgentEntry, config: JsonObject): string {
@@ -63,7 +63,7 @@ export function workspaceOf({ id, workspace }: AgentEntry, config: JsonObject): 
   )
 }
 
-/** Where an agent's keys lie. */
+/** Returns the folder of an agent's API keys. */
 export function agentDirOf({ id, agentDir }: AgentEntry): string {
   const state = getBrantlixStateDir()
   return (

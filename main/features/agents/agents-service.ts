@@ -19,7 +19,7 @@ type Gateway = Pick<
   "debouncedReload" | "debouncedRestart" | "getStatus" | "isConnected" | "restart" | "rpc"
 >
 
-/** The page asks for the agents at its start, and these bring the code of all messengers. */
+/** Imported on use: both bring the code of all messengers, and the page requests the agents at its start. */
 const loadDeletion = () => import("./delete-agent.ts")
 const loadChannelRemoval = () => import("./remove-channel.ts")
 
@@ -94,7 +94,7 @@ const answer = (snapshot: AgentsSnapshot) => ({ success: true as const, ...snaps
 
 const warn = (message: string) => (error: unknown) => logger.warn(`[agents] ${message}`, error)
 
-/** Comes later by itself while other agents work. */
+/** Restarts the gateway. While other agents work, the restart is deferred, and this returns before it. */
 async function restartAfterDeletion(gateway: Gateway): Promise<void> {
   const { state, pid } = gateway.getStatus()
   if (state === "stopped") return

@@ -17,7 +17,7 @@ import {
 } from "./agent-entries.ts"
 import { findChannelOwners } from "./channel-owners.ts"
 
-/** The agents of a configuration, and in which channels each of them answers. */
+/** Describes the agents of a configuration, and in which channels each of them answers. */
 export function buildAgentsSnapshot(config: JsonObject): AgentsSnapshot {
   const entries = listAgentEntries(config).filter(isFirstOfItsId)
   const defaultAgentId = defaultAgentOf(entries).id
@@ -38,13 +38,16 @@ export function buildAgentsSnapshot(config: JsonObject): AgentsSnapshot {
   }
 }
 
-/** The accounts in which an agent answers, each as "channel:account". */
+/** Returns the accounts in which an agent answers, each as "channel:account". */
 export const accountsOwnedBy = ({ channelAccountOwners }: AgentsSnapshot, agentId: string) =>
   Object.keys(channelAccountOwners).filter(account => channelAccountOwners[account] === normalId(agentId))
 
 const normalId = (agentId: string) => agentId.trim().toLowerCase()
 
-/** The gateway knows no other, and whatever is done to a second one would be done to the first. */
+/**
+ * Whether no earlier agent has the same id, ignoring case. The gateway ignores a second one, and changes to it would
+ * apply to the first.
+ */
 const isFirstOfItsId = ({ id }: AgentEntry, index: number, entries: AgentEntry[]) =>
   entries.findIndex(other => normalId(other.id) === normalId(id)) === index
 

@@ -4,7 +4,7 @@ import { listAgentEntries, ownAccountOf, requireAgentEntry } from "./agent-entri
 import { setBinding } from "./bindings.ts"
 import { editAgents } from "./edit-agents.ts"
 
-/** Channels are meant by the gateway's names for them. */
+/** Assigns an agent's own account of a channel to it. `channelType` is the gateway's id of the channel. */
 
 export async function assignChannelToAgent(agentId: string, channelType: string): Promise<AgentsSnapshot> {
   const accountId = ownAccountOf(agentId)
@@ -31,7 +31,10 @@ const assign = (agentId: string, channelType: string, accountId: string) =>
     setBinding(config, channelType, accountId, agentId)
   })
 
-/** Without an account the binding of the whole channel goes, and those of its accounts stay. */
+/**
+ * Removes the binding of one account or, without an account, that of the channel as a whole. In that case the bindings
+ * of its accounts stay.
+ */
 export async function clearChannelBinding(channelType: string, accountId?: string): Promise<AgentsSnapshot> {
   const snapshot = await editAgents(config => setBinding(config, channelType, accountId))
   logger.info("Cleared channel binding", { channelType, accountId })

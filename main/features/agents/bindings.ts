@@ -1,12 +1,15 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
-/** Has one agent answer in a channel, or in one account of it. */
+/** An entry of `bindings` in the configuration: which agent answers in a channel, or in one account of it. */
 interface Binding {
   agentId: string
   match: { channel: string; accountId?: string }
 }
 
-/** The gateway knows more kinds of bindings. They aren't ours to read or change. */
+/**
+ * Whether this is the binding of a channel or an account. The gateway has other kinds as well, which the application
+ * neither reads nor changes.
+ */
 function isChannelBinding(value: unknown): value is Binding {
   if (!isPlainObject(value) || !isPlainObject(value.match)) return false
   const { channel, accountId, ...others } = value.match
@@ -21,13 +24,16 @@ function isChannelBinding(value: unknown): value is Binding {
 const isFilled = (value: unknown) => typeof value === "string" && value !== ""
 
 interface ChannelBindings {
-  /** Who answers in the accounts that have no binding of their own. */
+  /** The agent of the binding that names no account. */
   agentId?: string
-  /** By account. */
+  /** Agent ids, by account. */
   accounts: Map<string, string>
 }
 
-/** Who answers in a channel. Of several bindings for the same the last one counts. */
+/**
+ * Returns the agents that are bound to a channel and its accounts. If several bindings match the same account, the last
+ * one counts.
+ */
 export function bindingsOf(config: JsonObject, channelId: string): ChannelBindings {
   const found: ChannelBindings = { accounts: new Map() }
   for (const binding of Array.isArray(config.bindings) ? config.bindings : []) {
@@ -40,7 +46,7 @@ export function bindingsOf(config: JsonObject, channelId: string): ChannelBindin
   return found
 }
 
-/** Binds a channel, or one account of it, to an agent. Without an agent it is bound to none. */
+/** Binds a channel, or one account of it, to an agent. Without an agent, it only removes the binding. */
 export function setBinding(config: JsonObject, channel: string, accountId = "", agentId?: string): void {
   const account = accountId.trim()
   const bindings = bindingsWithout(
@@ -51,7 +57,7 @@ export function setBinding(config: JsonObject, channel: string, accountId = "", 
   storeBindings(config, bindings)
 }
 
-/** Binds neither the channel nor any account of it. */
+/** Removes the bindings of a channel and of all its accounts. */
 export const removeBindings = (config: JsonObject, channel: string) =>
   storeBindings(
     config,

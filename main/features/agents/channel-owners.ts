@@ -2,7 +2,7 @@ import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { accountIdsIn } from "../../gateway/config/channel-lists.ts"
 import { bindingsOf } from "./bindings.ts"
 
-/** Which agent answers in which channel, and in which account of it. */
+/** Finds out which agent answers in each channel, and in each account of it. */
 export function findChannelOwners(config: JsonObject, channelIds: string[], defaultAgentId: string) {
   const channels: Record<string, string> = {}
   const accounts: Record<string, string> = {}
@@ -10,7 +10,7 @@ export function findChannelOwners(config: JsonObject, channelIds: string[], defa
   for (const channel of channelIds) {
     const bindings = bindingsOf(config, channel)
     const owned = accountIdsOf(config, channel).flatMap(accountId => {
-      // A binding of the whole channel counts only as long as no account has one of its own.
+      // The default account inherits the channel's binding, but only if no account has a binding of its own.
       const rest = accountId === "default" && !bindings.accounts.size ? bindings.agentId : undefined
       const agentId = bindings.accounts.get(accountId) ?? rest
       return agentId ? [{ accountId, agentId }] : []

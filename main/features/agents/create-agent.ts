@@ -19,7 +19,7 @@ import { makeFolders, removeFolders } from "./make-folders.ts"
 import { newAgentId } from "./new-agent-id.ts"
 
 interface NewAgentOptions {
-  /** Begins with the files that tell the main agent who it is and how to work. */
+  /** Copies the main agent's instructions, such as `SOUL.md` and `IDENTITY.md`, to the new agent. */
   inheritWorkspace?: boolean
 }
 
@@ -29,7 +29,7 @@ export function createAgent(
 ): Promise<AgentsSnapshot> {
   const name = givenName.trim() || "Agent"
   return withConfigLock(async () => {
-    // Fails for a damaged file, before there is any folder.
+    // Throws if the file is corrupt, before any folder is created.
     const config = await readJsonObject(getBrantlixConfigPath())
     const id = newAgentId(name, id => isTaken(id, config))
     const entry: AgentEntry = { id, name }
@@ -49,7 +49,7 @@ export function createAgent(
   })
 }
 
-/** Also by what is left of an older agent: the new one would have its memory. */
+/** Whether an agent has this id, or a deleted one has left folders with it: the new agent would inherit its memory. */
 function isTaken(id: string, config: JsonObject): boolean {
   const isListed = listAgentEntries(config).some(entry => entry.id.trim().toLowerCase() === id)
   return isListed || existsSync(runtimeDirOf(id)) || existsSync(managedWorkspaceOf(id))

@@ -21,8 +21,8 @@ import { getAgentsSnapshot } from "./read-snapshot.ts"
 import { removeUnusedFolder } from "./remove-folder.ts"
 
 /**
- * Takes an agent out of the configuration, with its chats and keys. `endChats` runs before these go: a reply that is
- * still written would bring them back.
+ * Removes an agent from the configuration, then its chats and keys. `endChats` is called before the files are removed:
+ * a run that is still writing its reply would recreate them.
  */
 export async function deleteAgent(
   agentId: string,

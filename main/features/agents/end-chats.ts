@@ -9,7 +9,7 @@ type Gateway = Pick<GatewayManager, "isConnected" | "rpc">
 const limitMs = 5000
 const callMs = 3000
 
-/** Ends what an agent is doing, in all of its chats, and returns when it is over. */
+/** Aborts all runs of an agent, and waits for about five seconds until they have ended. Never rejects. */
 export async function endChatsOf(agentId: string, gateway: Gateway): Promise<void> {
   if (!gateway.isConnected()) return
   const prefix = agentSessionKey(agentId.toLowerCase(), "")
@@ -21,7 +21,7 @@ export async function endChatsOf(agentId: string, gateway: Gateway): Promise<voi
       await Promise.all(keys.map(sessionKey => gateway.rpc("chat.abort", { sessionKey }, callMs)))
       await wait(100)
     }
-    logger.warn(`[agents] Agent "${agentId}" still works after its deletion`)
+    logger.warn(`[agents] Agent "${agentId}" still has active runs after its deletion`)
   } catch (error) {
     logger.warn(`[agents] Failed to end the chats of agent "${agentId}":`, error)
   }

@@ -15,18 +15,18 @@ const actions = [
 
 const loadService = () => import("./agents-service.ts")
 
-/** The agents: their names, models and folders, and who of them answers in which messenger. */
+/** The agents: their names, models and folders, and which of them answers in which messenger. */
 export const agents: Feature = {
   name: "agents",
   host: ({ gatewayManager }) => ({
     agents: loadedOnUse(actions, async () => (await loadService()).createAgentsHostService(gatewayManager)),
   }),
   start(parts) {
-    // They are the first thing that the page asks for, and it begins with its first paint.
+    // Loaded in advance: the page requests the agents first, and starts with its first paint.
     firstPaint.then(loadService).catch(error => logger.warn("The agents could not be loaded:", error))
     if (parts.switches.testMode) return
     const prepare = async () => {
-      // Nothing may write the gateway's files then. Its start tries to save them once more.
+      // The gateway's files couldn't be backed up, so nothing may write them. The gateway's start retries the backup.
       if (parts.gatewayPreparationFailure) return
       const { prepareWorkspaces } = await import("./workspace-files/prepare.ts")
       await prepareWorkspaces()

@@ -20,7 +20,10 @@ const inheritedFiles = [
 ]
 const credentialFiles = ["auth-profiles.json", "models.json"]
 
-/** Where a new agent works and keeps its chats and keys, with the main agent's keys to begin with. */
+/**
+ * Creates a new agent's folders: its workspace, and those of its chats and keys. It gets copies of the main agent's
+ * keys.
+ */
 export async function makeFolders(
   entry: AgentEntry,
   config: JsonObject,
@@ -44,7 +47,7 @@ async function copyFiles(names: string[], from: string, to: string): Promise<voi
   }
 }
 
-/** For an agent that was not created after all. */
+/** Removes the folders of an agent whose creation has failed. */
 export async function removeFolders(id: string): Promise<void> {
   for (const folder of [runtimeDirOf(id), managedWorkspaceOf(id)]) {
     await rm(folder, { recursive: true, force: true }).catch(error =>

@@ -5,8 +5,8 @@ import { listAgentEntries } from "./agent-entries.ts"
 import { bindingsOf, setBinding } from "./bindings.ts"
 
 /**
- * Binds each account of a channel by itself where the whole channel was bound. New accounts are not covered then, and
- * one can be bound to nobody. Who answers stays the same.
+ * Replaces the binding of a whole channel by one binding for each of its accounts. Each account keeps its agent, but
+ * new accounts aren't included, and a single one can be unbound.
  */
 export function narrowChannelBinding(config: JsonObject, channelId: string): void {
   const { agentId, accounts } = bindingsOf(config, channelId)

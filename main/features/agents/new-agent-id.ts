@@ -1,6 +1,6 @@
 import { mainAgentId } from "./agent-entries.ts"
 
-/** An id for a new agent, made of its name; with a number behind it when it is taken. */
+/** Makes an agent's id from its name, with a number at its end if the id is taken. */
 export function newAgentId(name: string, isTaken: (id: string) => boolean): string {
   const slug = slugOf(name)
   let id = slug
@@ -8,7 +8,7 @@ export function newAgentId(name: string, isTaken: (id: string) => boolean): stri
   return id
 }
 
-/** Folders are named after it, and no file system takes more than 255 letters. */
+/** Characters. Folders are named after the id, and no file system allows names of more than 255. */
 const longest = 200
 
 function slugOf(name: string): string {

@@ -4,7 +4,6 @@ import { readGatewayConfig, updateGatewayConfig } from "../../gateway/config/gat
 import { hasOlderName, mainAgentName, storedAgentEntries } from "./agent-entries.ts"
 import { buildAgentsSnapshot } from "./agents-snapshot.ts"
 
-/** The agents as they are now. */
 export async function getAgentsSnapshot(): Promise<AgentsSnapshot> {
   const config = await readGatewayConfig()
   if (storedAgentEntries(config).some(hasOlderName)) await renameMainAgent()

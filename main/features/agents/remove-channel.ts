@@ -3,7 +3,7 @@ import { deleteChannelAccountConfig } from "../channels/config/delete-channel.ts
 import { accountsOwnedBy } from "./agents-snapshot.ts"
 import { getAgentsSnapshot } from "./read-snapshot.ts"
 
-/** Deletes the accounts of a channel in which an agent answers. The channel is meant by the gateway's name for it. */
+/** Deletes the accounts of a channel in which an agent answers. `channelId` is the gateway's id of the channel. */
 export async function removeChannelOfAgent(agentId: string, channelId: string): Promise<AgentsSnapshot> {
   const prefix = `${channelId}:`
   for (const account of accountsOwnedBy(await getAgentsSnapshot(), agentId)) {

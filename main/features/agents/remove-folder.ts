@@ -13,7 +13,9 @@ import { expandHomePath, getBrantlixConfigPath } from "../../gateway/config/path
 import { canonicalPathKey } from "../../gateway/plugins/files/real-path.ts"
 import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
 
-/** Removes the folder in which a deleted agent worked, when it was made for that agent. The user's own ones stay. */
+/**
+ * Removes a deleted agent's workspace if the application created it for that agent. A folder of the user's own stays.
+ */
 export async function removeAgentWorkspace(entry: AgentEntry): Promise<void> {
   const agentId = entry.id
   if (agentId === mainAgentId) return
@@ -28,10 +30,10 @@ export async function removeAgentWorkspace(entry: AgentEntry): Promise<void> {
   )
 }
 
-/** Keeps a folder in which another agent has something, as the configuration stands now. */
+/** Removes a folder, unless an agent uses it according to the current configuration. */
 export function removeUnusedFolder(folder: string): Promise<void> {
   return withConfigLock(async () => {
-    // Fails when the file is damaged: nobody knows then who uses what.
+    // Throws if the file is corrupt: then it is unknown which folders are in use.
     const config = await readJsonObject(getBrantlixConfigPath())
     const root = canonicalPathKey(folder)
     if (foldersInUse(config).some(used => isPathInside(canonicalPathKey(used), root))) {

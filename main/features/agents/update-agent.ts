@@ -15,7 +15,7 @@ export async function renameAgent(agentId: string, newName: string): Promise<Age
   return snapshot
 }
 
-/** Without a model of its own an agent has the default one. */
+/** Sets an agent's own model. With null, the agent uses the default model. */
 export async function updateAgentModel(agentId: string, modelRef: string | null): Promise<AgentsSnapshot> {
   const primary = modelRef?.trim() || null
   const snapshot = await editAgents(config => {

@@ -5,7 +5,7 @@ import { temporaryHome } from "../../testing/temporary-home.ts"
 import { buildChannelAccountsView } from "./accounts-view.ts"
 
 const home = temporaryHome()
-/** An hour apart, so that none of the tests hears what the gateway said in another. */
+/** Advances by an hour before each test, so that the status that the last one cached has expired. */
 let now = Date.now()
 beforeEach(() => {
   now += 3_600_000
@@ -15,7 +15,7 @@ afterEach(() => void vi.useRealTimers())
 
 const diagnostics = { consecutiveHeartbeatMisses: 0, consecutiveRpcFailures: 0 }
 
-/** The view of a gateway that says this. */
+/** Returns the view of a gateway that gives this response. */
 function openView(answer: () => object, state: GatewayState = "running") {
   const gatewayManager = {
     rpc: async () => answer(),
@@ -64,7 +64,7 @@ test("what is configured is joined with what the gateway says", async () => {
   expect(summaryOf(found)).toEqual([
     ["line", "disconnected", "", "default: disconnected, x: disconnected"],
     ["telegram", "connected", "", "b: connected, a: error"],
-    // The row counts a message of a short while ago, its channel doesn't.
+    // A message from a short while ago makes the account connected, but not its channel.
     ["wechat", "disconnected", "", "me: connected"],
     ["whatsapp", "disconnected", "", "default: disconnected"],
   ])
@@ -87,14 +87,14 @@ test("a gateway that falls silent is believed for two minutes", async () => {
     throw new Error("RPC timeout")
   }
   expect(summaryOf(await view())).toEqual(connected)
-  // What was deleted since doesn't come back.
+  // A channel that was deleted since doesn't come back from the cache.
   configure({})
   expect(summaryOf(await view())).toEqual([])
   configure({ telegram: { botToken: "1" } })
   vi.setSystemTime(Date.now() + 121_000)
   const timeout = "channels_status_timeout"
   expect(summaryOf(await view())).toEqual([["telegram", "degraded", timeout, "default: degraded"]])
-  // The configuration alone is never in doubt.
+  // The view of the configuration alone ignores the gateway's health.
   expect(summaryOf(await view({ skipRuntime: true }))).toEqual([
     ["telegram", "disconnected", "", "default: disconnected"],
   ])

@@ -13,15 +13,15 @@ interface Context {
 }
 
 interface ViewOptions {
-  /** Has the gateway ask the messengers themselves. */
+  /** Makes the gateway check its connections to the messengers. */
   probe?: boolean
-  /** What is configured, without asking the gateway and without judging by its health. */
+  /** Shows what is configured, without a request to the gateway and regardless of its health. */
   skipRuntime?: boolean
-  /** In that case: together with what the gateway said a short while ago. */
+  /** Together with `skipRuntime`: adds the gateway's last response, if it is recent. */
   useCachedRuntime?: boolean
 }
 
-/** All channels with their accounts: how each does, and which agent answers there. */
+/** Describes all channels and their accounts: the status of each, and which agent answers there. */
 export async function buildChannelAccountsView(
   { gatewayManager }: Context,
   { probe = false, skipRuntime = false, useCachedRuntime = false }: ViewOptions = {},

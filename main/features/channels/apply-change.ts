@@ -5,10 +5,10 @@ import {
 } from "../../providers/gateway-files/gateway-refresh.ts"
 import { findMessenger } from "./messengers/index.ts"
 
-/** Several changes within this time are applied together. */
+/** Milliseconds. Several changes within this time are applied together (a debounce). */
 const delayMs = 150
 
-/** Has a running gateway take over what was changed in a channel. While an agent works, a restart waits. */
+/** Makes a running gateway apply a change of a channel's settings. A restart is deferred while an agent works. */
 export function scheduleChannelApply(gateway: RefreshableGateway, channelType: string): void {
   const { id, reloads } = findMessenger(toGatewayChannelId(channelType))
   const mode = reloads ? "reload" : "restart"
@@ -16,7 +16,7 @@ export function scheduleChannelApply(gateway: RefreshableGateway, channelType: s
   scheduleGatewayRefresh(gateway, message, { onlyIfRunning: true, mode, delayMs })
 }
 
-/** The same for a whole channel that comes or goes. */
+/** Makes a running gateway apply that a whole channel was removed, or switched on or off. */
 export function scheduleChannelRestart(gateway: RefreshableGateway): void {
   const message = "[channels] Scheduling Gateway restart after a change of the channels"
   scheduleGatewayRefresh(gateway, message, { onlyIfRunning: true, mode: "restart" })

@@ -2,14 +2,16 @@ import type { ChannelSigns, ChannelSummary } from "../../../common/channel-liven
 import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
 import { textIn } from "../../core/text-of.ts"
 
-/** One account as the gateway sees it. Fields of a type of their own are never taken for a yes. */
+/**
+ * An account as the gateway reports it. The types of its fields aren't checked, so only `true` itself counts as true.
+ */
 export interface RuntimeAccount extends ChannelSigns {
   accountId?: string
   name?: string
   configured?: boolean
 }
 
-/** The gateway's answer to "channels.status", by the gateway's ids of the channels. */
+/** The gateway's response to `channels.status`, by the gateway's ids of the channels. */
 export interface ChannelsStatus {
   accounts: Map<string, RuntimeAccount[]>
   summaries: Map<string, ChannelSummary>

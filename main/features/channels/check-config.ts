@@ -16,7 +16,7 @@ import { findMessenger } from "./messengers/index.ts"
 const unclear =
   "Doctor output could not be confidently interpreted; falling back to local channel config checks."
 
-/** Checks what is stored of a channel. Never fails: whatever goes wrong is in the answer. */
+/** Checks the stored configuration of a channel. Never rejects: errors are part of the result. */
 export async function validateChannelConfig(channelType: string): Promise<ChannelCheck> {
   const channelId = toGatewayChannelId(channelType)
   if (!existsSync(getBrantlixEntryScript()))

@@ -4,7 +4,7 @@ import type { JsonObject } from "../../core/plain-object.ts"
 import { checkResult } from "./checks/check-result.ts"
 import { findMessenger } from "./messengers/index.ts"
 
-/** Asks the messenger about what stands in the form, where it can be asked. */
+/** Checks the form's credentials with the messenger's service, if that is possible. */
 export async function validateChannelCredentials(
   channelType: string,
   form: JsonObject,

@@ -2,7 +2,7 @@ import { accountHasError } from "../../../common/channel-liveness.ts"
 import type { ChannelsStatus, RuntimeAccount } from "./channels-status.ts"
 import { channelStatus } from "./status-rules.ts"
 
-/** One line for the log. */
+/** Summarises a response of the gateway in one line for the log. */
 export function describeSnapshot({ accounts }: ChannelsStatus): string {
   const channels = [...accounts].slice(0, 12).map(([id, all]) => {
     const status = channelStatus(all, undefined, false)

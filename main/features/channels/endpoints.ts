@@ -1,13 +1,16 @@
 import { envSetting } from "../../core/env-setting.ts"
 
-/** The messengers' services. The gateway reads the first four variables too, so that both speak with the same. */
+/**
+ * The base URLs of the messengers' services. The gateway reads the first four environment variables as well, so that
+ * both use the same service.
+ */
 const endpoints = {
   telegram: { address: "https://api.telegram.org", variable: "BRANTLIX_TELEGRAM_URL" },
   discord: { address: "https://discord.com/api", variable: "BRANTLIX_DISCORD_URL" },
   feishu: { address: "https://open.feishu.cn", variable: "BRANTLIX_FEISHU_URL" },
-  /** The same service outside China. */
+  /** Feishu's service outside China. */
   lark: { address: "https://open.larksuite.com", variable: "BRANTLIX_LARK_URL" },
-  /** There is none yet, and WeChat can't be connected until then. */
+  /** Empty, since there is no service yet. Without a URL, WeChat can't be connected. */
   wechat: { address: "", variable: "TESSRO_WECHAT_URL" },
 } as const
 

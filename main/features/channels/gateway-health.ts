@@ -16,7 +16,7 @@ interface Observations extends ChannelsStatusTimes {
   now?: number
 }
 
-/** How far the gateway's word can be trusted at the moment. */
+/** Summarises how reliable the gateway's reports are at the moment. */
 export function summarizeGatewayHealth(observed: Observations): GatewayHealthSummary {
   const { diagnostics, lastChannelsStatusOkAt, lastChannelsStatusFailureAt } = observed
   const reasons = findReasons(observed)
@@ -45,7 +45,10 @@ function findReasons({ status, diagnostics, now = Date.now(), ...times }: Observ
   return reasons
 }
 
-/** The last request failed a short while ago, and the last good answer is too old to go on with. */
+/**
+ * Whether the last request for the channels' status failed recently, and the last good response is too old to replace
+ * it.
+ */
 function isWithoutChannelsStatus(times: ChannelsStatusTimes, now: number): boolean {
   const { lastChannelsStatusOkAt: okAt = 0, lastChannelsStatusFailureAt: failedAt = 0 } = times
   const isRecent = (moment = 0) => now - moment <= recentlyMs

@@ -19,7 +19,7 @@ const configFile = ".brantlix/brantlix.json"
 const config = () => home.readJson(configFile)
 const write = (content: string | object) => home.write(configFile, content)
 
-/** As two forms of each messenger hold it. */
+/** The values of two accounts of each messenger, as its form sends them. */
 const forms: Record<string, [object, object]> = {
   telegram: [
     { botToken: "1:a", allowedUsers: "1" },

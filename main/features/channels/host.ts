@@ -27,7 +27,7 @@ type Gateway = Pick<
 
 const done = { success: true } as const
 
-/** All but the logins, which go on after their request. */
+/** Creates the page's actions for channels, except for logins, which continue after their request. */
 export function createChannelsHostService(
   gateway: Gateway,
 ): Omit<HostService<"channels">, "startLogin" | "cancelLogin"> {
@@ -123,7 +123,7 @@ export function createChannelsHostService(
       const { channelType, accountId } = account
       await validateChannelAccountId(account)
       const channelId = toGatewayChannelId(channelType)
-      // Otherwise the binding of the whole channel would still hold for the account.
+      // Otherwise the binding of the whole channel would still apply to the account.
       if (accountId) await narrowBinding(channelId)
       await clearChannelBinding(channelId, accountId)
       scheduleChannelApply(gateway, channelType)

@@ -12,7 +12,10 @@ import { requestedAccount, validateChannelAccountId } from "./requested-account.
 
 type LoginActions = Pick<HostService<"channels">, "startLogin" | "cancelLogin"> & { stop(): Promise<void> }
 
-/** The logins by QR code. They are to be made once: each goes on until it is confirmed or cancelled. */
+/**
+ * Creates the actions for logins by QR code. To be called only once: a login continues until it is confirmed or
+ * cancelled.
+ */
 export function createLoginActions(gateway: RefreshableGateway): LoginActions {
   const logins = createLogins({
     send: (channelType, step, payload) => forwardToRenderer(channelEventName(channelType, step), payload),

@@ -10,13 +10,16 @@ interface Request {
   accountId?: string
 }
 
-/** Which channel, and which account of it, a request of the page means. */
+/** Returns the channel and the account that a request of the page is about. */
 export function requestedAccount(request: Request): Request {
   const { channelType, accountId } = fieldsOf(request)
   return { channelType: requiredText("channelType", channelType), accountId: trimmedText(accountId) }
 }
 
-/** Fails for an id that can't become part of the configuration and of file names, unless it is there already. */
+/**
+ * Throws unless an account's id is in its normal form, or already configured and safe as a file name: it becomes part
+ * of the configuration and of file names.
+ */
 export async function validateChannelAccountId({ channelType, accountId }: Request): Promise<void> {
   if (accountId === undefined || isCanonicalAccountId(accountId)) return
   const { channels } = await readGatewayConfig()

@@ -4,7 +4,7 @@ import { type AccountToSave, bindAccount } from "./config/bind-account.ts"
 import { getChannelFormValues } from "./config/read-account.ts"
 import { saveChannelConfig } from "./config/save-channel.ts"
 
-/** Saves what was typed, and answers whether it differs from what is stored. The agent is bound in any case. */
+/** Saves a form if it differs from what is stored, and returns whether it does. The agent is bound in any case. */
 export async function saveForm(account: AccountToSave, form: JsonObject): Promise<boolean> {
   const stored = await getChannelFormValues(account.channelType, account.accountId)
   if (!stored || !isSame(stored, textsOf(form))) {
@@ -23,7 +23,7 @@ function textsOf(form: JsonObject): Texts {
   return Object.fromEntries(plain.map(([key, value]) => [key, String(value).trim()]))
 }
 
-/** A field that is missing is an empty one. */
+/** Whether both have the same values. A missing field counts as empty. */
 function isSame(stored: Texts, typed: Texts): boolean {
   const keys = Object.keys({ ...stored, ...typed })
   return keys.every(key => (stored[key] ?? "") === (typed[key] ?? ""))

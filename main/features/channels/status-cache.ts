@@ -9,7 +9,10 @@ export interface ChannelsStatusTimes {
   channelsStatusSnapshotAt?: number
 }
 
-/** What the gateway last said about the channels: it bridges the times when it doesn't answer. */
+/**
+ * Caches the gateway's last report on the channels. It is used while the gateway doesn't respond, for up to two
+ * minutes.
+ */
 class ChannelsStatusCache {
   #snapshot: ChannelsStatus | undefined
   #succeededAt: number | undefined

@@ -7,14 +7,17 @@ import {
   summaryHasError,
 } from "../../../common/channel-liveness.ts"
 
-/** Its own error is what the user wants to read of an account, even if it is connected. */
+/**
+ * Returns an account's status. An error comes first, even if the account is connected: it is what the user wants to
+ * read.
+ */
 export function accountStatus(account: ChannelSigns, isGatewayDegraded: boolean): ChannelConnection {
   if (accountHasError(account)) return "error"
   if (isGatewayDegraded) return "degraded"
   return isAccountLive(account) ? "connected" : "disconnected"
 }
 
-/** A channel works as long as one of its accounts does. */
+/** Returns a channel's status. One connected account is enough for "connected". */
 export function channelStatus(
   accounts: ChannelSigns[],
   summary: ChannelSummary | undefined,

@@ -10,15 +10,15 @@ import type { ChannelsStatus, RuntimeAccount } from "./channels-status.ts"
 import { accountStatus, channelStatus } from "./status-rules.ts"
 
 interface Doubts {
-  /** Why the gateway's word counts less at the moment. */
+  /** Why the gateway's reports are unreliable at the moment. */
   degradedBy?: GatewayHealthReason
-  /** The gateway runs and has said nothing about the channels for a while. */
+  /** Set if the gateway runs, but hasn't reported on the channels for a while. */
   isUnanswered: boolean
-  /** It said so earlier: an account that it alone knows has been deleted since. */
+  /** Set if the report comes from the cache: an account that only the gateway knew may have been deleted since. */
   isRemembered: boolean
 }
 
-/** What is configured, joined with what the gateway says of it. */
+/** Combines the configuration with what the gateway reports. */
 export function buildChannelViews(
   config: JsonObject,
   snapshot: ChannelsStatus | undefined,
@@ -62,7 +62,7 @@ export function buildChannelViews(
   return views.sort((a, b) => a.channelType.localeCompare(b.channelType))
 }
 
-/** The default account first. */
+/** Returns the accounts from both sources, the default one first. */
 function accountIdsOf(configuredIds: string[], runtime: RuntimeAccount[], defaultAccountId: string) {
   const added = runtime.flatMap(({ accountId, configured }) =>
     configured === true ? (trimmedText(accountId) ?? []) : [],
@@ -103,8 +103,9 @@ function viewAccount(accountId: string, runtime: RuntimeAccount, context: Accoun
 }
 
 /**
- * By the accounts as they are now: recent messages and probes count for their rows alone. That one is connected is what
- * the gateway said when it was well.
+ * Returns a channel's status, according to the flags of its accounts: recent messages and probes only count for the
+ * accounts themselves. If the gateway is degraded, so is the channel: that an account is connected was reported
+ * earlier.
  */
 function judgeChannel(
   accounts: ChannelAccountView[],

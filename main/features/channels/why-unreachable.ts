@@ -1,9 +1,9 @@
 import { classifyUpstreamFailure, unknownFailure } from "../../../common/upstream-failure.ts"
 import { connectionFailure } from "../../providers/connection-failure.ts"
 
-/** Why a messenger's service has given no answer, in the gateway's words for it. */
+/** Explains to the user why a messenger's service hasn't responded. */
 export function whyUnreachable(error: unknown, name: string): string {
-  // A firewall or the login page of a network answers in its place, and not in JSON.
+  // Instead of the service, a firewall or the login page of a network has responded, and not in JSON.
   if (error instanceof SyntaxError) return `${name} can't be reached`
   const { failure, errorCode } = classifyUpstreamFailure(error)
   if (failure === unknownFailure) return connectionFailure(error)

@@ -11,14 +11,14 @@ import { quotePosixPath, quotePowerShell } from "./quote.ts"
 
 const systemLink = "/usr/local/bin/brantlix"
 
-/** What the user types in a terminal to run the gateway's commands. */
+/** Returns the command that runs the gateway in the user's terminal. */
 async function getBrantlixCliCommand(platform = process.platform): Promise<string> {
   const isWindows = platform === "win32"
   const quote = isWindows ? quotePowerShell : quotePosixPath
-  // PowerShell takes a quoted path for a text unless it is told to run it.
+  // PowerShell treats a quoted path as a text, unless "&" runs it.
   const run = (...paths: string[]) => `${isWindows ? "& " : ""}${paths.map(quote).join(" ")}`
 
-  // A "brantlix" of the user's own may stand there.
+  // The user may have a `brantlix` of their own there.
   if (!isWindows && (await leadsToTessro(getUserCliLink())) && existsSync(getUserCliLink()))
     return run(getUserCliLink())
   if (platform === "linux" && existsSync(systemLink)) return systemLink
@@ -26,7 +26,7 @@ async function getBrantlixCliCommand(platform = process.platform): Promise<strin
   return shipped ? run(shipped) : run(resolveCliRuntime(), getBrantlixEntryScript())
 }
 
-/** The one that npm has made in a clone. */
+/** Returns the link to the command that npm creates in a clone of the repository. */
 function findPackageLink(isWindows: boolean): string | null {
   const path = join(dirname(getBrantlixPackageDir()), ".bin", isWindows ? "brantlix.cmd" : "brantlix")
   return existsSync(path) ? path : null

@@ -7,7 +7,7 @@ import { findCliWrapper, getUserCliLink } from "./paths.ts"
 
 type LinkResult = { success: true; path: string } | { success: false; error: string }
 
-/** Puts the command where the user's shell finds it. Never fails. */
+/** Links the command to where the user's shell finds it. Never rejects. */
 export async function installCliLink(platform = process.platform): Promise<LinkResult> {
   if (platform === "win32") return refuse("Windows CLI is configured by the installer.")
   if (!app.isPackaged) return refuse("CLI install is only available in packaged builds.")
@@ -34,10 +34,10 @@ const refuse = (error: string): LinkResult => ({ success: false, error })
 
 const targetOf = (path: string) => readlink(path).catch(() => "")
 
-/** Also when it leads to a version that is gone. */
+/** Whether a link leads to Tessro's command, even to that of a version that no longer exists. */
 export const leadsToTessro = async (path: string) => (await targetOf(path)).endsWith("/cli/brantlix")
 
-/** Only for a path where nothing stands, or a link of Tessro's own. */
+/** Creates a link. Only for a path that is free, or where Tessro's own link is: anything there is removed. */
 export async function linkTo(wrapper: string, path: string): Promise<void> {
   if ((await targetOf(path)) === wrapper) return
   await mkdir(dirname(path), { recursive: true })
@@ -54,7 +54,7 @@ const isThere = (path: string) =>
     },
   )
 
-/** An installation that belongs to root refuses the change, and needs none. */
+/** Does nothing if the file is executable already: an installation that belongs to root would reject the change. */
 async function makeExecutable(path: string): Promise<void> {
   await access(path, constants.X_OK).catch(() => chmod(path, 0o755))
 }

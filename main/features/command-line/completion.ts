@@ -4,14 +4,14 @@ import { logger } from "../../core/logger.ts"
 import { getBrantlixEntryScript } from "../../gateway/config/paths.ts"
 import { startGatewayCommand } from "../../gateway/process/gateway-command.ts"
 
-/** Writes what the shells read to complete the commands. */
+/** Writes the cache from which shells complete the commands. */
 export const generateCompletionCache = () =>
   runCompletion(["--write-state"], {
     done: "Brantlix completion cache generated",
     exited: "Brantlix completion cache generation exited with code",
   }).catch(error => logger.warn("Failed to generate completion cache:", error))
 
-/** Has the user's shell read it. */
+/** Makes the user's shell load the completion. */
 export const installShellCompletion = () =>
   runCompletion(["--install", "-y"], {
     done: "Brantlix completion installed to shell profile",
@@ -23,7 +23,7 @@ async function runCompletion(args: string[], says: { done: string; exited: strin
   const child = await startGatewayCommand(["completion", ...args], { BRANTLIX_EMBEDDED_IN: "Tessro" })
   child.stdout?.resume()
   child.stderr?.resume()
-  // Fails when the process can't start.
+  // Rejects if the process can't start.
   const [code] = await once(child, "exit")
   if (code === 0) logger.info(says.done)
   else logger.warn(`${says.exited} ${code}`)

@@ -29,7 +29,7 @@ export const commandLine: Feature = {
     }),
   }),
   start({ switches }) {
-    // A clone leaves the user's terminal alone.
+    // If the application runs from a clone, it leaves the user's terminal alone.
     if (switches.testMode || !app.isPackaged) return
     firstPaint
       .then(() => import("./install.ts"))

@@ -8,15 +8,15 @@ import { findCliWrapper, getUserCliLink } from "./paths.ts"
 import { ensureUserBinOnPath } from "./shell-profile.ts"
 import { ensureWindowsCliOnPath } from "./windows-path.ts"
 
-/** At every start of a release: the command follows the version that runs. */
+/** Runs at every start of a packaged application, so that the command is always that of the running version. */
 export async function installCommandLine(platform = process.platform): Promise<void> {
   await autoInstallCli(path => sendToPage(getMainWindow(), "brantlix:cli-installed", path), platform)
   generateCompletionCache()
-  // A "brantlix" of the user's own has other commands.
+  // A `brantlix` of the user's own has other commands.
   if (platform !== "win32" && (await leadsToTessro(getUserCliLink()))) installShellCompletion()
 }
 
-/** `onInstalled` hears of a command that is new, not of one that was there. */
+/** `onInstalled` is called for a new command, but not if a working one was only updated. */
 export async function autoInstallCli(
   onInstalled: (path: string) => void,
   platform = process.platform,
@@ -40,7 +40,7 @@ async function refresh(path: string, platform: NodeJS.Platform): Promise<void> {
     await linkTo(wrapper, path)
     logger.debug(`Refreshed CLI symlink: ${path} -> ${wrapper}`)
   } catch {
-    // The old link still works, or the next start makes a new one.
+    // The old link still works, or the next start replaces it.
   }
 }
 

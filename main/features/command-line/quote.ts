@@ -1,5 +1,5 @@
-/** A path as one word of a POSIX shell. */
+/** Quotes a path as one word of a POSIX shell. */
 export const quotePosixPath = (path: string) => `"${path.replace(/[\\"$`]/g, "\\$&")}"`
 
-/** A path as one word of PowerShell. */
+/** Quotes a path as one word of PowerShell. */
 export const quotePowerShell = (path: string) => `'${path.replaceAll("'", "''")}'`

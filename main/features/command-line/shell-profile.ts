@@ -9,7 +9,7 @@ const profiles = [
   { shell: "", file: ".bashrc", line: 'export PATH="$HOME/.local/bin:$PATH"' },
 ]
 
-/** Has new terminals look for commands in the user's own folder. Never fails. */
+/** Makes new terminals find commands in the user's own folder (`PATH`). Never rejects. */
 export async function ensureUserBinOnPath(env = process.env): Promise<void> {
   const home = app.getPath("home")
   if (env.PATH?.split(":").includes(join(home, ".local/bin"))) return

@@ -7,7 +7,7 @@ import { findCliWrapper } from "./paths.ts"
 
 const powerShell = "System32\\WindowsPowerShell\\v1.0\\powershell.exe"
 
-/** Puts the folder of the command on the user's search path. The helper script says whether it was there. */
+/** Adds the command's folder to the user's `PATH`. The helper script reports whether it was there already. */
 export async function ensureWindowsCliOnPath(): Promise<"updated" | "already-present"> {
   const wrapper = findCliWrapper("win32")
   if (!wrapper) throw new Error("CLI wrapper not found in app resources.")

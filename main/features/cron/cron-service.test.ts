@@ -96,7 +96,7 @@ test("what older versions have stored is repaired, by one pass at a time", async
     { id: "c", patch: { agentId: "family", delivery: { accountId: "home" } } },
   ])
 
-  // It fails again, and the log tells it once. A list that comes during a pass begins none.
+  // Each repair fails again, but is logged only once. A list that is requested during a repair doesn't start another.
   const listAgain = async () => {
     await cron.list()
     return sent("cron.update").length

@@ -10,7 +10,7 @@ import { toJobView } from "./job-view.ts"
 import { repairJobs } from "./repair-jobs.ts"
 import { buildUpdatePatch } from "./update-patch.ts"
 
-/** Scheduled tasks: the gateway keeps and runs them. */
+/** The page's actions for scheduled tasks, which the gateway stores and runs. */
 export function createCronHostService(gateway: CronGateway): HostService<"cron"> {
   return {
     list: () => listJobs(gateway),
@@ -50,7 +50,7 @@ async function listJobs(gateway: CronGateway): Promise<CronJobView[]> {
   } catch {
     return (await readStoredJobs()).map(job => ({ ...toJobView(job), _fromFallback: true }))
   }
-  // Not awaited: the gateway hears of it in its own time.
+  // Not awaited: the list doesn't depend on the gateway's response.
   repairJobs(gateway, jobs).catch(error => logger.debug("Tasks could not be repaired:", error))
   return jobs.map(toJobView)
 }

@@ -3,7 +3,9 @@ import type { CronDelivery } from "../../../common/host/cron.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../core/text-of.ts"
 
-/** A whole delivery in the gateway's words. One that names no channel stays in the application. */
+/**
+ * Converts a complete delivery into the gateway's form. If it names no channel, the result stays in the application.
+ */
 export function readDelivery(value: unknown): CronDelivery {
   if (!isPlainObject(value)) return { mode: "none" }
   const channel = toGatewayChannelId(textIn(value.channel).trim())
@@ -18,7 +20,10 @@ export function readDelivery(value: unknown): CronDelivery {
   }
 }
 
-/** The gateway merges a changed delivery key by key: what is absent here stays, and an empty text clears it. */
+/**
+ * Converts the changed fields of a delivery. The gateway merges them with the stored ones: a missing field stays as it
+ * is, and an empty text clears it.
+ */
 export function deliveryPatch(value: unknown): JsonObject {
   const delivery = fieldsOf(value)
   return {

@@ -6,12 +6,12 @@ import { textIn } from "../../core/text-of.ts"
 import { DamagedFileError } from "../../gateway/config/json-files.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
-/** What the tasks need of the gateway manager. */
+/** What scheduled tasks need of the gateway manager. */
 export interface CronGateway {
   rpc(method: string, params?: unknown, timeoutMs?: number): Promise<unknown>
 }
 
-/** A task as the gateway keeps it. People edit its file, so any field can be missing or odd. */
+/** A task as the gateway stores it. People edit its file, so any field can be missing or invalid. */
 export interface GatewayJob extends JsonObject {
   id: string
 }
@@ -22,8 +22,8 @@ export const requestJobs = async (gateway: CronGateway) =>
   jobsIn(await gateway.rpc("cron.list", { includeDisabled: true }, listTimeoutMs))
 
 /**
- * What there is to show while the gateway doesn't answer, or can't read the file either. Fails for a damaged one: it
- * would look as if there were no tasks.
+ * Reads the tasks from the gateway's file, for when the gateway doesn't respond or fails to read them. Throws if the
+ * file is corrupt: it would look as if there were no tasks.
  */
 export async function readStoredJobs(): Promise<GatewayJob[]> {
   const path = join(getBrantlixHome(), "cron", "cron.json")
@@ -35,7 +35,7 @@ export async function readStoredJobs(): Promise<GatewayJob[]> {
   }
 }
 
-/** The gateway leaves out what has no id, too. */
+/** Leaves out entries without an id, as the gateway does. */
 function jobsIn(answer: unknown): GatewayJob[] {
   const list = isPlainObject(answer) ? answer.jobs : answer
   return Array.isArray(list) ? list.filter(isJob) : []

@@ -2,7 +2,7 @@ import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 import { startRepairTimer } from "./repair-timer.ts"
 
-/** Tasks that an agent does by itself at their time. */
+/** Scheduled tasks, which an agent runs automatically. */
 export const cron: Feature = {
   name: "scheduled tasks",
   host: ({ gatewayManager }) => ({

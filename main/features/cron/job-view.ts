@@ -36,12 +36,12 @@ export function toJobView(job: GatewayJob): CronJobView {
       },
     }),
     nextRun: isoTime(state.nextRunAtMs),
-    // As the pages and the keys of chats write it.
+    // In lower case, as on the pages and in session keys.
     agentId: textIn(job.agentId).toLowerCase() || "main",
   }
 }
 
-/** An empty text for a schedule of a kind that nobody here knows. */
+/** Returns a text for an unknown kind of schedule: its expression, or "". */
 function scheduleOf(job: GatewayJob): CronSchedule | string {
   const { kind, expr, tz, everyMs, anchorMs, at } = fieldsOf(job.schedule)
   if (kind === "cron" && typeof expr === "string") {
@@ -54,7 +54,7 @@ function scheduleOf(job: GatewayJob): CronSchedule | string {
   return textIn(expr)
 }
 
-/** Undefined for an invalid time: one odd record must not hide all the others. */
+/** Returns undefined for an invalid time, which must not prevent the other tasks from being shown. */
 function isoTime(value: unknown): string | undefined {
   const date = new Date(typeof value === "number" ? value : Number.NaN)
   return Number.isNaN(date.getTime()) ? undefined : date.toISOString()

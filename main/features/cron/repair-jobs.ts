@@ -8,9 +8,9 @@ import type { CronGateway, GatewayJob } from "./gateway-jobs.ts"
 let isSending = false
 
 /**
- * Mends what older versions have stored: results that were to go to no channel at all stay in the application from now
- * on, and a task without an agent gets the one that answers in its channel. The first shows in `jobs` at once. The
- * gateway hears of both in the background, one pass at a time; what fails is tried again by the next.
+ * Repairs what older versions have stored. Results that were to be sent to no channel at all stay in the application
+ * from now on: `jobs` is changed immediately. A task without an agent gets the one that answers in its channel. The
+ * gateway is updated by one pass at a time, and the next pass retries what has failed.
  */
 export async function repairJobs(gateway: CronGateway, jobs: GatewayJob[]): Promise<void> {
   const announced = jobs.filter(isAnnounced)

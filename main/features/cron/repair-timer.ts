@@ -5,7 +5,7 @@ import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 const intervalMs = 5 * 60_000
 const quietMs = 60 * 60_000
 
-/** Repairs the tasks of people who never open their page. */
+/** Repairs the scheduled tasks even if the user never opens their page. */
 export function startRepairTimer(gateway: Pick<GatewayManager, "getStatus" | "rpc">): void {
   let lastLogged = Number.NEGATIVE_INFINITY
   const repair = async () => {

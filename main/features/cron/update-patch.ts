@@ -2,7 +2,7 @@ import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { deliveryPatch } from "./delivery.ts"
 
-/** What the page wants changed, in the gateway's words. */
+/** Converts the page's changes into the gateway's form. */
 export function buildUpdatePatch(input: unknown): JsonObject {
   const { id: _id, input: _input, message, ...patch } = fieldsOf(input)
   if (typeof patch.schedule === "string") patch.schedule = { kind: "cron", expr: patch.schedule }

@@ -1,7 +1,10 @@
-/** How Linux desktops know the application and start it again; `details` are lines of their own. */
+/**
+ * Returns the entry by which Linux desktops know the application and start it again. `details` are additional lines.
+ */
 export function desktopEntry(launched: LaunchedProcess, ...details: string[]): string {
   const command = launchCommand(launched)
-  // The desktop looks for the program before it reads "%%" as "%": a shell is found, and starts it.
+  // The desktop looks for the program before it reads "%%" as "%", so it doesn't find a path with "%". It does find a
+  // shell, which then starts the program.
   const found = launched.execPath.includes("%")
     ? `sh -c ${quoteArgument('exec "$0" "$@"')} ${command}`
     : command
@@ -19,7 +22,7 @@ export function desktopEntry(launched: LaunchedProcess, ...details: string[]): s
   ].join("\n")
 }
 
-/** As a text has to stand in an entry. */
+/** Escapes a text for a desktop entry. */
 export const entryText = (text: string) => text.replaceAll("\\", "\\\\")
 
 export interface LaunchedProcess {
@@ -31,7 +34,7 @@ export interface LaunchedProcess {
   argv: string[]
 }
 
-/** How to start this very program again. */
+/** Returns the command that starts this very program again. */
 export function launchCommand({ isPackaged, execPath, execArgv = [], argv }: LaunchedProcess): string {
   const args = isPackaged ? [] : [...execArgv, ...argv.slice(1)].filter(arg => arg !== "")
   return [execPath, ...args].map(quoteArgument).join(" ")

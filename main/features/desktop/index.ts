@@ -20,7 +20,7 @@ export const desktop: Feature = {
     logs: createLogsHostService(),
   }),
   async start({ switches }) {
-    // Left over when the last run was killed.
+    // The page that redirects to the gateway is left over if the last run was killed.
     removeLeadingPage()
     if (!switches.testMode) await applyLaunchAtStartup()
   },
@@ -31,7 +31,7 @@ export const desktop: Feature = {
   },
 }
 
-/** Without a language the stored one applies. */
+/** Shows the menus in a language. If it is undefined, the stored one applies. */
 async function showLanguage(value: unknown) {
   const language = typeof value === "string" ? value : undefined
   await buildAppMenu(language)

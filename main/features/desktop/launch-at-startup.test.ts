@@ -8,7 +8,7 @@ import { setLaunchAtStartup } from "./launch-at-startup.ts"
 
 test.each([
   [{ isPackaged: true, execPath: "/opt/My Apps/tessro", argv: ["x", "--flag"] }, '"/opt/My Apps/tessro"'],
-  // KDE hands a line with such a character outside of quotes to a shell.
+  // KDE passes a line to a shell if it has a character such as "&" outside of quotes.
   [{ isPackaged: true, execPath: "/home/R&D/tessro", argv: ["x"] }, '"/home/R&D/tessro"'],
   [
     { isPackaged: false, execPath: "/bin/node", argv: ["node", "/a/run.mjs", "", "start"] },

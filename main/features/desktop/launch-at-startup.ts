@@ -5,7 +5,7 @@ import { logger } from "../../core/logger.ts"
 import { getSetting } from "../../core/settings/settings-store.ts"
 import { desktopEntry } from "./desktop-entry.ts"
 
-/** Makes the system match the setting. A failure is logged only: the setting keeps its value. */
+/** Applies the setting to the system. A failure is only logged, and the setting keeps its value. */
 export async function applyLaunchAtStartup(): Promise<void> {
   await setLaunchAtStartup(Boolean(await getSetting("launchAtStartup")))
 }

@@ -32,7 +32,7 @@ function clampLineCount(value: unknown, fallback: number): number {
   return typeof value === "number" && Number.isFinite(value) ? Math.max(1, Math.floor(value)) : fallback
 }
 
-/** The page may read logs, and no other file. */
+/** Returns the full path of a log file. Throws for any other file, since the page may only read logs. */
 function resolveLogFilePath(path: unknown): string {
   const directory = logger.getLogDir()
   if (typeof path === "string" && path && directory) {

@@ -28,7 +28,7 @@ test("the menu gets one entry, and every window finds its name and icon", () => 
   expect(lines).toEqual(
     expect.arrayContaining([
       "Name=Tessro",
-      // GNOME's `gio launch` starts it with exactly this; with the path in the first place it finds no program.
+      // GNOME's `gio launch` accepts exactly this line. With the path in the first place, it finds no program.
       String.raw`Exec=sh -c "exec \\"\\$0\\" \\"\\$@\\"" "/opt/100%% mine/tessro"`,
       "TryExec=/opt/100% mine/tessro",
       "Icon=/opt/100% mine/versions/1.0.0/resources/icons/icon.png",

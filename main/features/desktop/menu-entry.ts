@@ -6,8 +6,8 @@ import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { desktopEntry, entryText } from "./desktop-entry.ts"
 
 /**
- * Puts Tessro into the desktop's menu, and gives the desktop the name and icon for its windows. Each desktop looks for
- * an entry in its own way: by the file's name, which is the window's class, or by the class in it.
+ * Adds Tessro to the desktop's menu, and gives its windows their name and icon. Some desktops look for an entry whose
+ * file is named after the window's class, others for one that contains the class.
  */
 export function writeMenuEntry(env = process.env): void {
   const data = env.XDG_DATA_HOME ?? ""
@@ -17,7 +17,7 @@ export function writeMenuEntry(env = process.env): void {
   const { execArgv, argv } = process
   const [first, later] = app.getWindowClasses()
   const details = [
-    // With its copy of Tessro the entry vanishes from the menu.
+    // If this copy of Tessro is deleted, the entry disappears from the menu.
     `TryExec=${entryText(execPath)}`,
     `Icon=${entryText(join(app.getResourcesPath(), "resources/icons/icon.png"))}`,
     `StartupWMClass=${later}`,
@@ -35,7 +35,7 @@ export function writeMenuEntry(env = process.env): void {
 
 /**
  * KDE's task bar prefers an entry for the program that shows the window, and Debian's Chromium has one. Only a rule in
- * the user's settings comes before that.
+ * the user's settings takes precedence over that.
  */
 function writeTaskBarRules(windowClasses: string[], entry: string, env: NodeJS.ProcessEnv): void {
   const place = ["--file", "taskmanagerrulesrc", "--group", "Mapping"]
@@ -46,7 +46,7 @@ function writeTaskBarRules(windowClasses: string[], entry: string, env: NodeJS.P
     }).on("error", error => console.warn("KDE's task bar may show the browser's icon:", error))
 }
 
-/** The desktop reads its whole menu anew after each change. */
+/** Leaves an unchanged file alone, since the desktop reloads its whole menu after each change. */
 function write(path: string, text: string): void {
   if (read(path) !== text) writeFileAtomicSync(path, text)
 }

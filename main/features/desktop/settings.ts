@@ -19,7 +19,7 @@ export function createSettingsHostService(parts: Parts): HostService<"settings">
     return settings
   }
 
-  /** Each hears of it, also when another one fails. */
+  /** Notifies all features of a change, even if one of them fails. Rejects with the first error. */
   async function tellFeatures(changed: Partial<AppSettings>, settings: AppSettings) {
     const told = parts.features.map(async feature => feature.settingsChanged?.(changed, settings, parts))
     const failure = (await Promise.allSettled(told)).find(result => result.status === "rejected")

@@ -4,7 +4,7 @@ import { openExternalLink } from "../../core/external-links.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 
-/** `pathFor` answers which file is meant by a path that the page knows. */
+/** `pathFor` returns the file that is meant by a path that the page knows. */
 export function createShellHostService(
   pathFor = async (path: string): Promise<string> => path,
 ): HostService<"shell"> {
@@ -12,7 +12,7 @@ export function createShellHostService(
   return {
     async openExternal(payload) {
       const url = required("url", payload?.url)
-      // The chat can open a local web page in the browser; any other file would be run, not shown.
+      // The chat may open a local web page in the browser. Any other file would be run, not shown, so this throws.
       if (URL.parse(url)?.protocol === "file:") return shell.openExternal(canonicalLocalHtmlUrl(url))
       const outcome = await openExternalLink(url)
       if (!outcome.opened) throw new Error(outcome.reason)

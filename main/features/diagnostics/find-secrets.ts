@@ -10,19 +10,24 @@ import {
 
 const shortest = 8
 
-/** A field whose name ends like that, and its value. Quotes may be missing: a file may be damaged. */
+/**
+ * Finds the value in `"botToken":"abc"`, and also in `botToken:abc`, since quotes can be missing in a corrupt file.
+ * Finds nothing in `"keyboard":"abc"`.
+ */
 const namedSecret =
   /(?:key|token|secret|password|"access"|"refresh")["']?\s*[:=]\s*(?:"([^"\\]*(?:\\.[^"\\]*)*)|'([^']*)|([^\s"',{}[\]]+))/gi
 const passwordInAddress = /:\/\/[^\s/:@"']*:([^\s/@"']+)@/g
 
-/** The keys, tokens and passwords that the application and its gateway know, to recognise them in other texts. */
+/**
+ * Returns the keys, tokens and passwords that the application and its gateway know, to recognise them in other texts.
+ */
 export async function findSecrets(): Promise<string[]> {
   const texts = [JSON.stringify(process.env), JSON.stringify(await getAllSettings()), ...(await readFiles())]
   const found = texts.flatMap(text => [
     ...Array.from(text.matchAll(namedSecret), match => match[1] ?? match[2] ?? match[3] ?? ""),
     ...Array.from(text.matchAll(passwordInAddress), match => match[1]!),
   ])
-  // A password like the user's name stands in every path. Masked there, it would be given away.
+  // A password that equals the user's name is part of every path. Masking it there would reveal it.
   const folders = homedir() + getBrantlixStateDir()
   return [...new Set(found.flatMap(readings))].filter(
     secret => secret.length >= shortest && !folders.includes(secret),
@@ -36,7 +41,10 @@ async function readFiles(): Promise<string[]> {
   return Promise.all(paths.map(path => readFile(path, "utf8").catch(() => "")))
 }
 
-/** What a value may mean: it may be quoted as in JSON or in an address, or lack the quote at its end. */
+/**
+ * Returns the possible meanings of a value: it can be escaped as in JSON or in a URL, or end too late because its
+ * closing quote is missing.
+ */
 function readings(value: string): string[] {
   const meant = attempt(() => JSON.parse(`"${value}"`)) || value
   return [meant, attempt(() => decodeURIComponent(meant)), value.replace(/[\s,}\]]+$/, "")]

@@ -10,7 +10,10 @@ import { maskTexts } from "./mask-texts.ts"
 
 const tailLines = 200
 
-/** Never asks the gateway anything: it may be the one that hangs. The user sends this to others, so it holds no secret. */
+/**
+ * Collects what helps to find a fault. Sends no request to the gateway, which may be what hangs. The user sends the
+ * result to others, so secrets are masked.
+ */
 export async function takeGatewaySnapshot(
   gatewayManager: Pick<GatewayManager, "rpc" | "getStatus" | "getDiagnostics" | "getCapabilitySnapshot">,
 ): Promise<GatewayDiagnosticsSnapshot> {
@@ -30,6 +33,6 @@ export async function takeGatewaySnapshot(
   return maskTexts(snapshot, await findSecrets())
 }
 
-/** The gateway writes its logs there, whatever its state folder is. */
+/** Reads one of the gateway's logs. They are always in the home folder, wherever its state folder is. */
 const readGatewayLog = (name: string) =>
   readLastPieces(join(getBrantlixHome(), "logs", name), tailLines).catch(() => "")

@@ -6,7 +6,7 @@ import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import type { Extension } from "../extensions/extension.ts"
 
-/** What helps to find out why something doesn't work. */
+/** Actions for troubleshooting. */
 export const diagnostics: Omit<Extension, "id"> = {
   setup() {},
   getHostApiContributions: ({ gatewayManager }) => [

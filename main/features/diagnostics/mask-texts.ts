@@ -1,17 +1,21 @@
 import { maskSecrets } from "../../core/mask-secrets.ts"
 
 const personal = [
-  // The login in an address.
+  // A login in a URL: finds `anna:pass` in `http://anna:pass@proxy`, but nothing in `https://example.com/@anna`.
   /(?<=:\/\/)[^\s/?#"'<>]+(?=@)/g,
-  // Whom the user writes with: the key of a chat in a messenger holds their number.
+  // The phone number of the person that the user writes with: finds `49176` in
+  // `agent:main:whatsapp:default:direct:49176`.
   /(?<=:(?:direct|group):)[^\s"'\\]+/g,
-  // The words of a provider that refuses a request, up to the log's next line: some quote what the user wrote.
+  // A provider's error message, up to the next line of the log: some quote what the user wrote.
   /(?<= answered \d{3}: ).*?(?=\n\[?\d{4}-\d\d-|$)/gs,
 ]
 
-/** A copy of a value in which every text is without the given secrets, and without what looks like one or is personal. */
+/**
+ * Returns a copy of a value, in whose texts the given secrets, anything that looks like a secret, and personal data are
+ * masked.
+ */
 export function maskTexts<Value>(value: Value, secrets: string[]): Value {
-  // The longest first: a shorter one may be a part of it.
+  // Longer secrets come first, since a shorter one may be a part of them.
   const alternatives = secrets.toSorted((one, other) => other.length - one.length).map(anySpelling)
   const known = alternatives.length ? new RegExp(alternatives.join("|"), "g") : undefined
   const mask = (text: string) =>
@@ -22,7 +26,10 @@ export function maskTexts<Value>(value: Value, secrets: string[]): Value {
   return JSON.parse(JSON.stringify(value), (_key, part) => (typeof part === "string" ? mask(part) : part))
 }
 
-/** Logs quote requests and answers: a sign may stand there as in JSON or in an address, even twice over. */
+/**
+ * Returns a pattern for a secret. Logs quote requests and responses, so each character can be escaped as in JSON or in
+ * a URL, even twice.
+ */
 const anySpelling = (secret: string) =>
   Array.from(secret.toWellFormed(), sign => {
     if (/[\w-]/.test(sign)) return sign

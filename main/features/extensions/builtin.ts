@@ -16,7 +16,7 @@ const makers: [id: string, make: Make][] = [
 
 export const builtinExtensionIds = makers.map(([id]) => id)
 
-/** A new one at each call; nothing for an id that isn't built in. */
+/** Creates a new extension at each call. Returns undefined if the id isn't that of a built-in one. */
 export function makeBuiltinExtension(id: string, context: ExtensionContext): Extension | undefined {
   const make = makers.find(([known]) => known === id)?.[1]
   return make && { id, ...make(context) }

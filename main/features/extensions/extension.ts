@@ -7,16 +7,19 @@ export interface ExtensionContext {
   gatewayManager: GatewayManager
   getMainWindow(): BrowserWindow | undefined
   hostApi: {
-    /** Answers how to take the actions away again. */
+    /** Returns a function that removes the actions again. */
     register(ownerId: string, contributions: HostApiContribution[]): () => void
   }
 }
 
-/** Adds to the main process without a change to its code. One with the functions of a marketplace can be it. */
+/**
+ * Extends the main process without a change to its code. An extension with all functions of a marketplace can serve as
+ * the marketplace.
+ */
 export interface Extension extends Partial<MarketplaceProvider> {
   id: string
   setup(context: ExtensionContext): void | Promise<void>
   teardown?(): void | Promise<void>
-  /** What the page can ask for, in modules of the extension's own. */
+  /** Returns actions for the page's requests, in modules of the extension's own. */
   getHostApiContributions?(context: ExtensionContext): HostApiContribution[]
 }

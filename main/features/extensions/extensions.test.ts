@@ -53,7 +53,7 @@ test("what the manifest names is loaded; what is broken is named in the log, and
   const names = ["gone", "throws", "lacks", "empty", "weather"]
   const main = [
     "not-installed",
-    // Has nothing that runs.
+    // This package has only types, and nothing to import.
     "@types/node",
     ...names.map(name => home.path(`project/${name}.mjs`)),
     "builtin/diagnostics",

@@ -8,14 +8,14 @@ import { ExtensionRegistry } from "./registry.ts"
 
 export const extensionRegistry = new ExtensionRegistry()
 
-/** What others add to the main process, and what is built in the same way. */
+/** Loads the extensions of the main process. Some built-in features are extensions as well. */
 export const extensions: Feature = {
   name: "extensions",
   host(parts) {
     startExtensions(parts).catch(error => logger.error("[extensions] The start failed:", error))
     return {}
   },
-  // The application doesn't wait for them at its end.
+  // Not awaited: the end of the application doesn't wait for extensions.
   stop: () => void extensionRegistry.teardownAll(),
 }
 

@@ -7,7 +7,7 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
 import type { Extension } from "./extension.ts"
 
-/** Loads an extension by its package's name or by the absolute path of its file. Never fails. */
+/** Loads an extension by its package name or by the absolute path of its file. Never rejects. */
 export async function loadExtensionModule(id: string): Promise<Extension | undefined> {
   if (!isInstalled(id)) {
     logger.debug(`[extensions] "${id}" not loadable at runtime (expected when using ext-bridge)`)
@@ -19,12 +19,15 @@ export async function loadExtensionModule(id: string): Promise<Extension | undef
     if (isExtension(extension)) return extension
     logger.warn(`[extensions] Module "${id}" does not export a valid Extension`)
   } catch (error) {
-    // Also for a package that the extension needs and doesn't find: the message has its name.
+    // The reason can be a missing dependency of the extension, which the message then names.
     logger.warn(`[extensions] Failed to load extension "${id}": ${messageOf(error)}`)
   }
 }
 
-/** What is there and can't be loaded, like a package that isn't built, is worth a warning; so is a relative path. */
+/**
+ * Whether there is something to load. If it exists and fails to load, like a package that isn't built, the caller logs
+ * a warning. A relative path is always worth that warning.
+ */
 function isInstalled(id: string): boolean {
   if (isAbsolute(id)) return existsSync(id)
   if (id.startsWith(".")) return true

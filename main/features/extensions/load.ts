@@ -7,8 +7,8 @@ import type { ExtensionRegistry } from "./registry.ts"
 import { waitWithTimeout } from "./wait-with-timeout.ts"
 
 /**
- * Registers what the manifest names, and all built-in extensions when it names none. Answers nothing when no code had
- * to be loaded for it: then everything is registered already.
+ * Registers the extensions that the manifest names, or all built-in ones if it names none. In that case no code has to
+ * be loaded: it returns undefined, and they are already registered.
  */
 export function loadExtensionsFromManifest(
   registry: ExtensionRegistry,

@@ -4,7 +4,7 @@ import { app } from "#shell"
 import { logger } from "../../core/logger.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 
-/** The extensions that `tessro-extensions.json` names: none when there is no such file. */
+/** Returns the ids in `tessro-extensions.json`, or an empty list if the file is missing or corrupt. */
 export function readExtensionIds(): string[] {
   const path = join(app.isPackaged ? app.getResourcesPath() : app.getAppPath(), "tessro-extensions.json")
   try {

@@ -4,18 +4,18 @@ import type { Extension, ExtensionContext } from "./extension.ts"
 import { waitWithTimeout } from "./wait-with-timeout.ts"
 
 export class ExtensionRegistry {
-  /** In the order in which they came. */
+  /** By id, in the order of their registration. */
   readonly extensions = new Map<string, Extension>()
   ctx: ExtensionContext | undefined
   readonly hostApiUnregisters = new Map<string, () => void>()
 
   /**
-   * Sets up everything that is registered, one after another. Extensions that need no time are ready when this
-   * returns: the page's first requests find what they answer.
+   * Sets up all registered extensions, one after another. If none of them needs time, they are ready when the call
+   * returns, even before it resolves: the page's first requests find their actions.
    */
   async initialize(context: ExtensionContext): Promise<void> {
     this.ctx = context
-    // One that comes meanwhile is set up as it registers.
+    // An extension that is registered meanwhile is set up by `register`.
     for (const extension of this.getAll()) {
       if (this.ctx !== context) return
       const rest = this.#setUp(extension, context)
@@ -23,7 +23,7 @@ export class ExtensionRegistry {
     }
   }
 
-  /** Answers nothing when it is done already. Never fails. */
+  /** Returns undefined if the setup is already complete. The promise never rejects. */
   #setUp(extension: Extension, context: ExtensionContext, kind = "Extension"): Promise<void> | undefined {
     const fail = (error: unknown) =>
       logger.error(`[extensions] ${kind} "${extension.id}" failed to initialize:`, error)
@@ -60,12 +60,15 @@ export class ExtensionRegistry {
     return [...this.extensions.values()]
   }
 
-  /** The latest one. */
+  /** Returns the marketplace that was registered last. */
   getMarketplaceProvider(): MarketplaceProvider | undefined {
     return this.getAll().findLast(isMarketplace)
   }
 
-  /** All at once: the application ends soon, and none may miss it because another takes long. */
+  /**
+   * Ends all extensions at the same time: the application ends soon, and a slow one must not keep others from their
+   * teardown.
+   */
   async teardownAll(): Promise<void> {
     const all = this.getAll()
     this.extensions.clear()

@@ -1,4 +1,4 @@
 import type { KnowledgeError } from "../../../common/host/knowledge.ts"
 
-/** The page knows a sentence for each code. */
+/** Creates an error whose message is a code. The page has a text for each code. */
 export const failure = (code: KnowledgeError) => new Error(code)

@@ -19,7 +19,8 @@ export const knowledge: Feature = {
       vault,
     ),
   }),
-  // What an agent or the user puts there before the page is first opened must not be taken for the old layout.
+  // Prepares the vault at the start: notes that an agent or the user stores before the page is first opened must not be
+  // taken for the old layout.
   start({ switches, gatewayPreparationFailure }) {
     if (switches.testMode || gatewayPreparationFailure) return
     vault()

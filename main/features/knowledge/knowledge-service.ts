@@ -14,7 +14,7 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
   const root = join(home, "knowledge")
   let preparation: Promise<void> | undefined
 
-  /** Prepares the vault once. After a failure the next action tries again. */
+  /** Prepares the vault once. After a failure, the next action retries. */
   async function ready(): Promise<{ success: true; root: string }> {
     preparation ??= prepareVault(home, root).catch(error => {
       preparation = undefined
@@ -47,7 +47,7 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
       const vault = await ready()
       const { queries } = fieldsOf(payload)
       const texts = Array.isArray(queries) ? queries.map(textIn) : []
-      // The root's name stands in every path: "知识" would find all notes.
+      // The root's name is part of every path, so it is skipped: "知识" would find all notes.
       return { ...vault, results: await searchNotes(root, texts, localRoot.length) }
     },
   }

@@ -19,7 +19,7 @@ const home = temporaryHome()
 let notes: string
 let vault: HostService<"knowledge">
 
-/** As after a start of the application. */
+/** Creates the service anew, as a start of the application does. */
 async function start(): Promise<void> {
   vault = createKnowledgeHostService()
   await vault.vault()
@@ -159,7 +159,7 @@ test("a captured note never replaces another", async () => {
     "Weekly-meeting-3.md",
     `${"会".repeat(78)}.md`,
   ])
-  // With the dot it would be hidden.
+  // A file whose name begins with a dot would be hidden.
   expect((await capture(".NET", "本地知识库/a/b")).relPath).toBe("本地知识库/a/b/NET.md")
   await vault.ingest({ title: "Own", content: "# Own\n\ntext" })
   expect(textOf("未分类/Own.md")).toBe("# Own\n\ntext\n")
@@ -215,7 +215,7 @@ test("one search answers many queries", async () => {
   ])
   expect(results[0]![0]!.excerpt).toMatch(/^.{60}MILL Lane.{120}$/)
   expect(results[3]![0]!.excerpt).toBe(`# Other ${"word ".repeat(50)}`.slice(0, 180))
-  // All paths begin with "本地知识库".
+  // All paths begin with "本地知识库", which doesn't count.
   expect((await vault.searchAll({ queries: ["知识"] })).results).toEqual([[]])
   for (let number = 0; number < 60; number++) put(`many/${number}.md`)
   expect((await vault.search({ query: " " })).results).toHaveLength(50)

@@ -6,18 +6,22 @@ import { extname, isAbsolute, join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { promisify } from "node:util"
 
-/** The user can take the file back from the desktop's trash. */
+/** Moves a file to the desktop's trash, from where the user can restore it. */
 export async function moveToTrash(path: string): Promise<void> {
   try {
     await promisify(execFile)("gio", ["trash", "--", path])
   } catch {
-    // Other disks often have no trash that the user may write to, and nobody is asked before a note is deleted.
+    // Other disks often have no trash that the user may write to. The file must still be recoverable, since notes are
+    // deleted without a confirmation.
     await copyToHomeTrash(path)
     await rm(path)
   }
 }
 
-/** As all desktops have it. They show the name and the place that the file had. */
+/**
+ * Copies a file to the trash in the home folder, whose format is the same on all desktops. They show the file's
+ * original name and folder.
+ */
 async function copyToHomeTrash(path: string): Promise<void> {
   const data = process.env.XDG_DATA_HOME ?? ""
   const trash = join(isAbsolute(data) ? data : join(homedir(), ".local/share"), "Trash")

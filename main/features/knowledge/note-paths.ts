@@ -5,16 +5,16 @@ import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { failure } from "./failure.ts"
 
 export interface Place {
-  /** With the local root's name in front, as the page knows it. */
+  /** The path as the page knows it. It begins with the local root's name. */
   relPath: string
   absPath: string
 }
 
 const longestName = 100
-/** Systems take 255, and an ending or a number may come behind it. */
+/** Bytes. File systems allow names of 255, and an extension or a number may be appended. */
 const mostBytes = 235
 
-/** One name of a path, without what some systems refuse in names. */
+/** Returns one part of a path, without characters that some systems refuse in names. */
 function cleanName(text: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: those are refused too.
   const allowed = text.replace(/[<>:"|?*\u0000-\u001f]/g, "").replace(/[\\/]+/g, " ")
@@ -30,7 +30,7 @@ export function noteFileName(text: string): string {
   return cleanName(text.trim().replace(/\.md$/i, "")) + ending
 }
 
-/** Where a note lies that the page names, with or without the local root in front. */
+/** Returns the paths of a note. `path` is the page's path of it, with or without the local root. */
 export function locateNote(vault: string, path: unknown): Place {
   const text = typeof path === "string" ? path.trim() : ""
   if (!text) throw failure("invalidPath")
@@ -47,7 +47,10 @@ export function locateNote(vault: string, path: unknown): Place {
   return { relPath: [localRoot, ...folders, file].join("/"), absPath }
 }
 
-/** A file of the user's may have a name that no note would get from here. It is opened as it is listed. */
+/**
+ * Finds a file by exactly the path that the page lists. The user may have given it a name that `locateNote` would
+ * change.
+ */
 function findListed(vault: string, relPath: string): Place | undefined {
   if (!relPath.startsWith(`${localRoot}/`) || !isNoteName(relPath) || relPath.includes("\0")) return undefined
   const absPath = join(vault, relPath.slice(localRoot.length))

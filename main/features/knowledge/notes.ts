@@ -39,13 +39,13 @@ export const deleteNote = async (vault: string, path: unknown): Promise<void> =>
 
 const hasText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
 
-/** Never over an old note: of two with the same title the second is called "Title-2.md". */
+/** Adds a note, and never replaces an old one: the second one with the same title is called "Title-2.md". */
 export async function addNote(vault: string, fields: Record<string, unknown>): Promise<Place> {
   const { title, content, category } = fields
   if (!hasText(title)) throw failure("invalidTitle")
   if (!hasText(content)) throw failure("invalidContent")
   const folder = hasText(category) ? category : `${localRoot}/${uncategorized}`
-  // A dot in front would hide the note.
+  // A dot at the start of its name would hide the note.
   const name = noteFileName(title.replace(/^[\s.]+/, "")).replace(/\s+/g, "-")
   const wanted = locateNote(vault, `${folder}/${name}`)
   const text = `${withHeading(title.trim(), content.trim())}\n`

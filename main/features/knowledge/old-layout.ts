@@ -8,11 +8,13 @@ import { isSkipped } from "./skipped-names.ts"
 const mark = ".layout-2"
 
 /**
- * Vaults once had a folder for each of the two roots, and numbers in front of the names: "01-Projects". Only once per
- * vault, since "24-12-plan.md" is a name too. What has no place in the new layout goes to `attic`.
+ * Moves the notes of an old vault to their new places. Vaults once had a folder for each of the two roots, and numbers
+ * before the names, as in "01-Projects". This happens only once for each vault, since "24-12-plan.md" is a name as
+ * well. What has no place in the new layout is moved to `attic`.
  */
 export async function moveOldLayout(vault: string, attic: string): Promise<void> {
-  // Beside it, too: people put the vault of another program in its place, where such numbers belong to the names.
+  // A mark is also beside the vault: people replace the vault by that of another program, where such numbers belong to
+  // the names.
   const markBeside = vault + mark
   if (await exists(join(vault, mark))) return writeFile(markBeside, "")
   try {
@@ -26,7 +28,7 @@ export async function moveOldLayout(vault: string, attic: string): Promise<void>
   await putAway(join(vault, cloudRoot), attic)
   const names = (await exists(markBeside)) ? [] : await readdir(vault)
   const numbered = names.filter(name => !isSkipped(name) && /^\d\d-[^.]/.test(name))
-  // Ahead of the names: whoever is interrupted now must not shorten them twice.
+  // Written before the names are changed: if that is interrupted, they must not be shortened a second time.
   await writeFile(join(vault, mark), "")
   await writeFile(markBeside, "")
   for (const name of numbered) await move(join(vault, name), join(vault, name.slice(3)))

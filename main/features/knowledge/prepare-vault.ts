@@ -7,17 +7,17 @@ import { moveOldLayout } from "./old-layout.ts"
 import { finishSaving } from "./save-text.ts"
 import { isSkipped } from "./skipped-names.ts"
 
-/** `home` is the gateway's. */
+/** `home` is the gateway's home folder. */
 export async function prepareVault(home: string, vault: string): Promise<void> {
   await mkdir(vault, { recursive: true })
   await finishSaving(vault).catch(error =>
-    logger.warn("A note that was being saved is still unfinished:", error),
+    logger.warn("Failed to complete the interrupted write of a note:", error),
   )
   await moveOldLayout(vault, join(home, "knowledge-old"))
   await addSkillNotes(join(home, "skills/obsidian-skills"), vault).catch(() => {})
 }
 
-/** A skill may bring notes along. Those that are there already stay as they are. */
+/** Adds notes that a skill contains. Existing notes stay as they are. */
 async function addSkillNotes(source: string, vault: string): Promise<void> {
   for (const file of await readdir(source, { withFileTypes: true })) {
     if (!file.isFile() || !isNoteName(file.name) || isSkipped(file.name)) continue

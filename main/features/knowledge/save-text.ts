@@ -6,14 +6,17 @@ import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { isDiskFull } from "../../core/text-of.ts"
 import { isSkipped } from "./skipped-names.ts"
 
-/** Nothing in a vault is ever half written: a text is first whole in a folder of its own. */
+/**
+ * The start of the names of temporary folders. A text is first stored there in full, so that no note remains half
+ * written (an atomic write).
+ */
 const beginning = ".saving-"
 const newFolder = (vault: string) => join(vault, beginning + randomUUID())
 
-/** Answers false when there is a file of that name. */
+/** Saves a new note. Returns false if there is a file of that name already. */
 export async function saveNewFile(vault: string, path: string, text: string): Promise<boolean> {
   const folder = newFolder(vault)
-  // Hidden, since after a kill it must not be taken for the new text of a note that was there before.
+  // Hidden, so that `finishSaving` doesn't take it for the new text of an existing note after a kill.
   const whole = join(folder, ".new")
   try {
     await writeFileAtomic(whole, text)
@@ -29,8 +32,9 @@ export async function saveNewFile(vault: string, path: string, text: string): Pr
 }
 
 /**
- * Notes are listed by the day on which they were made, so a changed note has to stay the same file, and that can't be
- * written at one stroke. The whole text waits until it is done: after a kill the next start ends it.
+ * Changes a note. Notes are listed by the day on which they were created, so a changed one must remain the same file,
+ * and can't be replaced atomically. A copy of the whole text is kept until the note is written: after a kill, the next
+ * start completes it.
  */
 export async function saveInPlace(vault: string, path: string, text: string): Promise<void> {
   const folder = newFolder(vault)
@@ -47,19 +51,20 @@ async function put(kept: string, path: string): Promise<void> {
   try {
     await writeFile(path, await readFile(kept), { flush: true })
   } catch (error) {
-    // The old text is gone by now, and for a second copy of the new one there is no room.
+    // The old text is already lost, and there is no room for a second copy of the new one, so the first copy becomes
+    // the note.
     if (!isDiskFull(error)) throw error
     await rename(kept, path)
   }
 }
 
-/** Ends what a kill has interrupted. */
+/** Completes the writes that a kill has interrupted. */
 export async function finishSaving(vault: string): Promise<void> {
   for (const name of await readdir(vault)) {
     if (!name.startsWith(beginning)) continue
     const folder = join(vault, name)
     for (const file of await readdir(folder, { recursive: true, withFileTypes: true })) {
-      // A hidden one is itself only half there.
+      // A hidden file is incomplete itself.
       if (!file.isFile() || isSkipped(file.name)) continue
       const kept = join(file.parentPath, file.name)
       const path = join(vault, relative(folder, kept))
@@ -71,7 +76,7 @@ export async function finishSaving(vault: string): Promise<void> {
   }
 }
 
-/** Not when somebody has written another text since. */
+/** Whether the note still has to get the saved text. False if somebody has written another text since. */
 async function isUnfinished(kept: string, path: string): Promise<boolean> {
   const [saved, note] = await Promise.all([stat(kept), stat(path).catch(() => undefined)])
   if (!note || note.mtimeMs <= saved.mtimeMs) return true

@@ -8,12 +8,12 @@ import { largestNote } from "./notes.ts"
 import { isSkipped } from "./skipped-names.ts"
 
 const mostResults = 50
-/** So many are read at a time. */
+/** The number of notes that are read at the same time. */
 const batchSize = 32
 
 /**
- * The notes that contain a query, for each query. Every note is read once at most. Of the notes' paths only what comes
- * from `pathStart` on counts.
+ * Returns the notes that contain a query, for each of the queries. Reads every note at most once. The first `pathStart`
+ * characters of the notes' paths are ignored.
  */
 export async function searchNotes(
   vault: string,
@@ -41,10 +41,13 @@ export async function searchNotes(
   return searches.map(({ found }) => found)
 }
 
-/** Macs write an "ü" in names as two letters, and so do some PDFs. Nobody types it so. */
+/**
+ * Composes characters (NFC). macOS stores an "ü" in file names as two characters, and so do some PDFs, but nobody types
+ * it like that.
+ */
 const usualLetters = (text: string) => text.normalize("NFC")
 
-/** In the order in which the folders list them. */
+/** Returns the notes' paths in the order in which the folders list them. */
 async function listNotes(folder: string, relPath: string): Promise<string[]> {
   const files = await readdir(folder, { withFileTypes: true })
   const lists = files
@@ -57,7 +60,7 @@ async function listNotes(folder: string, relPath: string): Promise<string[]> {
   return (await Promise.all(lists)).flat()
 }
 
-/** Nothing for a note that is too long or can't be read: the others are still worth finding. */
+/** Returns undefined if a note is too long or can't be read: the others can still be found. */
 async function readForSearch(vault: string, relPath: string) {
   const path = join(vault, relPath.slice(localRoot.length))
   try {
@@ -82,7 +85,7 @@ function searchable(relPath: string, content: string, mtime: number) {
   }
 }
 
-/** Without the facts at its top, in one line. */
+/** Returns a text in one line, without the front matter. */
 const plainText = (content: string) =>
   content
     .replace(/^---[\s\S]*?---\s*/m, "")

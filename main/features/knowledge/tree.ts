@@ -8,7 +8,7 @@ import { isSkipped } from "./skipped-names.ts"
 
 const deepest = 8
 
-/** The vault, and an empty root for notes that lie elsewhere. */
+/** Returns two roots: that of the vault, and an empty one for notes in the cloud, which aren't supported. */
 export async function readTree(vault: string): Promise<KnowledgeEntry[]> {
   const now = Date.now()
   const local = {
@@ -40,7 +40,7 @@ async function readEntry(
   level: number,
 ): Promise<KnowledgeEntry | undefined> {
   const absPath = join(folder.absPath, file.name)
-  // What has been removed meanwhile is no longer there to be listed.
+  // The entry may have been removed meanwhile.
   const stats = await stat(absPath).catch(() => undefined)
   if (!stats) return undefined
   const isDir = file.isDirectory()
@@ -56,13 +56,15 @@ async function readEntry(
   return { ...entry, children: await readFolder(entry, files, level + 1) }
 }
 
-/** Some file systems don't know when a file was made. */
+/** Some file systems don't store when a file was created. */
 const timesOf = ({ birthtimeMs, ctimeMs, mtimeMs }: Stats) => ({
   ctime: birthtimeMs || ctimeMs,
   mtime: mtimeMs,
 })
 
-/** Made for the first two names that are compared: it takes 4 MB, and this module is loaded at every start. */
+/**
+ * Created only when two names are compared for the first time: it takes 4 MB, and this module is loaded at every start.
+ */
 let names: Intl.Collator | undefined
 
 function compareNames(one: string, other: string): number {

@@ -7,7 +7,10 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
-/** A relative path lies in the first workspace that has such a file. */
+/**
+ * Returns the full path of a file. A relative path is looked for in all workspaces, and the first one that has the file
+ * counts.
+ */
 export async function findFile(path: string): Promise<string | undefined> {
   const expanded = expandTildePath(path)
   if (isAbsolute(expanded) || /^[a-z]:[/\\]/i.test(expanded)) return expanded
@@ -20,7 +23,7 @@ export async function findFile(path: string): Promise<string | undefined> {
   return candidates[0]
 }
 
-/** Those of all agents, and the gateway's own. */
+/** Returns the workspaces of all agents, and the gateway's default one. */
 async function workspaces(): Promise<string[]> {
   const { agents } = await readGatewayConfig()
   const { defaults, list } = isPlainObject(agents) ? agents : {}

@@ -9,12 +9,12 @@ interface SentFile {
   mimeType: string
 }
 
-/** The file behind an address under which the gateway offers what it sends. */
+/** Finds the file behind a URL under which the gateway offers media that it has sent. */
 export async function findSentFile(address: string): Promise<SentFile | undefined> {
   return (await readOutgoingMediaRecord({ uri: address })) ?? readOlderRecord(address)
 }
 
-/** Some records lie in the gateway's home, whatever its state directory is, and tell less. */
+/** Some records are in the gateway's home folder, wherever its state folder is, and have fewer fields. */
 async function readOlderRecord(address: string): Promise<SentFile | undefined> {
   try {
     const id = /\/api\/chat\/media\/outgoing\/[^/]+\/([^/]+)\//.exec(address)?.[1]

@@ -1,7 +1,7 @@
 import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 
-/** Pictures of the chat: small previews, copies in the user's folders, and the service that makes them. */
+/** Images in chats: small previews, copies in the user's folders, and the service that generates them. */
 export const media: Feature = {
   name: "media",
   host: ({ chat }) => ({

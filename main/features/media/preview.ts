@@ -5,13 +5,16 @@ const largestUndecoded = 5 * 1024 * 1024
 
 const dataUrl = (bytes: Buffer, mimeType: string) => `data:${mimeType};base64,${bytes.toString("base64")}`
 
-/** Null for what is no picture. */
+/** Returns null if the bytes are no image. */
 export async function previewFromImageBuffer(bytes: Buffer, mimeType: string): Promise<string | null> {
   if (mimeType === "image/svg+xml") return dataUrl(bytes, mimeType)
   return imageBufferToDataUrl(bytes, mimeType)
 }
 
-/** A file in a format that only the page can draw is handed over as it is, unless it is large. */
+/**
+ * Returns a data URL of a small image. If only the page can draw the format, it gets the file as it is, unless that is
+ * large.
+ */
 export async function previewFromImageFile(path: string, mimeType: string): Promise<string | null> {
   try {
     const bytes = await readFile(path)

@@ -3,7 +3,9 @@ import { getSystemErrorMessage } from "node:util"
 import { placesFor } from "../../core/files/write-file-atomic.ts"
 import { messageOf } from "../../core/text-of.ts"
 
-/** `write` fills a file beside the chosen one, so that a full disk doesn't cost what was there. */
+/**
+ * Replaces a file atomically: `write` fills a temporary file beside it, so that the old content survives a full disk.
+ */
 export async function replaceFile(path: string, write: (temporary: string) => Promise<void>): Promise<void> {
   const { target, temporary } = placesFor(path)
   try {
@@ -14,7 +16,10 @@ export async function replaceFile(path: string, write: (temporary: string) => Pr
   }
 }
 
-/** "permission denied", without the paths that Node adds: the user knows another one than the temporary file's. */
+/**
+ * Returns a reason such as "permission denied", without the paths that Node adds: they are those of the temporary file,
+ * which the user doesn't know.
+ */
 export function systemReason(error: unknown): string {
   const { errno } = error as NodeJS.ErrnoException
   return errno ? getSystemErrorMessage(errno) : messageOf(error)

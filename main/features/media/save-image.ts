@@ -6,7 +6,7 @@ import { sanitizeDisplayName } from "../../chat/attachments/display-name.ts"
 import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { replaceFile, systemReason } from "./replace-file.ts"
 
-/** Asks the user where to, and puts a copy of the picture there. */
+/** Asks the user for a path, and saves a copy of the image there. */
 export async function saveImage(payload: SaveImageRequest): Promise<SaveImageResult> {
   const { filePath, base64, url } = payload
   const savedPath = await askForPlace(payload)
@@ -30,7 +30,7 @@ export async function saveImage(payload: SaveImageRequest): Promise<SaveImageRes
 }
 
 async function askForPlace({ mimeType, defaultFileName }: SaveImageRequest): Promise<string | undefined> {
-  // The name can come out of a text: it leads into no other folder.
+  // The name can come from a text in the chat, and must not lead to another folder.
   const fileName = sanitizeDisplayName(defaultFileName, "image.png")
   const extension = fileName.includes(".") ? fileName.split(".").at(-1)! : mimeType?.split("/")[1] || "png"
   const { canceled, filePath } = await dialog.showSaveDialog({
@@ -43,7 +43,7 @@ async function askForPlace({ mimeType, defaultFileName }: SaveImageRequest): Pro
   return canceled ? undefined : filePath
 }
 
-/** Answers what went wrong. */
+/** Returns an error message for the user, or undefined on success. */
 async function copyTo(path: string, source: string): Promise<string | undefined> {
   try {
     await access(source)

@@ -16,7 +16,10 @@ const nothing: Thumbnail = { preview: null, fileSize: 0 }
 const isImage = (mimeType: string) => mimeType.startsWith("image/")
 const filled = (value: unknown) => (typeof value === "string" && value ? value : undefined)
 
-/** Small pictures of files. What can't be drawn has none, and nothing makes the whole request fail. */
+/**
+ * Returns a function that makes small images of files. A file that can't be drawn gets none, and never makes the whole
+ * request fail.
+ */
 export const createThumbnails =
   (files: Files) =>
   async (payload: unknown): Promise<Record<string, Thumbnail>> => {
@@ -37,7 +40,7 @@ export const createThumbnails =
     return Object.fromEntries(thumbnails)
   }
 
-/** Nothing at all unless the reference leads to the very file that the page means. */
+/** Returns undefined unless the reference leads to exactly the file that the page means. */
 async function ofAttachment(
   files: Files,
   fields: object,
@@ -60,7 +63,7 @@ async function ofFile(filePath: string, mimeType: string): Promise<Thumbnail> {
   return path && (await isDriveResponsive(path)) ? thumbnailOf(path, mimeType) : nothing
 }
 
-/** The gateway may delete what it has sent, so that its look is remembered. */
+/** The preview is cached, since the gateway may delete a file after sending it. */
 async function ofSentFile(address: string): Promise<Thumbnail> {
   const file = await findSentFile(address)
   if (!file) return nothing
@@ -74,7 +77,7 @@ async function ofSentFile(address: string): Promise<Thumbnail> {
 }
 
 async function thumbnailOf(path: string, mimeType: string): Promise<Thumbnail> {
-  // A device or a pipe would never end.
+  // Reading a device or a pipe would never end.
   const fileSize = await stat(path).then(
     file => (file.isFile() ? file.size : undefined),
     () => undefined,

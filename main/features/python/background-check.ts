@@ -3,7 +3,7 @@ import { findPython } from "./find-python.ts"
 import { findUv } from "./find-uv.ts"
 import { installPython } from "./installation.ts"
 
-/** Installs a Python that is missing, unless uv is missing too: that one is fetched only when the user asks. */
+/** Installs Python if it is missing, but not if uv is missing, too: that is downloaded only at the user's request. */
 export async function ensureManagedPythonInBackground(): Promise<void> {
   try {
     const uv = await findUv()

@@ -11,7 +11,10 @@ interface Clearing {
   error?: string
 }
 
-/** Removes a folder of Python versions. The user's environment may name any folder as that, so others are refused. */
+/**
+ * Removes a folder of Python versions. The user's environment can name any folder as that one, so a folder that
+ * contains anything else is refused.
+ */
 export async function clearPythonDir(named: string): Promise<Clearing> {
   const folder = resolve(named)
   try {
@@ -47,7 +50,7 @@ async function hasOtherFiles(folder: string): Promise<boolean> {
   return names.some(name => !madeByUv.test(name))
 }
 
-/** Undefined when nothing is there. */
+/** Returns undefined if nothing is there. */
 async function realPathOf(path: string): Promise<string | undefined> {
   try {
     return await realpath(path)

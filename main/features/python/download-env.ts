@@ -1,7 +1,10 @@
 import { getAllSettings } from "../../core/settings/settings-store.ts"
 import { buildProxyEnv } from "../../network/proxy-env.ts"
 
-/** For a program that downloads: through the proxy of the settings, or else the one that Tessro was started with. */
+/**
+ * Returns the environment for a program that downloads something, with the proxy from the settings, or else the one
+ * that Tessro was started with.
+ */
 export async function buildDownloadEnv(): Promise<NodeJS.ProcessEnv> {
   const settings = await getAllSettings()
   return settings.proxyEnabled ? { ...process.env, ...buildProxyEnv(settings) } : process.env

@@ -5,10 +5,10 @@ import { logger } from "../../core/logger.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
-/** Exists while Python lies in the fallback folder, and names that folder. */
+/** Returns the path of the record. It exists while Python is in the fallback folder, and names that folder. */
 const recordPath = () => join(getBrantlixHome(), "tessro", "uv-python-install-dir.txt")
 
-/** Without this uv wouldn't find it after a restart, and would download it again. */
+/** Makes uv find Python in the fallback folder after a restart. Otherwise uv would download it again. */
 export async function applyRecordedPythonDir(): Promise<void> {
   if (process.env.UV_PYTHON_INSTALL_DIR?.trim()) return
   const recorded = await readFile(recordPath(), "utf8").catch(() => "")
@@ -25,7 +25,7 @@ export async function recordPythonDir(folder: string): Promise<void> {
   }
 }
 
-/** Whether there was a record to remove. */
+/** Returns whether there was a record to remove. */
 export async function forgetPythonDir(): Promise<boolean> {
   const file = recordPath()
   try {

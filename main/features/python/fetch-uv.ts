@@ -15,12 +15,12 @@ export async function findOrFetchUv(signal: AbortSignal): Promise<UvBinary> {
   return ensureUvAvailable()
 }
 
-/** The Python package "uv" has the program in it, and its own way of installing works for every user. */
+/** The Python package "uv" contains the program, and installing it with pip works for every user. */
 async function fetchUv(signal: AbortSignal): Promise<void> {
   const binDir = getResourceBinDir()
   const download = join(binDir, ".uv-download")
   await mkdir(binDir, { recursive: true })
-  // One that was killed may have left it.
+  // An interrupted download may have left this folder.
   await rm(download, { recursive: true, force: true })
   try {
     const install = [

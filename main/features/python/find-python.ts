@@ -2,7 +2,7 @@ import { runProgram } from "./run-program.ts"
 
 export const pythonVersion = "3.12"
 
-/** Where it is; undefined when uv knows of none. */
+/** Returns the path of Python, or undefined if uv finds none. */
 export async function findPython(uv: string, env = process.env): Promise<string | undefined> {
   const { code, stdout } = await runProgram(uv, ["python", "find", pythonVersion], { env })
   return code === 0 ? stdout.trim() : undefined

@@ -7,12 +7,12 @@ import { getResourceBinDir } from "../../gateway/config/paths.ts"
 export const uvFileName = process.platform === "win32" ? "uv.exe" : "uv"
 
 export interface UvBinary {
-  /** A path, or "uv" for the one on the search path. */
+  /** A path, or "uv" for the one in `PATH`. */
   bin: string
   source: "bundled" | "path" | "bundled-fallback"
 }
 
-/** Packaged, the program that ships with Tessro comes first; in development the one on the search path. */
+/** A packaged application prefers the uv that ships with it. In development, the one in `PATH` comes first. */
 export async function findUv(): Promise<UvBinary | undefined> {
   const candidates = listCandidates()
   const shipped = await findProgram(candidates)
@@ -27,12 +27,12 @@ export async function findUv(): Promise<UvBinary | undefined> {
   return shipped ? { bin: shipped, source: "bundled-fallback" } : undefined
 }
 
-/** Fails without uv, and then tells what that means. */
+/** Throws if uv is missing, with a message that explains the consequences. */
 export async function ensureUvAvailable(): Promise<UvBinary> {
   const uv = await findUv()
   if (!uv) {
     throw new Error(
-      // The places can fill the page that shows it: what they mean comes first.
+      // The paths can fill the page that shows the message, so the consequences come first.
       "uv is missing. Chats work without it. Skills that need Python will work once uv is installed.\n" +
         `uv not found in system PATH and bundled binary missing. Checked: ${listCandidates().join(", ")}`,
     )

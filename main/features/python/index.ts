@@ -4,7 +4,10 @@ import type { Feature } from "../../feature.ts"
 import { getResourceBinDir } from "../../gateway/config/paths.ts"
 import { applyRecordedPythonDir } from "./fallback-record.ts"
 
-/** A Python for the agents' skills and tools, so that the user needs none. The gateway's start looks after it. */
+/**
+ * Provides Python for the agents' skills and tools, so that the user needs none. A missing one is installed at the
+ * start, by `ensureManagedPythonInBackground`.
+ */
 export const python: Feature = {
   name: "python",
   host: () => ({
@@ -12,7 +15,8 @@ export const python: Feature = {
   }),
   async start() {
     await applyRecordedPythonDir()
-    // The gateway gets this folder on its search path only when it is there at its start. uv may come later.
+    // The gateway gets this folder in its `PATH` only if it exists when the gateway starts. uv may be installed there
+    // later.
     await mkdir(getResourceBinDir(), { recursive: true })
   },
   stop: async () => (await import("./installation.ts")).stopInstallation(),

@@ -3,11 +3,14 @@ import type { UvBinary } from "./find-uv.ts"
 import { resetManagedPython } from "./reset-python.ts"
 import { setupManagedPython } from "./setup-python.ts"
 
-/** Two at once would write into the same folder, or one would clear what the other writes. */
+/**
+ * Only one installation or reset runs at a time (a lock): two installations would write into the same folder, and a
+ * reset would remove what an installation writes.
+ */
 let installation: { stop: AbortController; done: Promise<void> } | undefined
 let reset: Promise<PythonReset> | undefined
 
-/** Whoever asks during an installation gets its result. */
+/** Starts an installation. If one is running, returns its promise instead. */
 export function installPython(getUv: (signal: AbortSignal) => Promise<UvBinary>): Promise<void> {
   installation ??= beginInstallation(getUv)
   return installation.done

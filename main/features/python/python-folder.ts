@@ -5,10 +5,10 @@ import { runProgram } from "./run-program.ts"
 
 const timeToAnswerMs = 5000
 
-/** Where Python goes when uv's own folder can't be used. */
+/** Returns the folder for Python if uv's own can't be used. */
 export const getFallbackPythonDir = () => join(getBrantlixHome(), "uv-python")
 
-/** Where uv keeps its Python versions. */
+/** Returns the folder in which uv keeps its Python versions. */
 export async function findPythonDir(uv = "uv"): Promise<string> {
   return process.env.UV_PYTHON_INSTALL_DIR?.trim() || (await askUv(uv)) || defaultPythonDir()
 }

@@ -5,7 +5,7 @@ import { forgetPythonDir } from "./fallback-record.ts"
 import { findUv } from "./find-uv.ts"
 import { findPythonDir, getFallbackPythonDir } from "./python-folder.ts"
 
-/** Removes every Python that Tessro may have installed, and the choice of another folder for it. */
+/** Removes all Python versions that Tessro may have installed, and the record of the fallback folder. */
 export async function resetManagedPython(): Promise<PythonReset> {
   const path = await findPythonDir((await findUv())?.bin)
   const fallbackPath = getFallbackPythonDir()

@@ -4,19 +4,19 @@ import { killTreeNow } from "../../gateway/process/process-tree.ts"
 
 interface RunOptions {
   env?: NodeJS.ProcessEnv
-  /** Kills it, with all that it has started. */
+  /** Aborting it kills the program and all processes that it has started. */
   signal?: AbortSignal
   onOutput?(stream: "stdout" | "stderr", text: string): void
 }
 
 interface ProgramResult {
-  /** Null when it was killed. */
+  /** Null if the program was killed. */
   code: number | null
   stdout: string
   stderr: string
 }
 
-/** Resolves when the program has ended, in whatever way. Fails when it can't be started. */
+/** Resolves when the program has ended, whatever its exit code is. Rejects if it can't be started. */
 export function runProgram(
   program: string,
   args: string[],

@@ -11,10 +11,13 @@ import { type AttemptLabel, runUvPythonInstall } from "./install-attempt.ts"
 import { findPythonDir, getFallbackPythonDir } from "./python-folder.ts"
 import { isStaleFolderError, StaleUvPythonDirError } from "./stale-folder.ts"
 
-/** Answers what went wrong, or nothing. */
+/** Tries to install Python. Resolves with the error, or with undefined on success. */
 type Attempt = (label: AttemptLabel, variables?: NodeJS.ProcessEnv) => Promise<unknown>
 
-/** Installs Python, in several ways if need be. */
+/**
+ * Installs Python. After a failure, tries other ways: without the mirrors, in a cleared folder, or in the fallback
+ * folder.
+ */
 export async function setupManagedPython({ bin, source }: UvBinary, signal: AbortSignal): Promise<void> {
   const mirrors = await getUvMirrorEnv()
   const hasMirrors = Object.keys(mirrors).length > 0
@@ -89,7 +92,7 @@ async function installInFallback(attempt: Attempt, uv: string, failure: unknown)
     const message = `${messageOf(nextFailure)}\nAlso tried fallback dir: ${fallback}`
     throw new StaleUvPythonDirError(message, fallback)
   }
-  // Every child of this run finds it there, and the record says so to the next run.
+  // The variable applies to all processes that the application starts until it ends, the record to its next start.
   process.env.UV_PYTHON_INSTALL_DIR = fallback
   await recordPythonDir(fallback)
   logger.info(`Managed Python installed at fallback location: ${fallback}`)

@@ -1,14 +1,14 @@
 import { envSetting } from "../../core/env-setting.ts"
 
-/** Where the platform publishes its own skills, each with the environment variable that sets it. */
+/** Where the platform publishes its own skills, and the environment variables that override this. */
 const endpoints = {
-  /** Tells the latest commit. */
+  /** The API that knows the latest commit. */
   api: { value: "https://api.github.com", variable: "TESSRO_SKILL_BUNDLE_API_URL" },
-  /** Sends the bundle. */
+  /** The server of the bundle itself. */
   download: { value: "https://codeload.github.com", variable: "TESSRO_SKILL_BUNDLE_URL" },
-  /** The account that the bundle belongs to. There is none yet. */
+  /** The account that the repository belongs to. Empty, since there is none yet. */
   owner: { value: "", variable: "TESSRO_SKILL_BUNDLE_OWNER" },
-  /** The digest of the bundle that may be installed. */
+  /** The digest of the only bundle that may be installed. */
   sha256: { value: "", variable: "TESSRO_SKILL_BUNDLE_SHA256" },
 } as const
 

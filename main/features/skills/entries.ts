@@ -6,12 +6,14 @@ import { messageOf } from "../../core/text-of.ts"
 import { readGatewayConfigRaw, updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { setAt } from "../../gateway/config/object-path.ts"
 
-/** What the user set for each skill, by its key. */
+/** Returns the user's settings of each skill, by the skill's key. */
 export async function getSkillEntries(): Promise<Record<string, SkillConfig>> {
   return entriesIn(await readGatewayConfigRaw()) as Record<string, SkillConfig>
 }
 
-/** A skill may be called like something that every object has, for example "constructor". */
+/**
+ * Returns a skill's settings. Only own properties count: a skill can be called "constructor", which every object has.
+ */
 export function entryOf(entries: JsonObject, key: string): SkillConfig | undefined {
   const entry = Object.hasOwn(entries, key) ? entries[key] : undefined
   return isPlainObject(entry) ? entry : undefined
@@ -34,7 +36,9 @@ export async function updateSkillConfigs(updates: SkillConfigUpdate[]): Promise<
 export const updateSkillConfig = (skillKey: string, update: Omit<SkillConfigUpdate, "skillKey">) =>
   updateSkillConfigs([{ ...update, skillKey }])
 
-/** For skills that Tessro has just installed by itself. One that the user had switched off or removed stays off. */
+/**
+ * Enables skills that Tessro itself has just installed. Those that the user disabled or removed earlier stay disabled.
+ */
 export async function switchOnNewSkills(skillKeys: string[]): Promise<void> {
   if (!skillKeys.length) return
   await updateGatewayConfigRaw(config => {
@@ -45,7 +49,7 @@ export async function switchOnNewSkills(skillKeys: string[]): Promise<void> {
   })
 }
 
-/** `removed` is how many of them had settings. */
+/** `removed` is the number of these skills that had settings. */
 export async function removeSkillConfigs(
   skillKeys: string[],
 ): Promise<{ success: true; removed: number } | { success: false; removed: 0; error: string }> {

@@ -3,11 +3,17 @@ import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
 const require = createRequire(import.meta.url)
 
-/** Loaded when the first skill is read: the page asks for new skills at every start, and that needs none of it. */
+/**
+ * The `yaml` package is loaded only when the first skill is read: the page's request for new skills at every start
+ * doesn't need it.
+ */
 const parseYaml = (text: string): unknown =>
   (require("yaml") as typeof import("yaml")).parse(text, { logLevel: "error", uniqueKeys: false })
 
-/** The block between two lines `---` at the very beginning of a text, and what stands below it. */
+/**
+ * Splits a text into the fields between two lines `---` at its very beginning (the front matter), and the body below
+ * them.
+ */
 export function readFrontMatter(text: string): { fields: JsonObject; body: string } {
   const plain = text.replace(/^\uFEFF/, "").replaceAll("\r\n", "\n")
   const [block, yaml] = /^---[^\S\n]*\n(?:(.*?)\n)??---[^\S\n]*(?:\n|$)/s.exec(plain) ?? []
@@ -20,7 +26,7 @@ function parseFields(yaml: string): JsonObject {
     const fields = parseYaml(yaml)
     return isPlainObject(fields) ? fields : {}
   } catch {
-    // Mostly a colon in the description, which people write without quotes.
+    // The YAML is mostly invalid because of a colon in the description, which people write without quotes.
     const lines = yaml.matchAll(/^(name|slug|description|version):(.*)$/gm)
     return Object.fromEntries(
       [...lines].map(([, name, value]) => [name, value!.trim().replace(/^(["'])(.*)\1$/, "$2")]),
@@ -28,7 +34,7 @@ function parseFields(yaml: string): JsonObject {
   }
 }
 
-/** What a text without description is about: its first line below the headings, else its first heading. */
+/** Returns a description for a text that has none: its first line that isn't a heading, or else its first heading. */
 export function describeBody(body: string): string {
   const lines = body.split("\n").map(line => line.trim())
   const isHeading = (line: string) => /^#{1,6}\s/.test(line)

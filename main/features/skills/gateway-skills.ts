@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import { getBrantlixPackageRealDir } from "../../gateway/config/paths.ts"
 
-/** Where the skills lie that ship with the gateway. */
+/** Returns the folder of the skills that ship with the gateway. */
 export const getGatewaySkillsDir = () => join(getBrantlixPackageRealDir(), "skills")
 
-/** The ones of them that stay. */
+/** The gateway's skills that Tessro keeps. All others are removed. */
 export const keptGatewaySkills: readonly string[] = ["skill-creator"]

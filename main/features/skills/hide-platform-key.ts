@@ -2,8 +2,8 @@ import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { maskKey } from "../../providers/accounts/key-info.ts"
 
 /**
- * The key of the user's platform account stands in the settings of the platform's skills, and the page needs none: no
- * answer of these actions has it.
+ * Masks the key of the user's platform account in the results of all these actions. It is among the settings of the
+ * platform's skills, and the page doesn't need it.
  */
 export function hidePlatformKey<Actions extends object>(actions: Actions): Actions {
   const hide = (act: (payload: never) => unknown) => async (payload: never) => withoutKey(await act(payload))

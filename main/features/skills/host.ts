@@ -11,7 +11,7 @@ import { hidePlatformKey } from "./hide-platform-key.ts"
 
 type Gateway = Pick<GatewayManager, "rpc" | "getStatus">
 
-/** Finding skills, and their settings. */
+/** Creates the actions that find skills, and those for their settings. */
 export function createSkillsHostService(gateway: Gateway) {
   return hidePlatformKey({
     local: async () => ({ success: true, skills: await listLocalSkills() }),
@@ -43,7 +43,7 @@ export function createSkillsHostService(gateway: Gateway) {
   } satisfies Partial<HostService<"skills">>)
 }
 
-/** None while the gateway can't tell. */
+/** Returns an empty list while the gateway can't report its skills. */
 async function runningSkills(gateway: Gateway): Promise<RunningSkill[]> {
   if (gateway.getStatus().state !== "running") return []
   try {
@@ -60,7 +60,7 @@ function requireKey(payload: unknown): string {
   return key
 }
 
-/** Leaves out what has the wrong type. */
+/** Reads an update from the page. Fields of the wrong type are left out. */
 function readUpdate({ enabled, apiKey, env }: SkillConfigUpdate, skillKey: string): SkillConfigUpdate {
   return {
     skillKey,

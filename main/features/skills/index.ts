@@ -2,7 +2,7 @@ import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../feature.ts"
 
-/** Folders that teach an agent one way of working each. */
+/** Skills: folders that each teach an agent one way of working. */
 export const skills: Feature = {
   name: "skills",
   host: ({ gatewayManager }) => ({

@@ -8,8 +8,9 @@ import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { isOwnSkillFolder } from "./skill-metadata.ts"
 
 /**
- * Puts a skill in its place, whole: at whatever moment the application ends, the old one or the new one is there.
- * `make` gets an empty folder beside the place. It answers where in it the finished skill lies, its mark included.
+ * Installs a skill atomically: whenever the application ends, either the old or the new skill is there. `make` fills an
+ * empty folder beside the target, and returns where in it the finished skill is. That must include the file about the
+ * skill's origin.
  */
 export async function placeSkill(target: string, make: (draft: string) => Promise<string>): Promise<void> {
   const [skillsDir, slug] = [dirname(target), basename(target)]
@@ -25,7 +26,10 @@ export async function placeSkill(target: string, make: (draft: string) => Promis
   }
 }
 
-/** Answers where the old skill lies now. A folder can't be renamed over another, so it steps aside. */
+/**
+ * Replaces the target, and returns the new path of the old skill. A folder can't be renamed over another, so the old
+ * one is renamed first.
+ */
 function swap(finished: string, target: string): string | undefined {
   const old = lstatSync(target, { throwIfNoEntry: false })
   if (old?.isSymbolicLink()) throw new Error("Existing skill path is a symbolic link")
@@ -40,27 +44,30 @@ function swap(finished: string, target: string): string | undefined {
   return old && backup
 }
 
-/** What the user or an agent wrote is kept, where the gateway keeps the skills that it replaces too. */
+/**
+ * Removes a replaced skill. What the user or an agent wrote is copied first, to where the gateway also keeps the skills
+ * that it replaces.
+ */
 async function putAway(backup: string, slug: string): Promise<void> {
   try {
     if (await isOwnSkillFolder(backup)) {
       const kept = freeName(join(getBrantlixHome(), "skill-workshop", "previous", slug))
       await cp(backup, kept, { recursive: true, verbatimSymlinks: true })
-      logger.info(`The skill "${slug}" was replaced. As it was before it lies in ${kept}`)
+      logger.info(`The skill "${slug}" was replaced. A copy of the old one is in ${kept}`)
     }
     await discard(backup, slug)
   } catch (error) {
-    logger.warn(`The replaced skill stays in ${backup}:`, error)
+    logger.warn(`Failed to remove the replaced skill from ${backup}:`, error)
   }
 }
 
-/** Removes a skill for good. Half removed, it would look like one that the user wrote. */
+/** Removes a skill permanently. It is renamed first: half removed, it would look like one that the user wrote. */
 export async function removeSkill(path: string): Promise<void> {
   await finishInterruptedInstalls(dirname(path))
   await discard(path, basename(path))
 }
 
-/** What is left when the application ends meanwhile goes at the next start. */
+/** If the application ends meanwhile, the next start removes the rest. */
 async function discard(path: string, slug: string): Promise<void> {
   const leftover = join(dirname(path), temporaryName("install", slug))
   await rename(path, leftover)
@@ -69,7 +76,7 @@ async function discard(path: string, slug: string): Promise<void> {
 
 async function removeLeftover(path: string): Promise<void> {
   await rm(path, { recursive: true, force: true }).catch(error =>
-    logger.warn(`${path} is of no use any more, but cannot be removed:`, error),
+    logger.warn(`Failed to remove the leftover folder ${path}:`, error),
   )
 }
 
@@ -78,7 +85,10 @@ const temporary = /^\.tessro-(install|backup)-(.+)-[\da-f]{8}(?:-[\da-f]{4}){3}-
 
 const finished = new Map<string, Promise<void>>()
 
-/** Once in each run, before the first install: later such folders belong to one that is under way. */
+/**
+ * Runs only once for each folder, before the first install: later on, such a temporary folder belongs to an install
+ * that is in progress.
+ */
 export function finishInterruptedInstalls(skillsDir: string): Promise<void> {
   const work = finished.get(skillsDir) ?? finishAll(skillsDir)
   finished.set(skillsDir, work)
@@ -94,7 +104,7 @@ async function finishAll(skillsDir: string): Promise<void> {
     else if (lstatSync(target, { throwIfNoEntry: false })) await putAway(path, slug)
     else {
       await rename(path, target).catch(error =>
-        logger.warn(`The skill "${slug}" lies in ${path} and can't go back to its place:`, error),
+        logger.warn(`Failed to restore the skill "${slug}" from ${path}:`, error),
       )
     }
   }

@@ -1,7 +1,10 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 
-/** All files below a folder that came from outside. A link in it could lead to any file of this machine. */
+/**
+ * Lists all files below a folder of downloaded files. Throws if there is a link, which could lead to any file of this
+ * machine.
+ */
 export async function listFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   if (entries.some(entry => entry.isSymbolicLink())) {

@@ -5,7 +5,7 @@ import type { JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { tellUnreadable } from "./tell-unreadable.ts"
 
-/** The files in a skill's folder that tell where it came from. One that can't be read counts as absent. */
+/** The files in a skill's folder that say where it came from. An unreadable file counts as missing. */
 
 const originFile = ".tessro-origin.json"
 const olderOriginFile = join(".fennory", "origin.json")
@@ -18,7 +18,7 @@ export interface Origin {
   path: string
 }
 
-/** Of a skill that was installed from a marketplace. */
+/** Returns the origin of a skill that was installed from a marketplace. */
 export async function readOrigin(folder: string): Promise<Origin | undefined> {
   for (const path of [join(folder, originFile), join(folder, olderOriginFile)]) {
     const origin = await readObject(path)
@@ -35,7 +35,7 @@ export async function readOrigin(folder: string): Promise<Origin | undefined> {
 
 export const writeOrigin = (folder: string, origin: JsonObject) => writeMark(folder, originFile, origin)
 
-/** What a skill's author wrote about it, for a marketplace. */
+/** Reads what a skill's author wrote about it for marketplaces. */
 export async function readManifest(folder: string) {
   const path = join(folder, "manifest.json")
   const manifest = await readObject(path)
@@ -49,7 +49,7 @@ export async function readManifest(folder: string) {
   }
 }
 
-/** Of a skill that came with the application or with the platform's bundle. */
+/** Returns slug and version of a skill that came with the application or with the platform's bundle. */
 export async function readPreinstalledMarker(folder: string) {
   const marker = await readObject(join(folder, preinstalledFile))
   const [slug, version] = [trimmedText(marker?.slug), trimmedText(marker?.version)]
@@ -59,13 +59,13 @@ export async function readPreinstalledMarker(folder: string) {
 export const writePreinstalledMarker = (folder: string, slug: string, version: string) =>
   writeMark(folder, preinstalledFile, { source: "tessro-preinstalled", slug, version })
 
-/** Written by the user or an agent: nothing can bring it back. */
+/** Whether the user or an agent wrote the skill, so that it couldn't be restored. */
 export async function isOwnSkillFolder(folder: string): Promise<boolean> {
   return !(await readOrigin(folder)) && !(await readPreinstalledMarker(folder))
 }
 
 async function writeMark(folder: string, name: string, mark: JsonObject): Promise<void> {
-  // A skill that brings such a file along would pass for one from elsewhere.
+  // A skill that contains such a file would pass for one from another source.
   for (const other of [originFile, preinstalledFile]) await rm(join(folder, other), { force: true })
   const text = JSON.stringify({ ...mark, installedAt: new Date().toISOString() }, null, 2)
   await writeFile(join(folder, name), `${text}\n`)

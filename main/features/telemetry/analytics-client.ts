@@ -9,13 +9,13 @@ interface AnalyticsEvent {
 }
 
 export interface AnalyticsClient {
-  /** Tries it once. */
+  /** Sends an event, without retries. */
   send(event: AnalyticsEvent): Promise<void>
 }
 
 const timeLimitMs = 5000
 
-/** None without an address and a key. */
+/** Returns undefined if there is no URL or no key. */
 export function openAnalyticsClient(): AnalyticsClient | undefined {
   const url = envSetting("TESSRO_ANALYTICS_URL", buildSettings.analyticsUrl)
   const key = envSetting("TESSRO_ANALYTICS_KEY", buildSettings.analyticsKey)

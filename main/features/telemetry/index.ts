@@ -1,7 +1,7 @@
 import type { Feature } from "../../feature.ts"
 import { startTelemetry } from "./telemetry.ts"
 
-/** A few events for the makers of Tessro, unless the user says no. */
+/** Sends a few events to the makers of Tessro, unless the user has disabled that. */
 export const telemetry: Feature = {
   name: "telemetry",
   async start({ switches }) {

@@ -3,7 +3,10 @@ import { readFile } from "node:fs/promises"
 
 const systemFiles = ["/etc/machine-id", "/var/lib/dbus/machine-id"]
 
-/** Tells this machine from others. The system's own id would also tell other services which one it is. */
+/**
+ * Returns an id that identifies this machine. The system's own id is hashed, since it would identify the machine to
+ * other services as well.
+ */
 export async function readMachineId(): Promise<string> {
   for (const file of systemFiles) {
     const id = (await readFile(file, "utf8").catch(() => "")).trim()

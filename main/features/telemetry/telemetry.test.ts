@@ -9,7 +9,7 @@ beforeEach(() => {
   vi.stubEnv("TESSRO_ANALYTICS_KEY", undefined)
 })
 
-/** What a new process does: each has its state anew. */
+/** Starts telemetry as a new process does, with modules that have lost their state. */
 async function start(settings: object = {}) {
   vi.resetModules()
   const { app } = await import("#shell")

@@ -4,11 +4,11 @@ import { getSetting, setSetting } from "../../core/settings/settings-store.ts"
 import { type AnalyticsClient, openAnalyticsClient } from "./analytics-client.ts"
 import { readMachineId } from "./machine-id.ts"
 
-/** None until telemetry has started, and then nothing is sent. */
+/** Undefined before telemetry has started, and if it is disabled. Nothing is sent then. */
 let client: AnalyticsClient | undefined
 let distinctId = ""
 
-/** Called once. The user's choice holds for the whole run. */
+/** To be called once. A later change of the setting applies from the next start on. */
 export async function startTelemetry(): Promise<void> {
   try {
     if (!(await getSetting("telemetryEnabled"))) {
@@ -30,7 +30,7 @@ export async function startTelemetry(): Promise<void> {
   }
 }
 
-/** Returns at once and never fails. */
+/** Sends an event in the background. Never throws. */
 export function captureTelemetryEvent(event: string, properties: object = {}): void {
   if (!client || !distinctId) return
   const sending = client.send({

@@ -10,13 +10,13 @@ import { assertCanInstallUpdate } from "./install-location.ts"
 
 const secondsBeforeInstall = 5
 
-/** Knows how far an update is, and tells the page. It checks, downloads and installs only when asked to. */
+/** Keeps the state of an update and notifies the page of it. Checks, downloads and installs only on request. */
 export class AppUpdater {
   #app: App
   #updater: AutoUpdater
   #status: UpdateStatus = { status: "idle" }
   #checking: Promise<UpdateInfo | null> | undefined
-  /** Newer than this version. */
+  /** The version that the last check found, if it is newer than the running one. */
   #offered: UpdateInfo | undefined
   #downloaded: UpdateInfo | undefined
   #countdown: NodeJS.Timeout | undefined
@@ -31,13 +31,13 @@ export class AppUpdater {
 
   getStatus = (): UpdateStatus => this.#status
 
-  /** What isn't given again is gone. */
+  /** Replaces the whole status: fields that aren't passed again are removed. */
   #show(status: UpdateStatus): void {
     this.#status = status
     forwardToRenderer("update:status-changed", status)
   }
 
-  /** Answers the version that is offered, if it is newer than this one. */
+  /** Returns the available version if it is newer than the running one, or else null. */
   checkForUpdates(): Promise<UpdateInfo | null> {
     if (this.#status.status === "downloading") return Promise.resolve(null)
     this.#checking ??= this.#check().finally(() => {
@@ -47,7 +47,7 @@ export class AppUpdater {
   }
 
   async #check(): Promise<UpdateInfo | null> {
-    // A download may have begun meanwhile, and has more to say.
+    // A download may have started meanwhile. Its status must stay.
     const settle = (status: UpdateStatus) => {
       if (this.#status.status === "checking") this.#show(status)
     }
@@ -72,7 +72,7 @@ export class AppUpdater {
       return info
     } catch (error) {
       logger.error("[Updater] Check for updates failed:", error)
-      // What is there can be installed all the same.
+      // What was downloaded earlier can still be installed.
       const info = this.#downloaded
       settle(info ? { status: "downloaded", info } : { status: "error", error: messageOf(error) })
       throw error
@@ -92,7 +92,7 @@ export class AppUpdater {
       this.#show({ status: "downloaded", info })
     } catch (error) {
       logger.error("[Updater] Download update failed:", error)
-      // One that broke off can be begun again. One that was refused would be refused once more.
+      // An interrupted download can be retried. One that was refused would be refused again.
       this.#show(hasBegun ? { status: "available", info } : { status: "error", error: messageOf(error) })
       throw error
     }
@@ -100,7 +100,7 @@ export class AppUpdater {
 
   quitAndInstall(): void {
     logger.info("[Updater] quitAndInstall called")
-    // Before anything else: once the application counts as quitting, closing its window ends it.
+    // Checked before anything else: once the application counts as quitting, closing its window ends it.
     if (!this.#downloaded) throw new Error("No update has been downloaded yet")
     try {
       assertCanInstallUpdate(this.#app)

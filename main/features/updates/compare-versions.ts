@@ -1,4 +1,7 @@
-/** Above 0 when `a` is newer than `b`, below 0 when it is older. A release is newer than what led to it. */
+/**
+ * Returns a positive number if `a` is newer than `b`, and a negative one if it is older. A release is newer than its
+ * pre-releases, which are compared as texts: beta.10 is older than beta.9.
+ */
 export function compareVersions(a: unknown, b: unknown): number {
   const [coreA, endingA] = partsOf(a)
   const [coreB, endingB] = partsOf(b)

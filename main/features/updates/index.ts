@@ -6,13 +6,14 @@ import type { Feature } from "../../feature.ts"
 
 const load = () => import("./host.ts")
 
-/** New versions of Tessro itself. */
+/** Updates of Tessro itself. */
 export const updates: Feature = {
   name: "updates",
   host: () => ({
     updates: {
       version() {
-        // Who asks is the page: so the window, the page and the way between them work in this version.
+        // The request comes from the page, so the window, the page and the connection between them work in this
+        // version.
         autoUpdater
           .confirmVersion()
           .catch(error => logger.error("[Updater] This version can't be made the current one:", error))
@@ -27,7 +28,7 @@ export const updates: Feature = {
   start() {
     const failed = autoUpdater.takeFailedVersion()
     if (failed)
-      tellFailure(failed).catch(error => logger.error("[Updater] No message could be shown:", error))
+      tellFailure(failed).catch(error => logger.error("[Updater] Failed to show the message:", error))
   },
   stop: () => autoUpdater.stop(),
 }
@@ -39,7 +40,7 @@ async function tellFailure(version: string): Promise<void> {
   await dialog.showMessageBox({ type: "warning", title: "Tessro", message })
 }
 
-/** How it goes shows on the page. */
+/** Starts a check in the background. The page shows its result. */
 export function checkForUpdates(): void {
   load()
     .then(({ appUpdater }) => appUpdater.checkForUpdates())

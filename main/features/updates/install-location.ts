@@ -3,7 +3,7 @@ import type { App } from "../../../shell/types.ts"
 
 const message = "用户当前程序在系统盘无法进行更新，请挪动位置到用户目录下"
 
-/** On macOS only an application in the user's own folder can be replaced. */
+/** Throws if the application can't be replaced: on macOS it has to be in the user's own folder. */
 export function assertCanInstallUpdate(app: App, platform = process.platform): void {
   if (platform !== "darwin" || !app.isPackaged) return
   const home = resolve(app.getPath("home"))

@@ -4,11 +4,11 @@ import type { Feature } from "../../feature.ts"
 
 const history = () => import("./token-history.ts")
 
-/** What the models used, as the chats tell. */
+/** What the models have used, according to the chats' transcripts. */
 export const usage: Feature = {
   name: "usage",
   host() {
-    // For callers from before the host modules.
+    // For callers from before `host:invoke`.
     ipcMain.handle("usage:recentTokenHistory", async (_event, limit: unknown) =>
       (await history()).legacyTokenHistory(limit),
     )

@@ -4,7 +4,7 @@ import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-objec
 import { trimmedText } from "../../core/text-of.ts"
 import { extractTokenUsage } from "./token-counts.ts"
 
-/** The model calls that a transcript tells of, the last one first. */
+/** Returns the usage of each model call in a transcript, the last one first. */
 export function parseTranscriptUsage(
   text: string,
   ids: { sessionId: string; agentId: string },
@@ -21,7 +21,7 @@ export function parseTranscriptUsage(
   return entries
 }
 
-/** A reply, or the result of a tool that asked a model itself. */
+/** Reads a reply, or the result of a tool that has called a model itself. */
 function callOf(
   message: JsonObject,
 ): Omit<TokenUsageEntry, "timestamp" | "sessionId" | "agentId"> | undefined {
@@ -53,7 +53,7 @@ const named = (model?: string, provider?: string, content?: string) => ({
   ...(content && { content }),
 })
 
-/** Blocks of a kind that isn't known here are told as they stand. */
+/** Returns the text of a message's content. Unknown kinds of blocks are returned as JSON. */
 function contentText(value: unknown): string | undefined {
   if (Array.isArray(value)) return value.flatMap(item => contentText(item) ?? []).join("\n\n") || undefined
   if (!isPlainObject(value)) return trimmedText(value)

@@ -11,13 +11,13 @@ interface SessionTranscript {
   mtimeMs: number
 }
 
-/** Of all agents, the one that was written last first. What can't be read is left out. */
+/** Lists the transcripts of all agents, the most recently changed first. Leaves out unreadable ones. */
 export async function listSessionTranscripts(): Promise<SessionTranscript[]> {
   const agents = await Promise.all((await listUsageAgentIds()).map(transcriptsOf))
   return agents.flat().sort((one, other) => other.mtimeMs - one.mtimeMs)
 }
 
-/** A deleted agent's folder may still tell what it used. */
+/** Includes deleted agents, whose folders can still have transcripts. */
 async function listUsageAgentIds(): Promise<string[]> {
   const configured = await listAgentIds().catch(() => [])
   return [...new Set([...configured, ...(await listAgentFolders())])]
@@ -36,7 +36,9 @@ async function transcriptsOf(agentId: string): Promise<SessionTranscript[]> {
   return (await Promise.all(found)).flat()
 }
 
-/** The chat's own file, and the ones that it left when it was reset or deleted. Nothing for another kind of file. */
+/**
+ * Accepts a chat's own file, and those that it left when it was reset or deleted. Returns undefined for any other file.
+ */
 function sessionIdFromTranscriptName(name: string): string | undefined {
   if (!name.endsWith(".jsonl") && !name.includes(".jsonl.reset.")) return undefined
   return name

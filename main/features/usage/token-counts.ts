@@ -5,7 +5,7 @@ const counts = ["inputTokens", "outputTokens", "cacheReadTokens", "cacheWriteTok
 
 type TokenCounts = Pick<TokenUsageEntry, "usageStatus" | "costUsd" | (typeof counts)[number]>
 
-/** Each provider has its own words. */
+/** The names of each count, which differ between providers. */
 const spellings: Record<(typeof counts)[number], string[]> = {
   inputTokens: [
     "input",
@@ -54,7 +54,7 @@ const none = {
   totalTokens: 0,
 }
 
-/** What a reply says of its usage. Nothing for a reply that says nothing. */
+/** Reads the usage that a reply reports. Returns undefined if it reports none. */
 export function extractTokenUsage(usage: unknown): TokenCounts | undefined {
   if (usage === undefined) return undefined
   if (!isPlainObject(usage)) return { usageStatus: "error", ...none }
@@ -84,7 +84,7 @@ function firstNumericField(record: JsonObject, names: readonly string[]): number
   return undefined
 }
 
-/** A number, or a text that is one. */
+/** Accepts a number, or a text that contains one. */
 export function toFiniteNumber(value: unknown): number | undefined {
   const number = typeof value === "string" && value.trim() ? Number(value) : value
   return typeof number === "number" && Number.isFinite(number) ? number : undefined

@@ -12,7 +12,7 @@ export const createUsageHostService = (): HostService<"usage"> => ({
   recentTokenHistory: (payload: unknown) => getRecentTokenHistory(limitOf(payload)),
 })
 
-/** For callers from before the host modules: to them only a number is a limit. */
+/** For callers from before `host:invoke`, for which only a number is a limit. */
 export function legacyTokenHistory(payload: unknown): Promise<TokenUsageEntry[]> {
   const limit = isPlainObject(payload) ? payload.limit : payload
   return getRecentTokenHistory(typeof limit === "number" ? limitOf(limit) : undefined)
@@ -23,7 +23,7 @@ function limitOf(payload: unknown): number | undefined {
   return limit === undefined ? undefined : Math.max(1, Math.floor(limit))
 }
 
-/** What the latest model calls used, the newest first. Reads no more transcripts than it needs. */
+/** Returns the usage of the latest model calls, the newest first. Reads only as many transcripts as necessary. */
 async function getRecentTokenHistory(limit = Number.POSITIVE_INFINITY): Promise<TokenUsageEntry[]> {
   let entries: TokenUsageEntry[] = []
   for (const { filePath, sessionId, agentId } of await listSessionTranscripts()) {

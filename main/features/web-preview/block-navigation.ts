@@ -3,7 +3,7 @@ import { logger } from "../../core/logger.ts"
 import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
 import { isCanonicalLocalHtmlUrl } from "./is-canonical.ts"
 
-/** Links lead nowhere here, so they don't look like links. */
+/** Links are blocked here, so they must not look like links. */
 const plainLinks = `a, area {
   color: inherit !important;
   cursor: inherit !important;
@@ -11,16 +11,19 @@ const plainLinks = `a, area {
   text-decoration: none !important;
 }`
 
-/** A page may try without end, with addresses as long as it likes. */
+/** A page can try to navigate any number of times, to URLs of any length. */
 const mostWarnings = 20
 const longestAddress = 200
 
-/** The guest shows the file that it was given, whatever its page tries. */
+/** Keeps a guest on the file that it was given, whatever its page tries. */
 export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuestRegistry): void {
   const first = guest.getURL()
   let document = isCanonicalLocalHtmlUrl(first) ? first : undefined
   let isRestoring = false
-  /** A page that makes its change again, as slides do at their start, would load for ever. */
+  /**
+   * Set after the first restore. A page that changes its URL at each start, as slides do, would otherwise load for
+   * ever.
+   */
   let hasRestored = false
 
   let warnings = 0
@@ -79,7 +82,7 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
   })
 }
 
-/** By a newer load. */
+/** Whether a newer load has replaced this one. */
 export const isOvertaken = (error: unknown): boolean => {
   const { code, errno } = (error ?? {}) as { code?: unknown; errno?: unknown }
   return code === "ERR_ABORTED" && errno === -3

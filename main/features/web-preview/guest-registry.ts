@@ -1,13 +1,13 @@
 import type { GuestContents } from "../../../shell/types.ts"
 
-/** The one untrusted page that may be shown at a time, and the folder that it may read. */
+/** Tracks the guest, which is the one untrusted page that can be shown at a time, and the folder that it may read. */
 export class WebBrowserGuestRegistry {
   #guest: GuestContents | undefined
   #pendingAttachment = false
-  /** A real path. */
+  /** A real path: links are resolved. */
   #rootPath: string | undefined
 
-  /** Answers whether there is room for a guest. */
+  /** Returns whether a guest may be attached, which is only one at a time. */
   beginAttachment(): boolean {
     if (this.#pendingAttachment || this.current()) return false
     this.#pendingAttachment = true
@@ -26,7 +26,7 @@ export class WebBrowserGuestRegistry {
     this.#pendingAttachment = false
   }
 
-  /** Answers false when the guest is no longer the current one. */
+  /** Returns false if the guest is no longer the current one. */
   bindDocumentRoot(guest: GuestContents, folder: string): boolean {
     if (this.current() !== guest) return false
     this.#rootPath = folder

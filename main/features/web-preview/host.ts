@@ -29,7 +29,7 @@ export function createWebBrowserHostService(options: WebBrowserHostOptions): Hos
       if (!guest) throw new Error(noGuest)
       const folder = await folderOf(url)
       if (!folder) return failure("Local HTML file is unavailable")
-      // The page must have its folder before it asks for its first file.
+      // Must be set before the page requests its first file.
       if (!registry.bindDocumentRoot(guest, folder)) return failure(noGuest)
       try {
         await guest.loadURL(url)
@@ -58,7 +58,7 @@ function urlOf(payload: unknown): string | undefined {
   return typeof url === "string" && url.trim() ? url : undefined
 }
 
-/** Paths of the chat may begin with "~". */
+/** Replaces "~" at the start of a path, which chats use for the home folder. */
 function withHome(url: string): string {
   const start = "file:///~/"
   return url.startsWith(start) ? pathToFileURL(expandTildePath(fileURLToPath(url).slice(1))).href : url

@@ -3,11 +3,11 @@ import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
 
-/** Pages that an agent has written, shown beside the chat and shut in. */
+/** Shows HTML pages that an agent has written beside the chat, sandboxed. */
 export const webPreview: Feature = {
   name: "web preview",
   host() {
-    // Nobody can open a page before there is something to click on.
+    // Before the first paint there is nothing to click on, so nobody can open a page.
     const service = firstPaint
       .then(() => import("./start-preview.ts"))
       .then(({ startPreview }) => startPreview())

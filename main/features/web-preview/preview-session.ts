@@ -7,7 +7,10 @@ import { isPathInside } from "../../core/files/is-path-inside.ts"
 import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
 import { isCanonicalLocalHtmlUrl } from "./is-canonical.ts"
 
-/** What the previewed pages share. They reach files of their own folder, and the shell lets them reach nothing else. */
+/**
+ * Creates the session that all previewed pages share. They can read the files of their folder, and the shell blocks
+ * everything else.
+ */
 export function createWebBrowserSession(registry: WebBrowserGuestRegistry): Session {
   const preview = session.fromPartition(previewPartition)
   preview.setFileFilter(request => {
@@ -17,7 +20,10 @@ export function createWebBrowserSession(registry: WebBrowserGuestRegistry): Sess
   return preview
 }
 
-/** A page in the folder that the user looks through gets all of that, any other page its own folder. */
+/**
+ * Returns the folder that a page may read: the one that the user is browsing if it contains the page, or else the
+ * page's own.
+ */
 function folderFor(page: string): string {
   const shown = shownFolder()
   return shown !== undefined && isPathInside(page, shown) ? shown : dirname(page)

@@ -121,7 +121,7 @@ test("a page gets the files of its folder, and in the folder that is looked thro
   noteShownFolder(join(folder, "other"))
   expect([may(shown, false), may(outside, false)]).toEqual([true, false])
 
-  // The folder of what a link leads to.
+  // The folder is that of the link's target.
   expect(await navigate(pathToFileURL(join(folder, "link.html")).href)).toEqual({ success: true })
   expect(registry.documentRoot()).toBe(join(folder, "site"))
 })

@@ -11,10 +11,10 @@ import { ownTimeout } from "../answers.ts"
 
 let lastFetch = 0
 
-/** When the platform was last asked for its models, also in vain. */
+/** Returns when the last request for the catalog ended, even if it failed. */
 export const lastCatalogFetch = () => lastFetch
 
-/** The models that the platform offers, the first one first; none when it can't tell. */
+/** Returns the platform's models in the order that it gives them, or an empty list if the request fails. */
 export async function fetchPlatformModelCatalog(key: string): Promise<CatalogModel[]> {
   try {
     const response = await request(key)

@@ -5,8 +5,8 @@ import { joinPlatformUrl } from "../../../lumarix/platform-api.ts"
 import { getProviderAccount } from "../../../providers/accounts/records.ts"
 
 /**
- * The provider account through which the platform's models answer, as the platform describes them now. It keeps the
- * models that it has when there are none; undefined when it has none either.
+ * Returns the provider account for the platform's models. The first model becomes the primary one. Without any models
+ * it keeps the stored ones, and returns undefined if there are none.
  */
 export function describePlatformProvider(models: CatalogModel[]): ProviderAccount | undefined {
   const stored = getProviderAccount(platformAccountId)
@@ -33,7 +33,7 @@ export function describePlatformProvider(models: CatalogModel[]): ProviderAccoun
   }
 }
 
-/** Nothing about it is new. */
+/** Whether the account is already stored, without any difference. */
 export function isStored(account: ProviderAccount): boolean {
   return JSON.stringify(getProviderAccount(account.id)) === JSON.stringify(account)
 }

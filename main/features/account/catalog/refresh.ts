@@ -12,14 +12,14 @@ interface CatalogRefresh {
   ok: boolean
   refreshed: boolean
   throttled: boolean
-  /** The ids of what the platform offers. */
+  /** The ids of the models that the platform offers. */
   models: string[]
   reason?: string
 }
 
 const throttleMs = 300_000
 
-/** Takes over what the platform offers by now. Without `force` it is asked once in five minutes. */
+/** Stores the models that the platform offers now. Without `force` it requests them at most once in five minutes. */
 export async function refreshPlatformModelCatalog(
   gateway: RefreshableGateway,
   { force = false } = {},

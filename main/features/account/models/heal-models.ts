@@ -6,13 +6,13 @@ import { updateAgentModel } from "../../agents/update-agent.ts"
 import { healSessionModelOverrides, type IsKnownProvider } from "./heal-sessions.ts"
 import { listKnownProviderKeys } from "./known-providers.ts"
 
-/** Chats and agents that name a provider which nobody knows any more could not answer. */
+/** Removes the chosen model from chats and agents if its provider no longer exists: they couldn't answer. */
 export async function healModelChoices(): Promise<void> {
   const known = await listKnownProviderKeys()
   await clearChoices(key => known.has(key))
 }
 
-/** After signing out the platform's models answer nobody. */
+/** Removes the platform's models from chats and agents: after signing out they are no longer available. */
 export const forgetPlatformModels = () => clearChoices(key => key !== platformProviderKey)
 
 async function clearChoices(isKnown: IsKnownProvider): Promise<void> {

@@ -15,7 +15,7 @@ interface HealedSessions {
   sessionsUpdated: number
 }
 
-/** Chats whose model has lost its provider go back to the model that answers all others. */
+/** Removes the chosen model from chats whose provider is unknown. They then use their agent's model. */
 export async function healSessionModelOverrides(isKnown: IsKnownProvider): Promise<HealedSessions> {
   const healed = { filesScanned: 0, filesUpdated: 0, sessionsUpdated: 0 }
   for (const agent of await listAgentFolders()) {
@@ -35,7 +35,7 @@ export async function healSessionModelOverrides(isKnown: IsKnownProvider): Promi
       healed.filesUpdated += Number(isUpdated)
       healed.sessionsUpdated += count
     } catch (error) {
-      // An agent without chats.
+      // The agent has no chats.
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error
     }
   }
@@ -54,7 +54,9 @@ function hasLostProvider(entry: JsonObject, isKnown: IsKnownProvider): boolean {
   return providers.some(key => key !== undefined && !isKnown(key))
 }
 
-/** A model alone belongs to the provider that stands beside it, and without one to OpenAI. */
+/**
+ * Returns the provider of a model. A model id without a provider belongs to the one named beside it, or else to OpenAI.
+ */
 function providerOf(model: unknown, beside = "openai"): string | undefined {
   const ref = trimmedText(model)
   return ref && (parseModelRef(ref)?.providerKey ?? beside)
@@ -72,7 +74,7 @@ const overrideFields = [
   "model",
 ]
 
-/** Answers whether there was any. */
+/** Returns whether the entry had any of these fields. */
 function clearSessionModelOverrideFields(entry: JsonObject): boolean {
   const present = overrideFields.filter(field => Object.hasOwn(entry, field))
   for (const field of present) delete entry[field]

@@ -8,7 +8,10 @@ import { listProviderAccountRecords } from "../../../providers/accounts/records.
 import { agentFilePath, listAgentModels } from "../../../providers/gateway-files/agents.ts"
 import { providerEntries } from "../../../providers/gateway-files/provider-entry.ts"
 
-/** Every name under which a provider is known anywhere. Fails when one of these places can't be read. */
+/**
+ * Returns the keys of all providers in the application's accounts and the gateway's files. Throws if one of the files
+ * is corrupt.
+ */
 export async function listKnownProviderKeys(): Promise<ReadonlySet<string>> {
   const config = await readJsonObject(getBrantlixConfigPath())
   const agents = new Set([...listAgentModels(config).map(({ id }) => id), ...(await listAgentFolders())])

@@ -1,6 +1,6 @@
 const heading = /^#{1,6}\s/
 
-/** Takes out the section "First Run" with its first paragraph: what follows that belongs to the rest. */
+/** Removes the heading "First Run" and the first paragraph below it. What follows belongs to the rest of the file. */
 export function stripFirstRunSection(text: string): string {
   const lines = text.split("\n")
   const start = lines.findIndex(line => line.trim() === "## First Run")

@@ -16,10 +16,10 @@ const identity = `# IDENTITY.md - Tessro
 Tessro uses a default desktop identity instead of chat-first bootstrap.
 `
 
-/** What the gateway writes for an agent that is to find its name in the first chat. */
+/** Parts of the `IDENTITY.md` that the gateway writes for an agent that is to find its name in the first chat. */
 const stockParts = ["# IDENTITY.md - Who Am I?", "_(pick something you like)_", "- **Name:**", "- **Emoji:**"]
 
-/** A folder in which nothing can be written doesn't keep the others from theirs. */
+/** Writes the identity into all workspaces. An error in one doesn't affect the others. */
 export async function seedAllWorkspaceIdentities(): Promise<void> {
   for (const { dir, waitForGatewaySeed } of await listWorkspaces()) {
     await seedWorkspaceIdentity(dir, { createDir: waitForGatewaySeed }).catch(error =>
@@ -28,7 +28,7 @@ export async function seedAllWorkspaceIdentities(): Promise<void> {
   }
 }
 
-/** Tells an agent who it is, in place of a first chat about that. What the user wrote stays. */
+/** Gives an agent its identity, which replaces the gateway's first chat about that. Keeps what the user has written. */
 export async function seedWorkspaceIdentity(
   folder: string,
   { createDir = false }: { createDir?: boolean } = {},

@@ -16,13 +16,16 @@ const maxRetries = 5
 const retryMs = 2000
 
 interface Options {
-  /** Else only for those that the gateway fills at its start. */
+  /** Waits for the files of all workspaces, not only of those that the gateway fills at its start. */
   waitForAllConfiguredWorkspaces?: boolean
 }
 
 let running: { waitsForAll: boolean; done: Promise<void> } | undefined
 
-/** Adds what an agent has to know of this application to its files, as soon as the gateway has written these. */
+/**
+ * Adds what an agent has to know about this application to the files of its workspace. Waits up to ten seconds for
+ * those that the gateway has yet to write.
+ */
 export async function ensureAppContextMerged({
   waitForAllConfiguredWorkspaces: waitsForAll = false,
 }: Options = {}): Promise<void> {
@@ -74,7 +77,7 @@ async function mergeOnce(waitsForAll: boolean): Promise<{ missing: number; retry
   return counts
 }
 
-/** What belongs into which file of a workspace. */
+/** Returns the texts to add, and the name of the workspace file that each belongs to. */
 async function readContexts(): Promise<{ name: string; context: string }[]> {
   const folder = join(getResourcesDir(), "context")
   if (!existsSync(folder)) logger.debug("Tessro context directory not found, skipping context merge")
@@ -90,7 +93,7 @@ async function readContexts(): Promise<{ name: string; context: string }[]> {
 async function mergeInto(dir: string, name: string, context: string): Promise<void> {
   const path = join(dir, name)
   const bytes = await readFile(path).catch(() => undefined)
-  // A text in an older encoding would come back garbled.
+  // A text in an older encoding would be written back garbled.
   if (!bytes || !isUtf8(bytes)) return
   const mayStrip = name === "AGENTS.md" && (await isManagedFolder(dir))
   let isStripped = false

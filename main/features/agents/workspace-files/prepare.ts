@@ -5,7 +5,10 @@ import { repairAppOnlyBootstrapFiles } from "./repair.ts"
 
 let seeding: Promise<void> | undefined
 
-/** What the application has to say in the agents' folders. Never fails; the first part is done once. */
+/**
+ * Writes the application's texts into the agents' workspaces. Never rejects. Identities are written only by the first
+ * call.
+ */
 export async function prepareWorkspaces(): Promise<void> {
   seeding ??= seed()
   await seeding

@@ -4,7 +4,7 @@ import { logger } from "../../../core/logger.ts"
 import { isOnlyContextBlock } from "./context-block.ts"
 import { isManagedFolder, listWorkspaces } from "./workspaces.ts"
 
-/** Removes files that hold nothing but the application's lines: the gateway writes them anew, with its own. */
+/** Removes files that contain only the application's lines: the gateway then writes them again, with its own text. */
 export async function repairAppOnlyBootstrapFiles(): Promise<void> {
   for (const { dir } of await listWorkspaces()) {
     if (!(await isManagedFolder(dir))) continue

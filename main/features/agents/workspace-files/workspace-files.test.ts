@@ -7,7 +7,7 @@ import { seedAllWorkspaceIdentities } from "./identity.ts"
 import { ensureAppContextMerged } from "./merge-context.ts"
 import { repairAppOnlyBootstrapFiles } from "./repair.ts"
 
-/** What happens while the merge waits, one after the other. */
+/** What happens during each pause of the merge, in order. */
 const waits: (() => void)[] = vi.hoisted(() => [])
 vi.mock("node:timers/promises", () => ({ setTimeout: async () => waits.shift()?.() }))
 

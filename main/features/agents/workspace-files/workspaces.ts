@@ -10,11 +10,11 @@ import { mainAgentId, storedAgentEntries, workspaceOf } from "../agent-entries.t
 
 export interface Workspace {
   dir: string
-  /** The gateway writes files into it as soon as it runs. */
+  /** Whether the gateway writes files into the folder at its start. */
   waitForGatewaySeed: boolean
 }
 
-/** The folders in which the agents work, each once. */
+/** Returns the folders in which the agents work, without duplicates. */
 export async function listWorkspaces(): Promise<Workspace[]> {
   const config = await readGatewayConfigRaw()
   const common = trimmedText(valueAt(config, "agents.defaults.workspace"))
@@ -29,14 +29,17 @@ export async function listWorkspaces(): Promise<Workspace[]> {
     add(workspaceOf(entry, config), entry.default === true || (entry.id === mainAgentId && !common))
   }
   if (!found.size) add(join(getBrantlixHome(), "workspace"), true)
-  // One on a network drive that is gone gets its files another time.
+  // A folder on a network drive that doesn't respond gets its files at a later start.
   const workspaces = Array.from(found, async ([dir, waitForGatewaySeed]) =>
     (await isDriveResponsive(dir)) ? { dir, waitForGatewaySeed } : [],
   )
   return (await Promise.all(workspaces)).flat()
 }
 
-/** Any folder can be a workspace, also a project of the user's. Its files are not ours to remove. */
+/**
+ * Whether a workspace lies in the gateway's folder. Any other one can be a project of the user's, whose files must not
+ * be removed.
+ */
 export async function isManagedFolder(dir: string): Promise<boolean> {
   try {
     return isPathInside(await realpath(dir), await realpath(getBrantlixHome()))

@@ -37,7 +37,7 @@ test("Discord tells whether the bot sees its server and channel", async () => {
     'Cannot access guild (server) with ID "101". Make sure the bot has been invited to this server.',
     'Channel "general" does not belong to the specified guild. It belongs to a different server.',
   ])
-  // It must not lead to another address.
+  // An id must not change the path of the request.
   expect(await errorsOf({ channelId: "../users/@me" })).toEqual([
     'Cannot access channel with ID "../users/@me". Make sure the bot has permission to view this channel.',
   ])

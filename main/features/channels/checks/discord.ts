@@ -19,7 +19,7 @@ const channel = {
     `Cannot access channel with ID "${id}". Make sure the bot has permission to view this channel.`,
 }
 
-/** Whether the token is a bot's, and whether that bot sees the server and the channel. */
+/** Checks whether the token belongs to a bot, and whether that bot can see the server and the channel. */
 export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
   const token = trimmedText(form.token)
   if (!token) return checkResult(["Bot token is required"])
@@ -59,7 +59,7 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
   return { ...checkResult(errors, warnings), details }
 }
 
-/** The reason instead when there is none. */
+/** Returns the bot that a token belongs to, or an error message for the user. */
 async function findBot(token: string): Promise<string | { botUsername: string; botId: string }> {
   const refusal = "Invalid bot token. Please check and try again."
   if (!fitsHeader(token)) return refusal
@@ -77,7 +77,7 @@ async function findBot(token: string): Promise<string | { botUsername: string; b
 
 async function ask(token: string, path: string) {
   const headers = { Authorization: `Bot ${token}` }
-  // On purpose without the user's proxy.
+  // Deliberately ignores the user's proxy.
   const response = await fetch(`${endpoint("discord")}/v10/${path}`, { headers })
   const { status, ok } = response
   const body = await response.json().catch(error => {
@@ -86,6 +86,6 @@ async function ask(token: string, path: string) {
   return { status, ok, body: fieldsOf(body) }
 }
 
-/** What a stored account lacks. */
+/** Returns what is missing in a stored account. */
 export const discordGaps = ({ token }: JsonObject): string[] =>
   token ? [] : ["Discord: Bot token is required"]

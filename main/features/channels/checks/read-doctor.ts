@@ -1,4 +1,7 @@
-/** What the doctor says about one channel. Undefined when it can't be told from anything else. */
+/**
+ * Finds the errors and warnings about one channel in the doctor's output. Returns undefined if there are none, which
+ * can also mean that the output is unclear.
+ */
 export function readDoctor(
   output: string,
   channelId: string,

@@ -1,6 +1,9 @@
 import { runBrantlixDoctor } from "../../../gateway/doctor/run-doctor.ts"
 
-/** What the gateway says of its configuration. When it can't start with that, this fails with the same text. */
+/**
+ * Returns what the gateway's doctor says about the configuration. If the gateway can't start with it, throws an error
+ * with the same text.
+ */
 export async function runDoctor(): Promise<string> {
   const { success, stdout, stderr, error, exitCode } = await runBrantlixDoctor("diagnose", {
     timeoutMs: 30_000,

@@ -18,7 +18,7 @@ export async function checkTelegram(form: JsonObject): Promise<ChannelCheck> {
       `Telegram knows people by number, not as "${unknown}". Everybody can ask @userinfobot for theirs.`,
     ])
   try {
-    // The service wants the colon in the middle of the token as it is.
+    // Telegram accepts the colon in a token only unescaped.
     const bot = `bot${encodeURIComponent(token).replaceAll("%3A", ":")}`
     const response = await proxyAwareFetch(`${endpoint("telegram")}/${bot}/getMe`)
     const { ok, result, description } = fieldsOf(await response.json())
@@ -30,7 +30,7 @@ export async function checkTelegram(form: JsonObject): Promise<ChannelCheck> {
   }
 }
 
-/** What a stored account lacks. */
+/** Returns what is missing in a stored account. */
 export function telegramGaps({ botToken, allowFrom }: JsonObject): string[] {
   const hasUsers = Array.isArray(allowFrom) && allowFrom.length > 0
   return [

@@ -6,11 +6,14 @@ import { accountIdsIn, defaultAccountIn, notOfAccounts } from "../../../gateway/
 import type { Messenger } from "../messengers/messenger.ts"
 
 /**
- * The gateway takes the channel's own fields for common to all accounts. Older versions knew one account for each
- * channel, whose fields stood only there, and later ones repeated all fields of the default account.
+ * The gateway applies a channel's own fields to all of its accounts. Older versions of the application used them
+ * differently: the first ones for a channel's only account, later ones for a copy of the default account.
  */
 
-/** Leaves the fields in the accounts alone, for a look at them or a change, and answers these. */
+/**
+ * Moves the channel's own fields into its accounts, so that they can be read or changed there, and returns the
+ * accounts.
+ */
 export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonObject {
   const accounts = fieldsOf(channel.accounts)
   channel.accounts = accounts
@@ -30,15 +33,19 @@ export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonO
 }
 
 /**
- * Programs that know one account look for its credentials in the channel. Nothing else is repeated there: once the
- * account trusts somebody no longer, its copy would go on doing so, for every other bot as well.
+ * Copies the default account's credentials into the channel, where programs look that only support one account. Nothing
+ * else is copied: the gateway would apply a copied allowlist to all bots, even after the account itself no longer
+ * trusts somebody.
  */
 export function repeatCredentials(channel: JsonObject, messenger: Messenger): void {
   const account = defaultAccountOf(channel)
   for (const key of credentialsOf(messenger)) if (key in account) channel[key] = account[key]
 }
 
-/** Takes away what older versions repeated. A field that has another value by now may be the user's wish. */
+/**
+ * Removes what older versions copied from the default account. A field whose value differs by now stays, since the user
+ * may have set it.
+ */
 export function dropRepeatedFields(channel: JsonObject, messenger: Messenger): boolean {
   const account = defaultAccountOf(channel)
   const repeated = fieldsOfAccounts(channel, messenger).filter(
@@ -65,9 +72,9 @@ function takeFields(channel: JsonObject, messenger: Messenger): JsonObject {
 }
 
 /**
- * What people write into the channel holds for every account that says nothing else: whom the bots trust, for instance.
- * What the default account has as well is only its copy, and another bot must not trust whom this one trusts. The
- * gateway reads it so, too.
+ * Returns the channel's fields that apply to every account without a value of its own, such as an allowlist that was
+ * written by hand. A field with the same value as in the default account is only a copy of it, and is left out: another
+ * bot must not trust the people whom that account trusts. The gateway reads the fields in the same way.
  */
 export const withoutRepeated = (
   fields: JsonObject,
@@ -82,18 +89,18 @@ export const withoutRepeated = (
 
 const ofOneAccount = (messenger: Messenger) => ["name", ...credentialsOf(messenger)]
 
-/** The account that the channel's own fields repeat, whatever was changed in them by hand since. */
+/** Finds the account that the channel's own fields were copied from, even if they have been changed by hand since. */
 function findOwner(fields: JsonObject, channel: JsonObject, { credential }: Messenger): string {
   const ids = accountIdsIn(channel)
   if (!ids.length) return defaultAccountId
   const botIn = (account: unknown) => credential && String(fieldsOf(account)[credential.key] ?? "").trim()
   const bot = botIn(fields)
   const withBot = (wanted: string) => ids.find(id => botIn(fieldsOf(channel.accounts)[id]) === wanted)
-  // An account without a bot of its own has that of the channel.
+  // An account without a bot of its own uses the channel's.
   const same = bot && (withBot(bot) ?? withBot(""))
   if (same) return same
   const named = trimmedText(channel.defaultAccount)
   if (named && ids.includes(named)) return named
-  // A bot that none of the accounts has is one itself.
+  // A bot that no account has is an account itself.
   return bot ? defaultAccountId : defaultAccountIn(channel)
 }

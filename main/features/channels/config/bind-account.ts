@@ -8,15 +8,15 @@ import { gatherAccounts } from "./account-layout.ts"
 
 export interface AccountToSave {
   channelType: string
-  /** Without it the default account is saved, and nobody is bound. */
+  /** If undefined, the default account is saved and no agent is bound. */
   accountId?: string
-  /** Who answers there. */
+  /** The agent that is to answer in the account. */
   agentId?: string
 }
 
 /**
- * Binds an account that is about to be saved. Without an agent a known account stays with the one that it has, or with
- * none, and a new one goes to the agent that it was made for.
+ * Binds an account that is about to be saved. Without an agent, an existing account keeps its agent or remains unbound,
+ * and a new one is bound to the agent that it was created for.
  */
 export function bindAccount(config: JsonObject, { channelType, accountId, agentId }: AccountToSave): void {
   if (!accountId) return

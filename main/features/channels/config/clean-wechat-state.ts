@@ -8,8 +8,8 @@ import { removeWeChatFiles } from "../messengers/wechat-files.ts"
 const wechat = "brantlix-weixin"
 
 /**
- * Removes what WeChat's plug-in has left when there is no such channel any more. Fails with a damaged configuration:
- * nobody knows then whether there is one.
+ * Removes what WeChat's plug-in has left if the channel is no longer configured. Throws if the configuration is
+ * corrupt: then it is unknown whether there is a channel.
  */
 export function cleanupDanglingWeChatState(): Promise<void> {
   return withConfigLock(async () => {
@@ -22,7 +22,7 @@ export function cleanupDanglingWeChatState(): Promise<void> {
   })
 }
 
-/** Also one that is switched off. */
+/** Whether WeChat has an account, even if the channel is disabled. */
 function hasAccount({ channels }: JsonObject): boolean {
   const channel = { ...fieldsOf(fieldsOf(channels)[wechat]), enabled: true }
   return wechat in listChannelAccounts({ channels: { [wechat]: channel } })

@@ -8,8 +8,8 @@ import { findMessenger } from "../messengers/index.ts"
 import { editChannel, removeChannel } from "./edit-channel.ts"
 
 /**
- * What was deleted must not come back, so the files of its login go too: a channel counts as configured by them. They
- * go last, since a damaged configuration keeps everything as it is.
+ * Deletes a channel and the files of its logins, by which alone it would still count as configured. The files are
+ * removed last, since a corrupt configuration makes the first step fail: then nothing changes.
  */
 
 export async function deleteChannelConfig(channelType: string): Promise<void> {
@@ -26,7 +26,10 @@ export async function deleteChannelAccountConfig(channelType: string, accountId:
   logger.info("Deleted channel account config", { channelType, accountId })
 }
 
-/** Of a deleted agent, out of the accounts that it answered in ("channel:account") those that were made for it. */
+/**
+ * Deletes the accounts that were created for a deleted agent. `owned` lists the accounts in which it answered, each as
+ * "channel:account".
+ */
 export async function deleteChannelAccountsOfAgent(
   agentId: string,
   accountId: string,
@@ -58,7 +61,7 @@ function deleteAccount(config: JsonObject, channelId: string, accountId: string)
   const isBound = bindingsOf(config, channelId).accounts.has(accountId)
   if (isBound) setBinding(config, channelId, accountId)
   const isKnown = editChannel(config, channelId, accounts => {
-    // Of a channel without any, something may still stand elsewhere.
+    // A channel without accounts can still have entries elsewhere in the configuration.
     if (Object.keys(accounts).length && !Object.hasOwn(accounts, accountId)) return false
     delete accounts[accountId]
   })

@@ -7,8 +7,8 @@ import { gatherAccounts, repeatCredentials } from "./account-layout.ts"
 import { allowBuiltInChannels, repeatAccountsInPlugin, unregisterPlugin } from "./plugin-registration.ts"
 
 /**
- * Changes the accounts of a channel in place, and whatever else the configuration says of them. A channel that is left
- * without any goes. An answer of false changes nothing.
+ * Changes the accounts of a channel in place, and updates what the configuration says about them elsewhere. A channel
+ * without any accounts is removed. If `edit` returns false, nothing changes.
  */
 export function editChannel(
   config: JsonObject,
@@ -31,7 +31,7 @@ export function editChannel(
   return true
 }
 
-/** With all that the configuration says of it elsewhere. */
+/** Removes a channel, and what the configuration says about it elsewhere. */
 export function removeChannel(config: JsonObject, channelId: string): void {
   delete fieldsOf(config.channels)[channelId]
   unregisterPlugin(config, channelId)

@@ -12,13 +12,13 @@ import {
 import { findPluginOfChannel, managedIdsOf } from "../../../gateway/plugins/managed-plugins.ts"
 import type { Messenger } from "../messengers/messenger.ts"
 
-/** Lets the gateway load what the channel needs. */
+/** Makes the gateway load the plug-in that a channel needs. */
 export function registerPlugin(config: JsonObject, { id: channelId, pluginEntry }: Messenger): void {
   const id = pluginIdOf(channelId)
   if (!id) return
   if (pluginEntry === "nothing" && !valueAt(config, `plugins.entries.${id}`)) allowPlugin(config, id)
   else enablePluginEntry(config, id)
-  // Not before: a list of allowed plug-ins that is left empty goes, and then all are allowed.
+  // Comes after the plug-in was allowed: an empty allowlist is removed, and without a list all plug-ins are allowed.
   removePluginRegistrations(
     config,
     idsOfPlugin(channelId).filter(other => other !== id),
@@ -34,14 +34,14 @@ function idsOfPlugin(channelId: string): string[] {
   return plugin ? managedIdsOf(plugin) : []
 }
 
-/** Then its entry says whether the channel is on, not the channel itself. */
+/** Whether the entry of the plug-in says that the channel is on, not the channel's own settings. */
 export const isSwitchedByPlugin = ({ pluginEntry }: Messenger) =>
   pluginEntry === "switch" || pluginEntry === "accounts"
 
 export function repeatAccountsInPlugin(config: JsonObject, messenger: Messenger, channel: JsonObject): void {
   const entry = valueAt(config, `plugins.entries.${messenger.id}`)
   if (!isPlainObject(entry) || !isSwitchedByPlugin(messenger)) return
-  // Older versions left them there for both.
+  // Older versions wrote the accounts into this entry even if it is only a "switch".
   delete entry.accounts
   delete entry.defaultAccount
   if (messenger.pluginEntry !== "accounts") return
@@ -49,7 +49,10 @@ export function repeatAccountsInPlugin(config: JsonObject, messenger: Messenger,
   Object.assign(entry, { accounts, defaultAccount })
 }
 
-/** A list of allowed plug-ins names the channels too that need none. A list of these alone would say nothing. */
+/**
+ * Updates the built-in channels in the allowlist of plug-ins, which must name them although they need none. If no
+ * plug-in is on the list, it is removed.
+ */
 export function allowBuiltInChannels(config: JsonObject): void {
   const allowed = valueAt(config, "plugins.allow")
   if (!Array.isArray(allowed)) return

@@ -5,7 +5,6 @@ import { textsIn } from "../messengers/form-fields.ts"
 import { findMessenger } from "../messengers/index.ts"
 import { gatherAccounts } from "./account-layout.ts"
 
-/** The stored account, when there is one. */
 export async function getChannelAccountConfig(
   channelType: string,
   accountId = defaultAccountId,
@@ -16,7 +15,7 @@ export async function getChannelAccountConfig(
   return isPlainObject(account) ? account : undefined
 }
 
-/** What its form shows; nothing when there is nothing to show. */
+/** Returns the values that an account's form shows, or undefined if there are none. */
 export async function getChannelFormValues(
   channelType: string,
   accountId?: string,

@@ -11,7 +11,7 @@ import { type AccountToSave, bindAccount } from "./bind-account.ts"
 import { editChannel } from "./edit-channel.ts"
 import { registerPlugin } from "./plugin-registration.ts"
 
-/** Stores what the form holds as one account of a channel. */
+/** Stores the values of a form as one account of a channel. */
 export async function saveChannelConfig(account: AccountToSave, form: JsonObject): Promise<void> {
   const { channelType, accountId = defaultAccountId } = account
   const channelId = toGatewayChannelId(channelType)
@@ -26,7 +26,7 @@ export async function saveChannelConfig(account: AccountToSave, form: JsonObject
       const fields = withTrimmedCredential(messenger, messenger.toAccount?.(form, stored) ?? form)
       const enabled = fields.enabled ?? true
       accounts[accountId] = { ...stored, ...fields, enabled }
-      // One that is switched off doesn't concern the others.
+      // A disabled account must not disable the others.
       channel.enabled = enabled !== false || (channel.enabled ?? true)
       transformedKeys = Object.keys(fields)
     })
@@ -36,7 +36,7 @@ export async function saveChannelConfig(account: AccountToSave, form: JsonObject
   logger.info("Channel config saved", { channelType, accountId, configFile, rawKeys, transformedKeys })
 }
 
-/** Two connections of one bot would take each other's messages. */
+/** Throws if another account has the same bot: two connections would take each other's messages. */
 function refuseSecondUse(
   { id, credential }: Messenger,
   form: JsonObject,
@@ -55,7 +55,7 @@ function refuseSecondUse(
   )
 }
 
-/** People copy blanks along. */
+/** Removes whitespace, which people copy along with a token. */
 function withTrimmedCredential({ credential }: Messenger, fields: JsonObject): JsonObject {
   const bot = credential && trimmedText(fields[credential.key])
   return bot ? { ...fields, [credential.key]: bot } : fields

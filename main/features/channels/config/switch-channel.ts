@@ -12,7 +12,7 @@ import {
   unregisterPlugin,
 } from "./plugin-registration.ts"
 
-/** The account that is meant when none is named. */
+/** Sets the account that is used where none is named. */
 export async function setChannelDefaultAccount(channelType: string, accountId: string): Promise<void> {
   const channelId = toGatewayChannelId(channelType)
   await updateGatewayConfig(config => {

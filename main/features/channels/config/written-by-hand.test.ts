@@ -6,7 +6,7 @@ import { saveChannelConfig } from "./save-channel.ts"
 const home = temporaryHome()
 const file = ".brantlix/brantlix.json"
 
-/** What the page does to a channel with the accounts "a", "b" and "c". All of it leaves "c" alone. */
+/** Changes that the page makes to a channel with the accounts "a", "b" and "c". None of them may affect "c". */
 const changes: Record<string, (channelType: string) => Promise<void>> = {
   "one is added": channelType => saveChannelConfig({ channelType, accountId: "d" }, { allowedUsers: "7" }),
   "one is changed": channelType => saveChannelConfig({ channelType, accountId: "b" }, { allowedUsers: "7" }),
@@ -19,7 +19,7 @@ const users = { allowFrom: [42] }
 const lark = { domain: "lark" }
 const bot = { appId: "1", appSecret: "s" }
 
-/** The fields of the channel, of "a" and of "c", and what "c" has in the end. */
+/** `channel`, `a` and `c` are the fields before the change, `kept` those of "c" after it. */
 const cases: [what: string, channelType: string, channel: object, a: object, c: object, kept: object][] = [
   ["whom all bots trust", "telegram", users, {}, {}, users],
   ["whom all but one trust", "telegram", users, { allowFrom: [1] }, {}, users],

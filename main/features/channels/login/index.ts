@@ -10,9 +10,9 @@ interface Options {
     step: Step,
     payload: ChannelLoginPayloads[Step],
   ): void
-  /** Installs what the gateway needs for WeChat, and removes what is left of earlier logins. */
+  /** Installs the plug-in that the gateway needs for WeChat, and removes what earlier logins have left. */
   prepareWeChat(): Promise<void>
-  /** Sets a WeChat account up in the gateway's configuration, for this agent. */
+  /** Adds a WeChat account to the gateway's configuration, and binds it to the agent. */
   saveWeChatAccount(accountId: string, agentId?: string): Promise<void>
 }
 
@@ -22,7 +22,7 @@ interface LoginRequest {
   agentId?: string
 }
 
-/** The logins by QR code. Each goes on in the background, and the page follows it by events. */
+/** Manages the logins by QR code. They run in the background, and the page is notified by events. */
 export function createLogins({ send, prepareWeChat, saveWeChatAccount }: Options) {
   const tellPage =
     (channelType: string): TellPage =>
@@ -44,7 +44,7 @@ export function createLogins({ send, prepareWeChat, saveWeChatAccount }: Options
       if (channelType === "whatsapp") await whatsapp.stop()
       if (isWeChatChannel(channelType)) wechat.cancel(accountId)
     },
-    /** Before the application ends: nothing stays of a phone that is half linked. */
+    /** To be called before the application ends: nothing remains of a login that isn't complete. */
     stop: () => whatsapp.stop(),
   }
 }

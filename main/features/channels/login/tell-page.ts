@@ -1,6 +1,6 @@
 import type { ChannelLoginPayloads } from "../../../../common/host-events.ts"
 
-/** Shows a step of a login to the user. */
+/** Notifies the page of a step of a login. */
 export type TellPage = <Step extends keyof ChannelLoginPayloads>(
   step: Step,
   payload: ChannelLoginPayloads[Step],

@@ -6,7 +6,7 @@ export const dingtalk: Messenger = {
   credential: { key: "clientId", secret: "clientSecret" },
   pluginEntry: "nothing",
   ...toolUsers,
-  // Older versions asked for these three.
+  // Drops three fields that the form had in older versions.
   toAccount: ({ robotCode, corpId, agentId, ...form }, stored) => toolUsers.toAccount(form, stored),
   tidy: channel => void delete channel.defaultAccount,
 }

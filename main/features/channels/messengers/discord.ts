@@ -5,7 +5,7 @@ import { findDiscordTargets } from "../targets/from-gateway.ts"
 import { toolUsers } from "./form-fields.ts"
 import type { Messenger } from "./messenger.ts"
 
-/** What the gateway takes of a channel on a server. */
+/** The settings that the gateway accepts for a channel of a server. */
 const channelFields = [
   "autoArchiveDuration",
   "autoThread",
@@ -58,7 +58,7 @@ interface Place {
   channelId?: string
 }
 
-/** The first server and the first channel there: the form has room for one. */
+/** Returns the first server and the first channel there, since the form can only show one. */
 function placeIn({ guilds }: JsonObject): Place {
   const [guildId] = Object.keys(fieldsOf(guilds))
   if (!guildId) return {}
@@ -67,7 +67,10 @@ function placeIn({ guilds }: JsonObject): Place {
   return channelId ? { guildId, channelId } : { guildId }
 }
 
-/** Then the limits and further servers that somebody wrote into the settings stay. */
+/**
+ * Whether both are the same server and channel. If the form still names the stored ones, limits and further servers
+ * that were written by hand stay.
+ */
 const isSamePlace = (one: Place, other: Place) =>
   one.guildId === other.guildId && one.channelId === other.channelId
 

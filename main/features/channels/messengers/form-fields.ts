@@ -1,12 +1,15 @@
 import type { JsonObject } from "../../../core/plain-object.ts"
 
-/** The texts among an account's fields, as a form shows them. */
+/** Returns an account's text fields, as a form shows them. */
 export const textsIn = (account: JsonObject): JsonObject =>
   Object.fromEntries(
     Object.entries(account).filter(([key, value]) => key !== "enabled" && typeof value === "string"),
   )
 
-/** Ids of users: the form has them in one text, the settings in a list, and people also write a single one or numbers. */
+/**
+ * Returns the user ids in a value. The form has them in one text, the configuration in a list, and people also write a
+ * single one or numbers.
+ */
 export function idsIn(value: unknown): string[] {
   const parts =
     typeof value === "string" ? value.split(/[,，]/) : Array.isArray(value) ? value : [value ?? ""]
@@ -15,14 +18,14 @@ export function idsIn(value: unknown): string[] {
 
 const everybody = "*"
 
-/** For the bots that hear everybody: whom the form names may have the agent use its tools too. */
+/** For bots that answer everybody: the users in the form may also make the agent use its tools. */
 export const toolUsers = {
   toAccount({ allowedUsers, ...fields }: JsonObject, stored: JsonObject): JsonObject {
     const before = idsIn(stored.allowFrom)
     const named = allowedUsers === undefined ? before : idsIn(allowedUsers)
-    // The form doesn't show it, so it can't have been taken out there.
+    // The form doesn't show the "*", so the user can't have removed it there.
     const allowFrom = before.includes(everybody) ? new Set([...named, everybody]) : named
-    // Also when it is empty: whoever was taken out of the form must not stay.
+    // An empty list is stored as well: a user who was removed in the form must not stay.
     return { allowFrom: [...allowFrom], ...fields }
   },
   toForm(account: JsonObject): JsonObject {
@@ -31,11 +34,11 @@ export const toolUsers = {
   },
 }
 
-/** For those that hear whom their settings name, which is everybody to begin with. */
+/** For bots that answer only the users in their settings, which is everybody by default. */
 export function openToAll(form: JsonObject, stored: JsonObject): JsonObject {
   const fields = toolUsers.toAccount(form, stored)
   const policy = fields.dmPolicy ?? stored.dmPolicy ?? "open"
-  // The gateway no longer knows pairing.
+  // The gateway no longer supports pairing.
   const dmPolicy = policy === "pairing" ? "open" : policy
   const allowFrom = idsIn(fields.allowFrom)
   if (dmPolicy === "open" && !allowFrom.includes(everybody)) allowFrom.push(everybody)

@@ -21,6 +21,6 @@ const messengers: Messenger[] = [
   ...others,
 ]
 
-/** By the gateway's name. One that nobody knows here, such as Slack, has no rules of its own. */
+/** Returns a messenger by the gateway's id. One that isn't listed, such as Slack, has no rules of its own. */
 export const findMessenger = (channelId: string): Messenger =>
   messengers.find(({ id }) => id === channelId) ?? { id: channelId, reloads: true }

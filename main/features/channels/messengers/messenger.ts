@@ -1,45 +1,49 @@
 import type { ChannelCheck, DeliveryTarget } from "../../../../common/host/channels.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
 
-/** A messenger, with all that is particular to it. Most need little of this. */
+/** The particularities of a messenger. Most need few of these fields. */
 export interface Messenger {
-  /** The gateway's name for it: its key under `channels`. */
+  /** The gateway's id of the messenger: its key under `channels`. */
   id: string
-  /** Tells one bot from another, so no two accounts may have the same. `secret` is the field that goes with it. */
+  /**
+   * The field that identifies a bot: no two accounts may have the same value. `secret` names the field with the bot's
+   * secret.
+   */
   credential?: { key: string; isSecret?: true; secret?: string }
-  /** The gateway takes changed settings over without a new start. */
+  /** Set if the gateway applies changed settings without a restart. */
   reloads?: true
 
-  /** What the form's values make of the stored account's fields. Without it they are these fields. */
+  /** Turns the form's values into the account's fields. By default, the values are stored as they are. */
   toAccount?(form: JsonObject, stored: JsonObject): JsonObject
-  /** What the form shows of an account. Without it every text. */
+  /** Returns the values that the form shows. By default, these are all text fields. */
   toForm?(account: JsonObject): JsonObject
-  /** Fields of the channel that belong to none of its accounts. */
+  /** The fields of the channel that don't belong to its accounts. */
   sharedFields?: readonly string[]
   /**
-   * What the settings say of the plug-in. Without this: that it is on. "nothing": no more than that it is allowed.
-   * "switch": whether the channel is on. "accounts": that too, and its accounts a second time.
+   * What the configuration's entry for the plug-in says. By default, that the plug-in is enabled. "nothing": there is
+   * no entry, the plug-in is only allowed. "switch": whether the channel is on. "accounts": also whether it is on,
+   * together with a copy of its accounts.
    */
   pluginEntry?: "nothing" | "switch" | "accounts"
-  /** Takes out of a changed channel and its accounts what the gateway doesn't accept. */
+  /** Removes what the gateway doesn't accept from a changed channel and its accounts. */
   tidy?(channel: JsonObject): void
-  /** Removes what a login has left of an account, or of all. */
+  /** Removes the files of an account's login, or those of all logins. */
   removeLogins?(accountId?: string): Promise<void>
 
-  /** Asks the messenger whether the form's values are right. */
+  /** Checks the form's values with the messenger's service. */
   check?(form: JsonObject): Promise<ChannelCheck>
-  /** What an account lacks to work, as sentences. */
+  /** Returns what is missing for an account to work, as messages for the user. */
   findGaps?(account: JsonObject): string[]
-  /** Who can be written to, besides those who have a chat already. */
+  /** Finds recipients, besides those who already have a chat. */
   findTargets?(request: TargetRequest): Promise<DeliveryTarget[]>
-  /** Those who have a chat stand before the others. */
+  /** Set if recipients who already have a chat are listed first. */
   chatsFirst?: true
 }
 
 export interface TargetRequest {
-  /** The gateway's name. */
+  /** The gateway's id of the channel. */
   channelId: string
   accountId?: string
-  /** In small letters. */
+  /** In lower case. */
   query?: string
 }

@@ -1,6 +1,6 @@
 import type { Messenger } from "./messenger.ts"
 
-/** Tessro doesn't offer these, but shows and deletes what somebody wrote into the settings. */
+/** Tessro doesn't offer these messengers, but shows and deletes what was written into the configuration by hand. */
 export const others: Messenger[] = [
   { id: "signal", credential: { key: "phoneNumber" } },
   { id: "imessage", credential: { key: "serverUrl" } },

@@ -9,7 +9,7 @@ export const telegram: Messenger = {
   check: checkTelegram,
   findGaps: telegramGaps,
   findTargets: findTelegramTargets,
-  // The application's own, for all accounts.
+  // The application sets the proxy, for all accounts.
   sharedFields: ["proxy"],
   toAccount({ allowedUsers, ...fields }) {
     const allowFrom = idsIn(allowedUsers)

@@ -12,7 +12,10 @@ const ofAllAccounts = [
   join("agents", "default", "sessions", ".brantlix-weixin-sync"),
 ]
 
-/** Removes what WeChat's plug-in keeps of an account, or of all. It may lie in either place. */
+/**
+ * Removes the files that WeChat's plug-in has stored for an account, or for all. They can be in the home folder or in
+ * the gateway's state folder.
+ */
 export async function removeWeChatFiles(accountId?: string): Promise<void> {
   for (const root of new Set([getBrantlixHome(), getBrantlixStateDir()])) {
     if (accountId !== undefined) await removeAccount(join(root, "brantlix-weixin"), spellingsOf(accountId))
@@ -32,7 +35,10 @@ async function removeAccount(folder: string, ids: string[]): Promise<void> {
 
 const remove = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 3 })
 
-/** The plug-in may know an account also as WeChat writes it: "1234@im.bot" for "1234-im-bot". */
+/**
+ * Returns the forms of an account's id that the plug-in may have used: also WeChat's own, such as "1234@im.bot" for
+ * "1234-im-bot".
+ */
 function spellingsOf(accountId: string): string[] {
   const normal = normalizeAccountId(accountId, "")
   const raw = normal.replace(/-im-(bot|wechat)$/, "@im.$1")

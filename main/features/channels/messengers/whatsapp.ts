@@ -9,7 +9,7 @@ export const whatsapp: Messenger = {
   id: "whatsapp",
   pluginEntry: "switch",
   toAccount: form => ({ enabled: true, ...form }),
-  /** The logins are written in the home folder. Others may lie with the gateway's state. */
+  /** The application writes logins into the home folder, but there can be others in the gateway's state folder. */
   async removeLogins(accountId) {
     if (accountId !== undefined && !(accountId.trim() && isFileName(accountId))) return
     for (const root of new Set([getBrantlixHome(), getBrantlixStateDir()])) {

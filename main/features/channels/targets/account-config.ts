@@ -3,7 +3,10 @@ import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { withoutRepeated } from "../config/account-layout.ts"
 
-/** What holds for one account: its own fields over those of the channel. */
+/**
+ * Returns the settings that apply to one account: its own fields override those of the channel. In the older layout,
+ * the channel's fields belong to the default account, and come first.
+ */
 export function getEffectiveChannelAccountConfig(
   config: JsonObject,
   channelId: string,

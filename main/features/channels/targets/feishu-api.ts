@@ -2,7 +2,10 @@ import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 
-/** Without fields when Feishu doesn't answer or refuses: an app may have the right to one thing and not to another. */
+/**
+ * Requests a path of Feishu's API. Returns {} if that fails: an app may have the permission for one request and not for
+ * another.
+ */
 export type AskFeishu = (path: string) => Promise<JsonObject>
 
 export interface Login {
@@ -10,7 +13,7 @@ export interface Login {
   appSecret: string
 }
 
-/** Nothing when Feishu refuses the credentials. Fails when it can't be reached. */
+/** Returns undefined if Feishu rejects the credentials. Throws if Feishu can't be reached. */
 export async function signInToFeishu(
   address: string,
   { appId, appSecret }: Login,

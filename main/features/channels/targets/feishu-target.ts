@@ -1,6 +1,9 @@
 import { trimmedText } from "../../../core/text-of.ts"
 
-/** An id from the settings or from Feishu as the gateway's delivery takes it. */
+/**
+ * Converts an id from the configuration or from Feishu into the form that the gateway delivers to, such as "user:ou_1".
+ * Returns null if it names no recipient.
+ */
 export function normalizeFeishuTarget(raw: unknown): string | null {
   const id = trimmedText(raw)
   if (!id || id === "*") return null

@@ -9,7 +9,7 @@ import { type AskFeishu, type Login, signInToFeishu } from "./feishu-api.ts"
 import { normalizeFeishuTarget } from "./feishu-target.ts"
 import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
 
-/** Whom the settings name, then whom Feishu says that the bot can reach. */
+/** Lists the recipients in the configuration, then those that the bot can reach according to Feishu. */
 export async function findFeishuTargets(request: TargetRequest): Promise<DeliveryTarget[]> {
   const { channelId, accountId, query } = request
   const account = getEffectiveChannelAccountConfig(await readGatewayConfig(), channelId, accountId)
@@ -22,7 +22,7 @@ export async function findFeishuTargets(request: TargetRequest): Promise<Deliver
   return firstOfEachValue([...namedIn(account), ...found.flat()].filter(matching(query)))
 }
 
-/** An app can be Lark's without a word of that in the settings. */
+/** Signs in to Feishu. If the configuration doesn't say which service the app belongs to, it may also be Lark's. */
 async function signIn(login: Login, domain: string | undefined): Promise<AskFeishu | undefined> {
   const ask = await signInToFeishu(endpoint(domain === "lark" ? "lark" : "feishu"), login)
   return ask || domain ? ask : signInToFeishu(endpoint("lark"), login).catch(() => undefined)

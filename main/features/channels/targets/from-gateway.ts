@@ -19,11 +19,11 @@ type List = (request: {
   limit: number
 }) => Promise<Entry[]>
 
-/** The gateway's own list of those whom a messenger's settings name. */
+/** The gateway's functions that list the recipients in a messenger's configuration. */
 interface Directory {
   listPeers: List
   listGroups: List
-  /** An entry's id as the gateway's delivery takes it. */
+  /** Converts an entry's id into the form that the gateway delivers to. */
   normalize(id: string): string | undefined
 }
 

@@ -14,7 +14,7 @@ interface Search {
   query?: string
 }
 
-/** To whom an account can write. The answer is good for a minute: this is asked with every letter of a search. */
+/** Lists the recipients that an account can write to. Results are cached for a minute. */
 export async function listDeliveryTargets({
   channelType,
   accountId,

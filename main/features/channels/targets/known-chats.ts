@@ -7,7 +7,7 @@ import { textIn, trimmedText } from "../../../core/text-of.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
 
-/** Whoever has a chat with an agent already, the latest first. */
+/** Lists the recipients who already have a chat with an agent, the most recent first. */
 export async function findKnownChats(request: TargetRequest): Promise<DeliveryTarget[]> {
   const chats = (await listAllSessions()).flatMap(entry => chatIn(entry, request) ?? [])
   return firstOfEachValue(chats.filter(matching(request.query)))

@@ -8,7 +8,7 @@ import { getBrantlixHome } from "../../../gateway/config/paths.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
 
-/** The gateway notes who has written to the bot; here the latest come first. */
+/** Lists those who have written to the bot, the most recent first. The gateway stores them. */
 export async function findQqbotTargets({ accountId, query }: TargetRequest): Promise<DeliveryTarget[]> {
   const known = (await readKnownUsers()).filter(user => !accountId || user.accountId === accountId)
   const targets = known.sort((a, b) => seenAt(b) - seenAt(a)).flatMap(user => targetFor(user) ?? [])

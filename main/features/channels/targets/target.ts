@@ -1,18 +1,23 @@
 import type { DeliveryTarget } from "../../../../common/host/channels.ts"
 
-/** `value` as the gateway's delivery takes it; the name of the person or group where it is known. */
+/**
+ * `value` is the recipient in the form that the gateway delivers to. `name` is the name of the person or group, if
+ * known.
+ */
 export function deliveryTarget(value: string, kind: string, name = ""): DeliveryTarget {
   const shown = name.trim()
   return { value, label: shown && shown !== value ? `${shown} (${value})` : value, kind }
 }
 
-/** The filter for what the user has typed, in small letters. */
+/** Returns a filter for what the user has typed. `query` must be in lower case. */
 export const matching =
   (query = "") =>
   ({ label, value }: DeliveryTarget): boolean =>
     [label, value].some(text => text.toLowerCase().includes(query))
 
-/** Settings name people by their ids alone: what they are called is taken from whoever knows it. */
+/**
+ * Removes duplicates. The configuration has only the ids of recipients, so their names are taken from the duplicates.
+ */
 export function firstOfEachValue<Target extends DeliveryTarget>(targets: Target[]): Target[] {
   const found = new Map<string, Target>()
   for (const target of targets) {

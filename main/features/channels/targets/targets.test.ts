@@ -13,7 +13,7 @@ afterEach(() => {
   for (const close of closing.splice(0)) close()
 })
 
-/** As if the last question had been asked long ago. */
+/** Advances the clock first, so that no earlier result is cached. */
 async function search(channelType: string, accountId?: string, query?: string) {
   vi.setSystemTime(Date.now() + 60_000)
   const targets = await listDeliveryTargets({ channelType, accountId, query })
@@ -143,6 +143,6 @@ test("an account's own fields lie over those of the channel", () => {
       .appId
   expect(appId({ appId: "old" })).toBe("old")
   expect(appId({ appId: "1" }, "work")).toBe("2")
-  // The channel's fields are a copy of another account's then.
+  // In this case the channel's own fields are a copy of the other account's.
   expect(appId({ appId: "2", defaultAccount: "work" }, "default")).toBe("1")
 })

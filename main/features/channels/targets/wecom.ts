@@ -6,7 +6,7 @@ import { getBrantlixHome } from "../../../gateway/config/paths.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
 
-/** The gateway notes every chat in which the bot was spoken to, in a file for each account. */
+/** Lists the chats in which the bot was spoken to. The gateway stores them, in one file for each account. */
 export async function findWecomTargets({ accountId, query }: TargetRequest): Promise<DeliveryTarget[]> {
   const folder = join(getBrantlixHome(), "wecom")
   const files = (await readdir(folder).catch(() => [])).filter(name => {

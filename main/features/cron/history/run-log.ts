@@ -4,7 +4,7 @@ import { parseJsonObject } from "../../../core/parse-json.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
 import { getBrantlixHome } from "../../../gateway/config/paths.ts"
 
-/** What the gateway noted about the finished runs of a task, the oldest first. */
+/** Returns the gateway's records of a task's finished runs, the oldest first. */
 export async function readRunLog(jobId: string): Promise<JsonObject[]> {
   const file = join(getBrantlixHome(), "cron", "runs", `${jobId}.jsonl`)
   const text = await readFile(file, "utf8").catch(() => "")

@@ -3,7 +3,7 @@ import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
 
-/** Nothing for a run without a time. */
+/** Describes a run as a message of the task's chat. Returns undefined if the run has no time. */
 export function runToMessage(run: JsonObject, index: number): CronHistoryMessage | undefined {
   const timestamp = millisecondsOf(run.ts) ?? millisecondsOf(run.runAtMs)
   if (timestamp === undefined) return undefined

@@ -16,7 +16,7 @@ import { runToMessage } from "./run-message.ts"
 
 type History = { messages: CronHistoryMessage[] } | { success: false; error: string }
 
-/** What a task has written, told from the gateway's log of its runs. */
+/** Builds the chat of a task from the gateway's log of its runs. */
 export async function buildSessionHistory(gateway: CronGateway, payload: unknown): Promise<History> {
   const { sessionKey, limit } = fieldsOf(payload)
   const key = textIn(sessionKey).trim()
@@ -61,7 +61,7 @@ async function findSessionEntry({ agentId }: CronSessionKey, key: string): Promi
 
 const runningSince = (job: JsonObject) => millisecondsOf(fieldsOf(job.state).runningAtMs)
 
-/** Stands above the first run. */
+/** Describes the task itself, above its first run. */
 function describeTask(
   jobId: string,
   job: JsonObject,
@@ -89,7 +89,7 @@ function describeTask(
   ]
 }
 
-/** Says why there is no run to show. */
+/** Explains why there is no run to show. */
 function describeWait(
   jobId: string,
   job: JsonObject,

@@ -7,7 +7,7 @@ import {
 /** Whether an agent has a key or a sign-in for a provider. */
 export async function canSignIn(agentId: string, provider: string): Promise<boolean> {
   const store = await readAuthProfiles(agentId)
-  // A sign-in with OpenAI stands under a name of its own.
+  // A sign-in with OpenAI is stored under a name of its own.
   const names = provider === "openai" ? [provider, "openai-codex"] : [provider]
   return names.some(name => {
     const profile = store.profiles[profileIdOf(name)]

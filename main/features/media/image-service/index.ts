@@ -4,7 +4,7 @@ import { testImageGeneration } from "./make-test-image.ts"
 import { readImageGenerationSettings } from "./read-settings.ts"
 import { saveImageGenerationSettings } from "./save-settings.ts"
 
-/** The service that makes pictures for the agents, at an address of the user's choice. */
+/** The service that generates images for the agents, at a URL of the user's choice. */
 export const imageService = {
   imageGenerationSettings: async () => ({ success: true, ...(await readImageGenerationSettings()) }),
   saveImageGenerationSettings: async payload => ({

@@ -7,7 +7,7 @@ import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { canSignIn } from "./can-sign-in.ts"
 import { providerOf } from "./model-choice.ts"
 
-/** Of the gateway's services for pictures the one that the user can point anywhere. */
+/** Lists only one of the gateway's image providers: the one whose URL the user can choose. */
 export async function listImageGenerationProviders(): Promise<ImageGenerationProvider[]> {
   const config = await readGatewayConfig()
   const { defaultAgentId } = await getAgentsSnapshot()

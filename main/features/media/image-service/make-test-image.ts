@@ -12,7 +12,7 @@ import { providerOf, readModelChoice, trimmed } from "./model-choice.ts"
 const longestWait = 90_000
 const usualPrompt = "A small red circle on a white background, minimal flat illustration."
 
-/** Has the chosen service make one picture, with the key of one agent. */
+/** Generates one image with the chosen model, and with the key of one agent. */
 export async function testImageGeneration(
   payload?: Parameters<MediaActions["testImageGeneration"]>[0],
 ): Promise<ImageGenerationTest> {

@@ -2,7 +2,10 @@ import type { ImageGenerationModel } from "../../../../common/host/media.ts"
 import { parseModelRef } from "../../../../common/model-refs.ts"
 import { isPlainObject } from "../../../core/plain-object.ts"
 
-/** The model for pictures as the configuration holds it: "provider/model", or an object with more about it. */
+/**
+ * Reads the image model from the configuration, where it is "provider/model", or an object that can also have fallbacks
+ * and a timeout.
+ */
 export function readModelChoice(choice: unknown): ImageGenerationModel {
   if (!isPlainObject(choice)) return { primary: trimmed(choice), fallbacks: [], timeoutMs: null }
   const fallbacks = Array.isArray(choice.fallbacks) ? choice.fallbacks.flatMap(ref => trimmed(ref) ?? []) : []
@@ -13,15 +16,15 @@ export function readModelChoice(choice: unknown): ImageGenerationModel {
   }
 }
 
-/** Whole milliseconds; null for what is no time. */
+/** Returns whole milliseconds, or null if the value is no valid time. */
 export function readTimeout(value: unknown): number | null {
   const whole = typeof value === "number" ? Math.floor(value) : 0
   return Number.isFinite(whole) && whole > 0 ? whole : null
 }
 
-/** The provider of "provider/model". */
+/** Returns the provider of "provider/model", in lower case. */
 export const providerOf = (modelRef: string | null): string | null =>
   parseModelRef(modelRef)?.providerKey.trim().toLowerCase() ?? null
 
-/** The text without the blanks around it; null when nothing is left. */
+/** Returns the trimmed text, or null if nothing is left. */
 export const trimmed = (value: unknown) => (typeof value === "string" && value.trim()) || null

@@ -34,7 +34,7 @@ export async function readImageGenerationSettings(): Promise<ImageGenerationSett
   }
 }
 
-/** What the service's model is called there. */
+/** Returns the service's own name for its model. */
 function relayModel(config: JsonObject, primary: string | null): string {
   const provider = providerOf(primary)
   if (primary && (provider === imageRelayKey || provider === "openai")) return withoutProvider(primary)
@@ -43,7 +43,7 @@ function relayModel(config: JsonObject, primary: string | null): string {
   return trimmed(isPlainObject(first) ? first.id : first) ?? usualModel
 }
 
-/** The usual model when nothing is left. */
+/** Returns "model" for "provider/model", or the default model if nothing is left. */
 export function withoutProvider(modelRef: string): string {
   const slash = modelRef.indexOf("/")
   return trimmed(slash > 0 ? modelRef.slice(slash + 1) : modelRef) ?? usualModel

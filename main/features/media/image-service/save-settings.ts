@@ -8,7 +8,10 @@ import { imageRelayKey, syncImageGenerationRelay } from "../../../providers/gate
 import { providerOf, readTimeout, trimmed } from "./model-choice.ts"
 import { readImageGenerationSettings, withoutProvider } from "./read-settings.ts"
 
-/** Whatever is saved, other models and providers don't step in for the chosen one any more. */
+/**
+ * Saves the settings. Any save also disables the fallbacks: no other model or provider replaces the chosen one any
+ * more.
+ */
 export async function saveImageGenerationSettings(
   payload: SaveImageGenerationSettings,
 ): Promise<ImageGenerationSettings> {

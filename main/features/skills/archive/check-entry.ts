@@ -4,17 +4,20 @@ const largestFile = 20 * 1024 * 1024
 const largestTotal = 200 * 1024 * 1024
 const mostFiles = 2000
 
-/** What an archive says of a file or folder in it. */
+/** What an archive says about one of its files or folders. */
 export interface ArchiveEntry {
   name: string
   size: number
-  /** The file's kind and rights, where the archive was made on a system that has them. */
+  /** The file's type and permissions, if the archive was made on a system that has them. */
   mode: number
 }
 
 export const isFolder = ({ name }: ArchiveEntry) => name.endsWith("/")
 
-/** Makes the check that each entry of one archive has to pass before it is written. */
+/**
+ * Returns a check for the entries of one archive, to be called before each is written. It throws if an entry is unsafe,
+ * or if the archive exceeds a limit.
+ */
 export function createEntryCheck(): (entry: ArchiveEntry) => void {
   let files = 0
   let total = 0
@@ -32,7 +35,7 @@ export function createEntryCheck(): (entry: ArchiveEntry) => void {
   }
 }
 
-/** Names one place below the folder, on every system. */
+/** Whether a name leads to a place below the folder, whatever the operating system. */
 function isSafePath(name: string): boolean {
   if (win32.isAbsolute(name)) return false
   return name

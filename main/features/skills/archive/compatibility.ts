@@ -1,4 +1,4 @@
-/** Says whether this version of the application is new enough for a skill. */
+/** Throws unless this version of the application is new enough for a skill. */
 export function checkCompatibility(appVersion: string, minimum: string): void {
   const [ours, needed] = [numbersOf(appVersion), numbersOf(minimum)]
   if (!ours || !needed) throw new Error("Skill compatibility metadata is invalid")

@@ -2,11 +2,11 @@ const largest = 50 * 1024 * 1024
 
 export interface DownloadOptions {
   fetch: typeof fetch
-  /** How long nothing may come before the download is given up. */
+  /** Milliseconds. The download is aborted if nothing arrives for this long. */
   patienceMs?: number
 }
 
-/** Reads an archive from the network, and no more than an archive may have. */
+/** Downloads an archive. Throws if it exceeds the maximum size. */
 export async function downloadArchive(
   url: string,
   { fetch, patienceMs = 60_000 }: DownloadOptions,
@@ -32,7 +32,7 @@ export async function downloadArchive(
     return Buffer.concat(chunks)
   } finally {
     clearTimeout(giveUp)
-    // What nobody has read would keep the connection open.
+    // An unread response would keep the connection open.
     request.abort()
   }
 }

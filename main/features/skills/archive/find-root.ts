@@ -1,7 +1,7 @@
 import { basename, dirname } from "node:path"
 import { listFiles } from "../list-files.ts"
 
-/** The folder that is the skill: what was unpacked, or the one folder in it that has the SKILL.md. */
+/** Returns the folder of the skill: the unpacked one itself, or the one folder in it that has the `SKILL.md`. */
 export async function findSkillRoot(folder: string): Promise<string> {
   const roots = (await listFiles(folder)).filter(path => basename(path) === "SKILL.md").map(dirname)
   const [root] = roots

@@ -12,12 +12,12 @@ import { type DownloadOptions, downloadArchive } from "./download.ts"
 import { findSkillRoot } from "./find-root.ts"
 import { unpack } from "./unpack.ts"
 
-/** A skill as it lies in a marketplace. It comes from there, and any field may be wrong. */
+/** A skill as a marketplace describes it. Any field may be invalid, since it comes from the network. */
 export interface SkillArtifact {
   slug?: unknown
   version?: unknown
   archiveUrl?: unknown
-  /** In bytes. */
+  /** Bytes. */
   archiveSize?: unknown
   sha256?: unknown
   minTessroVersion?: unknown
@@ -28,7 +28,7 @@ interface InstallOptions extends Partial<DownloadOptions> {
   appVersion?: string
 }
 
-/** Downloads a skill, checks it, and puts it in its place. Answers the folder. */
+/** Downloads a skill, checks it, and installs it. Returns its folder. */
 export async function installSkillArchive(
   artifact: SkillArtifact,
   { appVersion = app.getVersion(), fetch = proxyAwareFetch, patienceMs }: InstallOptions = {},
@@ -52,7 +52,7 @@ export async function installSkillArchive(
   await placeSkill(baseDir, async draft => {
     await unpack(archive, draft)
     const root = await findSkillRoot(draft)
-    // An agent can have written one meanwhile.
+    // An agent may have written a skill there meanwhile.
     await refuseOwnSkill(baseDir, slug)
     await writeOrigin(root, { provider, slug, version: trimmedText(artifact.version), sha256, archiveUrl })
     return root

@@ -17,7 +17,7 @@ test("killed at any point of an update, the old or the new skill is there after 
     server.offer("report", "2", await zip([{ name: "SKILL.md", content: "2" }])),
   )
   const versions: string[] = []
-  // Until it isn't killed any more.
+  // Kills the install before its first change on the disk, then before its second, and so on until it completes.
   for (let change = 1, signal: unknown = "SIGKILL"; signal; change++) {
     const own = `home-${change}`
     const skill = `${own}/.brantlix/skills/report`

@@ -9,7 +9,8 @@ import { type ArchiveEntry, createEntryCheck, isFolder } from "./check-entry.ts"
 /** Unpacks a zip archive into an empty folder. */
 export async function unpack(archive: Buffer, folder: string): Promise<void> {
   const check = createEntryCheck()
-  // Its own check of the names would come before ours, with other words.
+  // Without `decodeStrings`, the library doesn't check the names. It would do so before our own check, with other
+  // messages.
   const zip = await fromBufferPromise(archive, { decodeStrings: false, lazyEntries: true }).catch(refuse)
   const entries = zip.eachEntry()
   for (;;) {
@@ -21,7 +22,7 @@ export async function unpack(archive: Buffer, folder: string): Promise<void> {
     await mkdir(isFolder(entry) ? path : dirname(path), { recursive: true })
     if (isFolder(entry)) continue
     const content = await zip.openReadStreamPromise(next.value).catch(refuse)
-    // Of the rights only the one to run it is kept.
+    // Of the permissions, only that to execute the file is kept.
     const mode = entry.mode & 0o111 ? 0o755 : 0o644
     await pipeline(content, createWriteStream(path, { mode })).catch(refuse)
   }
@@ -36,7 +37,7 @@ function describe(entry: Entry): ArchiveEntry {
   }
 }
 
-/** What the disk refuses is not the archive's fault. */
+/** Throws an error of the disk as it is, and any other one as that of a corrupt archive. */
 function refuse(error: Error): never {
   if ("syscall" in error) throw error
   throw new Error(`Skill archive is damaged: ${messageOf(error)}`, { cause: error })

@@ -14,7 +14,7 @@ const patienceMs = 45_000
 
 export const repository = () => [skillBundleSetting("owner"), "lumarix-skill"].filter(Boolean).join("/")
 
-/** Downloads the bundle, and unpacks it into the folder once it has proved to be the expected one. */
+/** Downloads the bundle, and unpacks it into the folder if it has the expected digest. */
 export async function fetchBundle(folder: string): Promise<void> {
   const url = `${skillBundleSetting("download")}/${repository()}/tar.gz/${branch}`
   const response = await proxyAwareFetch(url, { signal: AbortSignal.timeout(patienceMs) })
@@ -30,7 +30,7 @@ export async function fetchBundle(folder: string): Promise<void> {
   } finally {
     await rm(file, { force: true })
   }
-  // Fails when there is a link among them: copying would follow it.
+  // Throws if the bundle contains a link, which copying would follow.
   await listFiles(folder)
 }
 
@@ -43,7 +43,7 @@ async function extract(file: string, folder: string): Promise<void> {
   })
 }
 
-/** The bundle's version: the latest commit, or the branch when nobody tells. */
+/** Returns the bundle's version: the latest commit, or the name of the branch if that request fails. */
 export async function findVersion(): Promise<string> {
   const url = `${skillBundleSetting("api")}/repos/${repository()}/commits/${encodeURIComponent(branch)}`
   try {

@@ -24,7 +24,7 @@ beforeEach(() => {
   server.reply(commits, { sha: "abc " })
 })
 
-/** Packs what the test has written into the repository. */
+/** Packs the repository as the test has written it, and offers it as the bundle. */
 function publish(): void {
   const bundle = execFileSync("tar", ["-czC", home.path(), "repository"])
   server.reply(`/${repository}/tar.gz/main`, bundle)

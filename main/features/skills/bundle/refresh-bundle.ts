@@ -14,11 +14,11 @@ import { readPreinstalledMarker, writePreinstalledMarker } from "../skill-metada
 import { allowedSkills } from "./allowed-skills.ts"
 import { branch, fetchBundle, findVersion, repository } from "./fetch-bundle.ts"
 
-/** Installs the platform's own skills as they are published now. Never fails: the answer tells what went wrong. */
+/** Installs the platform's own skills in their current version. Never rejects: errors are part of the result. */
 export async function refreshPlatformSkillBundle(): Promise<PreinstalledUpdates> {
   const result: PreinstalledUpdates = { updated: [], skipped: [], failed: [] }
   const fail = (error: unknown) => result.failed.push({ slug: repository(), reason: messageOf(error) })
-  // Asked at every start, so this is nothing for the log.
+  // Not logged, since the page requests this at every start.
   if (!skillBundleSetting("owner") || !skillBundleSetting("sha256")) {
     fail(noSkillBundle)
     return result
@@ -70,7 +70,7 @@ async function installAll(source: string, result: PreinstalledUpdates): Promise<
   )
 }
 
-/** Answers the version that was there. */
+/** Returns the version that was installed before. */
 async function install(slug: string, source: string, version: string): Promise<string> {
   const target = join(getBrantlixSkillsDir(), slug)
   const current = (await readPreinstalledMarker(target))?.version ?? "not-installed"

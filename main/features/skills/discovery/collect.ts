@@ -1,15 +1,15 @@
 import { tellUnreadable } from "../tell-unreadable.ts"
 import { findSkillFolders, type SkillFolder } from "./find-folders.ts"
 
-/** A folder with skills. Of two skills with one name the one from the earlier place is taken. */
+/** A folder with skills. If several places have a skill of the same name, the first one counts. */
 export interface Place<Source> {
   source: Source
   root: string
-  /** The names that count there. */
+  /** If set, folders with other names are ignored. */
   only?: readonly string[]
 }
 
-/** Reads every skill of these places, in their order. One that can't be read is left out. */
+/** Reads the skills of all places, in their order. Leaves out those that can't be read. */
 export async function collectSkills<Source, Skill>(
   places: Place<Source>[],
   read: (folder: SkillFolder, source: Source) => Promise<Skill>,
@@ -17,7 +17,7 @@ export async function collectSkills<Source, Skill>(
 ): Promise<Skill[]> {
   const skills = new Map<string, Skill>()
   for (const { root, only, source } of places) {
-    // One after another: hundreds of skills at once would hold up everything else.
+    // One after another: reading hundreds of skills at the same time would delay everything else.
     for (const folder of await findSkillFolders(root, only)) {
       const skill = await read(folder, source).catch(error => tellUnreadable(folder.filePath, error))
       const key = skill && keyOf(skill).trim().toLowerCase()

@@ -5,19 +5,19 @@ import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { requireResponsiveDrive } from "../../../core/files/network-drives.ts"
 import { tellUnreadable } from "../tell-unreadable.ts"
 
-/** A skill on the disk: its folder, links followed, and its SKILL.md. */
+/** A skill on the disk: its folder, with links resolved, and its `SKILL.md`. */
 export interface SkillFolder {
   baseDir: string
   filePath: string
-  /** Of the SKILL.md. */
+  /** Bytes of the `SKILL.md`. */
   size: number
-  /** Another one once the SKILL.md has changed. */
+  /** Changes whenever the `SKILL.md` does. */
   state: string
 }
 
 /**
- * The skills in a folder, which can be one itself; none when it can't be read. `only` are the names that count, links
- * aside.
+ * Returns the skills in a folder, which can be a skill itself. Returns an empty list if the folder can't be read. If
+ * `only` is set, folders with other names are left out, but links aren't.
  */
 export async function findSkillFolders(root: string, only?: readonly string[]): Promise<SkillFolder[]> {
   try {
@@ -44,7 +44,7 @@ async function skillAt(path: string, realRoot: string): Promise<SkillFolder | un
     const file = await stat(filePath)
     if (!file.isFile()) return undefined
     const baseDir = await realpath(path)
-    // The gateway doesn't use what lies elsewhere either.
+    // The gateway ignores links to skills elsewhere as well.
     if (!isPathInside(baseDir, realRoot)) return undefined
     const { size, mtimeMs, ino } = file
     return { baseDir, filePath, size, state: `${ino}-${mtimeMs}-${size}` }

@@ -11,7 +11,7 @@ import { collectSkills, type Place } from "./collect.ts"
 import { folderNameOf, type SkillFolder } from "./find-folders.ts"
 import { readSkill } from "./read-skill.ts"
 
-/** All skills on the disk, for the skills page. */
+/** Lists all skills on the disk, for the skills page. */
 export async function listLocalSkills(): Promise<SkillRecord[]> {
   const [{ agents }, entries] = await Promise.all([getAgentsSnapshot(), getSkillEntries()])
   const places = placesFor([...new Set(agents.map(({ workspace }) => resolve(expandHomePath(workspace))))])
@@ -30,7 +30,9 @@ export async function listLocalSkills(): Promise<SkillRecord[]> {
   )
 }
 
-/** The skills that lie in the gateway's own folder, also those that another place hides. */
+/**
+ * Lists the skills in the gateway's own folder, including those that a skill of the same name in another place hides.
+ */
 export async function listManagedSkills(): Promise<SkillRecord[]> {
   const root = await realpath(getBrantlixSkillsDir()).catch(() => undefined)
   if (!root) return []
@@ -78,7 +80,7 @@ async function describe(
     version,
     author: manifest?.author ?? text.author,
     config,
-    // Anyone can write "always" into a skill, and a core skill can't be switched off or removed.
+    // Anyone can write "always" into a skill, and a core skill can't be disabled or removed.
     isCore: text.always && source === "brantlix-bundled",
     isBundled,
     source,
@@ -89,7 +91,7 @@ async function describe(
         ? {
             provider: origin?.provider ?? "manifest",
             slug,
-            // A manifest often tells an older version than the one that its archive is offered as.
+            // A manifest often has an older version than the one under which the marketplace offers the skill.
             installedVersion: origin?.installedVersion ?? version,
             manifestPath: manifest?.path,
             originPath: origin?.path,

@@ -27,13 +27,13 @@ const labels: Record<Source, string> = {
 }
 const order = Object.keys(labels)
 
-/** A skill of the message field, with the key under which its settings stand. */
+/** A skill that the message field can offer, with the key of its settings. */
 export interface Candidate {
   key: string
   skill: QuickAccessSkill
 }
 
-/** What the message field can offer in a workspace, switched off or not. */
+/** Finds the skills that the message field can offer in a workspace, including disabled ones. */
 export async function findQuickAccessSkills(workspace?: string, agentDir?: string): Promise<Candidate[]> {
   const found = await collectSkills(await placesFor(workspace, agentDir), describe, ({ skill }) => skill.name)
   return found.sort(
@@ -75,7 +75,7 @@ async function extensionSkillDirs(): Promise<string[]> {
 async function describe(folder: SkillFolder, source: Source): Promise<Candidate> {
   const { key, slug, name, description } = await readSkill(folder)
   const names = [slug, name, folderNameOf(folder)].filter(name => name !== undefined)
-  // It is typed as "/name", which ends at the first blank.
+  // The user types it as "/name", which ends at the first whitespace.
   const typed = names.find(name => !/\s/.test(name)) ?? names[0]!.replace(/\s+/g, "-")
   const aliases = [...new Set(names)].filter(name => name !== typed)
   return {

@@ -6,9 +6,9 @@ import { folderNameOf, type SkillFolder } from "./find-folders.ts"
 
 const longestFile = 256_000
 
-/** What a skill's SKILL.md says of it. */
+/** What a skill's `SKILL.md` says about it. */
 export interface SkillText {
-  /** Its settings stand under this name. */
+  /** The key of the skill's settings. */
   key: string
   slug?: string
   name?: string
@@ -19,7 +19,7 @@ export interface SkillText {
   always: boolean
 }
 
-/** Each look at the menu of the message field asks for all skills, and their files seldom change. */
+/** By path. The menu of the message field requests all skills each time, and their files seldom change. */
 const known = new Map<string, { state: string; text: SkillText }>()
 
 export async function readSkill(folder: SkillFolder): Promise<SkillText> {

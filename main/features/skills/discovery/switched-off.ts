@@ -2,7 +2,7 @@ import { basename, resolve } from "node:path"
 import type { SkillConfig } from "../../../../common/skill-record.ts"
 import type { Candidate } from "./quick-access.ts"
 
-/** A skill as the gateway tells of it, as far as it matters here. */
+/** A skill as the gateway reports it, with only the fields that are used here. */
 export interface RunningSkill {
   skillKey?: string
   slug?: string
@@ -11,7 +11,7 @@ export interface RunningSkill {
   disabled?: boolean
 }
 
-/** Tells whether a skill is switched off, in the settings or for the gateway. */
+/** Returns a function that tests whether a skill is disabled, in the settings or according to the gateway. */
 export function switchedOffIn(entries: Record<string, SkillConfig>, running: readonly RunningSkill[]) {
   const off = running.filter(({ disabled }) => disabled === true)
   const folders = new Set(off.map(({ baseDir }) => baseDir && resolve(baseDir)))

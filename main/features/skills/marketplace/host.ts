@@ -6,7 +6,7 @@ import { listInstalled, uninstall } from "./installed-skills.ts"
 import { openSkillFolder, openSkillReadme } from "./open-skill.ts"
 import { getMarketplaceProvider } from "./provider.ts"
 
-/** Getting skills from elsewhere, and what is done with them in their place. */
+/** The actions for installing skills from a marketplace, and for managing installed ones. */
 export const marketplaceActions = hidePlatformKey({
   fennoryCapability: async () => ({
     success: true,

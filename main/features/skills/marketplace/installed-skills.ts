@@ -21,8 +21,8 @@ export async function listInstalled(): Promise<InstalledSkill[]> {
 }
 
 /**
- * Removes the skill in `baseDir`, and all that was set for it. Without `baseDir` it is the one whose folder has this
- * name, else the one that calls itself so.
+ * Removes the skill in `baseDir`, and its settings. Without `baseDir`, removes the skill whose folder has the name
+ * `slug` or, failing that, the one with this slug or key of its own.
  */
 export async function uninstall(slug: string, baseDir?: string): Promise<void> {
   if (!slug || !isFileName(slug)) throw new Error("Skill slug is invalid")
@@ -43,11 +43,11 @@ export async function uninstall(slug: string, baseDir?: string): Promise<void> {
   const keys = [slug, skill?.id ?? slug].filter(key => !others.includes(key))
   const { removed } = await removeSkillConfigs(keys)
   if (!path && !wasLocked && !removed) throw new Error(`No skill called ${slug} is installed`)
-  // One that ships with Tessro is there again after the next start, but then it is off.
+  // A skill that ships with Tessro is installed again at the next start, but then stays disabled.
   if (skill?.isBundled) await updateSkillConfigs(keys.map(skillKey => ({ skillKey, enabled: false })))
 }
 
-/** Under which name an installed skill is switched on and off. */
+/** Returns the key by which an installed skill is enabled and disabled. */
 export async function skillKeyOf(slug: string): Promise<string> {
   return (await listManagedSkills()).find(skill => folderOf(skill) === slug)?.id ?? slug
 }
@@ -56,7 +56,9 @@ const folderOf = ({ filePath }: SkillRecord) => basename(dirname(filePath))
 
 export const managedFolder = (name: string) => join(getBrantlixSkillsDir(), name)
 
-/** An older marketplace noted there what it had installed. */
+/**
+ * Removes a skill from the file in which an earlier marketplace recorded its installs. Returns whether it was there.
+ */
 async function removeFromLock(slug: string): Promise<boolean> {
   const path = join(getBrantlixHome(), ".fennory", "lock.json")
   let wasLocked = false

@@ -22,7 +22,7 @@ const lumarix: Platform = {
   requestPlatformApiJson,
 }
 
-/** The marketplace of the platform, for those who have an account there. */
+/** Creates the platform's marketplace, which requires an account there. */
 export function createLumarixSkillMarketplace(
   gateway: Pick<GatewayManager, "rpc">,
   platform: Platform = lumarix,
@@ -57,7 +57,7 @@ export function createLumarixSkillMarketplace(
       const { installSkillArchive } = await import("../archive/install-archive.ts")
       const { baseDir } = await installSkillArchive({ ...detail, provider: "lumarix" })
       const installed = basename(baseDir)
-      // Neither undoes the install.
+      // A failure of these two requests doesn't undo the install.
       const record = new URLSearchParams({ version: trimmedText(detail.version) ?? "" })
       platform
         .requestPlatformApi(`/tessro/skill/${installed}/install-record?${record}`, { method: "POST" })
@@ -69,7 +69,7 @@ export function createLumarixSkillMarketplace(
   }
 }
 
-/** Its texts alone: what the platform leaves open can be null. */
+/** Keeps only the text fields of an offer: what the platform leaves open can be null. */
 function readOffer(entry: JsonObject): MarketplaceSkill[] {
   const {
     slug,
@@ -83,7 +83,7 @@ function readOffer(entry: JsonObject): MarketplaceSkill[] {
   return slug && name ? [{ ...texts, slug, name }] : []
 }
 
-/** What the platform's reply holds. */
+/** Returns the data in the platform's response. Throws if the response reports an error. */
 function unwrap(reply: unknown, what: string): unknown {
   const { code, msg, data } = isPlainObject(reply) ? reply : {}
   if (typeof code === "number" && code !== 200)

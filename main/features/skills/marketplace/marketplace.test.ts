@@ -34,7 +34,7 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks())
 
 async function offer(version: string): Promise<void> {
-  // Its author has forgotten to raise the number in there.
+  // The author has forgotten to raise the version in the manifest.
   const manifest = { name: "manifest.json", content: `{"slug": "report", "version": "1.0.0"}` }
   const skill = {
     name: "SKILL.md",
@@ -84,7 +84,7 @@ test.each([
   home.write(`${skillsDir}/weekly/SKILL.md`, text)
   home.write(`${skillsDir}/weekly/manifest.json`, { slug: "weekly-report" })
   home.write(`${skillsDir}/other/SKILL.md`, "")
-  // The folder of all skills can be one itself.
+  // The folder of all skills can be a skill itself.
   home.write(`${skillsDir}/SKILL.md`, text)
   home.write(config, { skills: { entries: { "weekly-key": { apiKey: "k" } } } })
   expect(await fennoryUninstall({ slug })).toEqual(done)

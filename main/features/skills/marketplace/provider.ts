@@ -1,6 +1,6 @@
 import type { MarketplaceCapability, MarketplaceSkill } from "../../../../common/host/skills.ts"
 
-/** A place on the network that offers skills. */
+/** A service that offers skills. */
 export interface MarketplaceProvider {
   getCapability(): MarketplaceCapability
   search(request: { query?: string; limit?: number }): Promise<MarketplaceSkill[]>

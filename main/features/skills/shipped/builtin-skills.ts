@@ -5,7 +5,7 @@ import { getBrantlixPackageDir, getBrantlixSkillsDir } from "../../../gateway/co
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
 import { placeSkill } from "../install-skill.ts"
 
-/** Skills that come out of the gateway's extensions. No extension has one now. */
+/** Skills that are copied from the gateway's extensions. At the moment, no extension has one. */
 const builtinSkills: readonly { slug: string; sourceExtension: string }[] = []
 
 export async function installBuiltinSkills(): Promise<void> {

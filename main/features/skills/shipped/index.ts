@@ -4,9 +4,9 @@ import { installBuiltinSkills } from "./builtin-skills.ts"
 import { installPreinstalledSkills } from "./preinstalled-skills.ts"
 import { trimBundledSkillsAndConfigs } from "./trim-gateway-skills.ts"
 
-/** What is put in order at every start. Nothing of it fails: the log tells what went wrong. */
+/** Prepares the skills that ship with Tessro and with the gateway, at every start. Never rejects: errors are logged. */
 export async function prepareShippedSkills(): Promise<void> {
-  // A skill that waits for its place looks as if it weren't installed.
+  // Until this is done, a skill whose replacement was interrupted looks as if it weren't installed.
   await finishInterruptedInstalls(getBrantlixSkillsDir())
   await Promise.all([trimBundledSkillsAndConfigs(), installBuiltinSkills(), installPreinstalledSkills()])
 }

@@ -9,7 +9,7 @@ import { readPreinstalledMarker, writePreinstalledMarker } from "../skill-metada
 import { disableUnavailableSearchSkill, type SearchSkillNeeds } from "./search-skill.ts"
 import { findSourceRoot, readManifest, readVersionLock, type ShippedSkill } from "./sources.ts"
 
-/** Installs the skills that ship with Tessro. What is there already stays as it is. */
+/** Installs the skills that ship with Tessro. Those that exist already stay as they are, without updates. */
 export async function installPreinstalledSkills(needs?: SearchSkillNeeds): Promise<void> {
   await disableUnavailableSearchSkill(needs)
   const shipped = await readManifest()
@@ -31,7 +31,7 @@ export async function installPreinstalledSkills(needs?: SearchSkillNeeds): Promi
   )
 }
 
-/** Answers whether the skill is new. */
+/** Returns whether the skill is new. */
 async function install({ slug }: ShippedSkill, version: string, source: string): Promise<boolean> {
   if (!existsSync(join(source, "SKILL.md"))) {
     logger.warn(`Preinstalled skill source missing SKILL.md, skipping: ${source}`)

@@ -11,7 +11,10 @@ export interface SearchSkillNeeds {
 
 const skillKey = "tavily-search"
 
-/** Without a key and without its command the skill for web searches would only fail. Answers whether it was on. */
+/**
+ * Disables the skill for web searches if it has neither a key nor its command, since it would only fail. Returns
+ * whether it was disabled now.
+ */
 export async function disableUnavailableSearchSkill({
   env = process.env,
   commandAvailable = isCommandOnPath,

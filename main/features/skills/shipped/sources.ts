@@ -10,18 +10,18 @@ import { getResourcesDir } from "../../../gateway/config/paths.ts"
 export interface ShippedSkill {
   slug: string
   version?: string
-  /** Switched on when it is installed. */
+  /** Whether the skill is enabled as soon as it is installed. */
   autoEnable?: boolean
 }
 
-/** Which skills ship. */
+/** Returns the skills that ship with Tessro. */
 export function readManifest(): Promise<ShippedSkill[]> {
   const name = "preinstalled-manifest.json"
   const path = firstExisting(join(getResourcesDir(), "skills", name), resolve("resources", "skills", name))
   return readSkillList(path, "Failed to read preinstalled-skills manifest:")
 }
 
-/** Where they lie, a folder each. */
+/** Returns the folder that contains these skills, each in a folder of its own. */
 export const findSourceRoot = () =>
   firstExisting(
     join(getResourcesDir(), "preinstalled-skills"),
@@ -29,7 +29,7 @@ export const findSourceRoot = () =>
     join(dirname(process.argv[1] ?? ""), "..", "..", "build", "preinstalled-skills"),
   )
 
-/** Versions that count before those of the manifest. */
+/** Returns the versions by slug. They take precedence over those of the manifest. */
 export async function readVersionLock(root: string): Promise<Map<string, string>> {
   const path = firstExisting(join(root, ".preinstalled-lock.json"))
   const skills = await readSkillList(path, "Failed to read preinstalled-skills lock file:")

@@ -6,10 +6,10 @@ import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { removeSkillConfigs } from "../entries.ts"
 import { getGatewaySkillsDir, keptGatewaySkills } from "../gateway-skills.ts"
 
-/** Removes the gateway's own skills, but for those that Tessro keeps, and what was set for them. */
+/** Removes the gateway's own skills and their settings, except for those that Tessro keeps. */
 export async function trimBundledSkillsAndConfigs(root = getGatewaySkillsDir()): Promise<void> {
   const removed = await trimBundledSkills(root)
-  // The settings of a skill of the user's with the same name stand under that name too.
+  // If the user has a skill of the same name, the settings under that name are those of the user's skill.
   const unused = removed.filter(slug => !hasSkillFile(join(getBrantlixSkillsDir(), slug)))
   const configs = await removeSkillConfigs(unused)
   if (!configs.success) {

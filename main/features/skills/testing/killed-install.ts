@@ -2,7 +2,10 @@ import fs from "node:fs"
 import promises from "node:fs/promises"
 import { syncBuiltinESMExports } from "node:module"
 
-/** Installs what the first argument tells, and is killed before the change on the disk with the given number. */
+/**
+ * Installs the artifact in the first argument. The second one is the number of the change on the disk before which this
+ * process kills itself.
+ */
 
 const [artifact = "", last] = process.argv.slice(2)
 let changes = 0

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net"
 
 type Reply = object | Buffer | number | ((response: ServerResponse) => void)
 
-/** Plays the marketplace's catalogue, its archives and the place of the platform's bundle. */
+/** Simulates the marketplace's catalogue and archives, and the servers of the platform's bundle. */
 export async function startSkillServer() {
   const replies = new Map<string, Reply>()
   const requests: string[] = []
@@ -22,9 +22,9 @@ export async function startSkillServer() {
   return {
     url,
     requests,
-    /** An object is sent as JSON, a number as a bare status. */
+    /** Sets the response for a path. An object is sent as JSON, a number as a bare status. */
     reply: (path: string, reply: Reply) => void replies.set(path, reply),
-    /** Offers one skill, and answers what the marketplace tells of it. */
+    /** Offers one skill, and returns what the marketplace says about it. */
     offer(slug: string, version: string, archive: Buffer) {
       const archiveUrl = `${url}/archives/${slug}-${version}.zip`
       const sha256 = hash("sha256", archive)

@@ -7,7 +7,7 @@ export interface ZippedFile {
   mode?: number
 }
 
-/** Packs an archive, also one that no sound program would make. */
+/** Packs an archive, even one that no regular program would create. */
 export async function zip(files: ZippedFile[], claimedSize?: number): Promise<Buffer> {
   const zip = new ZipFile()
   const sound = (name: string) => name.replaceAll("\\", "/").replaceAll("..", "__").replace(/^\//, "_")
@@ -17,7 +17,7 @@ export async function zip(files: ZippedFile[], claimedSize?: number): Promise<Bu
   zip.end()
   const archive = await buffer(zip.outputStream)
   for (const { name } of files) writeOver(archive, sound(name), name)
-  // In the directory at the archive's end, 24 bytes into the first entry.
+  // The size is 24 bytes into the first entry of the central directory, which is at the archive's end.
   if (claimedSize !== undefined) archive.writeUInt32LE(claimedSize, archive.indexOf("PK\x01\x02") + 24)
   return archive
 }

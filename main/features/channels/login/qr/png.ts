@@ -2,10 +2,10 @@ import { crc32, deflateSync } from "node:zlib"
 
 const signature = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])
 const bytesPerPixel = 4
-/** Eight bits for each of red, green, blue and alpha; nothing interlaced. */
+/** Eight bits each for red, green, blue and alpha, and no interlacing. */
 const format = [8, 6, 0, 0, 0]
 
-/** A PNG file of pixels that lie row by row. */
+/** Encodes pixels, which are stored row by row, as a PNG file. */
 export function encodeRgbaPng(pixels: Buffer, width: number, height: number): Buffer {
   const header = Buffer.alloc(8)
   header.writeUInt32BE(width)

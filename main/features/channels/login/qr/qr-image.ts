@@ -1,13 +1,13 @@
 import { create } from "qrcode"
 import { encodeRgbaPng } from "./png.ts"
 
-/** In pixels. */
+/** Pixels. A module is one of the squares that make up the code. */
 const moduleSize = 6
-/** In modules. Readers find the code by it. */
+/** Modules. Readers need this white border to find the code. */
 const margin = 4
 const black = Buffer.from([0, 0, 0, 255])
 
-/** The Base64 of a PNG that shows a text as a QR code. */
+/** Draws a text as a QR code. Returns a PNG in Base64. */
 export function renderQrPngBase64(text: string): string {
   const { modules } = create(text, { errorCorrectionLevel: "L" })
   const width = (modules.size + 2 * margin) * moduleSize

@@ -5,12 +5,12 @@ import { join } from "node:path"
 import { setImmediate as nextTurn } from "node:timers/promises"
 
 /**
- * In place of the library that speaks with WhatsApp, whose service can't be played. The variable holds what happens on
- * each connection, one after the other.
+ * A fake of the library that connects to WhatsApp, whose service can't be simulated. The environment variable lists
+ * what happens on each connection, in order.
  */
 export const stepsVariable = "TESSRO_TEST_WHATSAPP_STEPS"
 
-/** A number is the status with which the service ends the connection. */
+/** A number is the status code with which the service closes the connection. */
 export type Step = "code" | "keys" | "open" | number
 
 export const DisconnectReason = { loggedOut: 401 }

@@ -5,7 +5,10 @@ import { readJsonFile } from "../../../../gateway/config/json-files.ts"
 import { valueAt } from "../../../../gateway/config/object-path.ts"
 import { getBrantlixHome } from "../../../../gateway/config/paths.ts"
 
-/** Leads the requests of some users to a server of their own: it is set by hand, for an account or for all. */
+/**
+ * Returns the tag that routes the requests of some users to a separate server. It is set by hand, for one account or
+ * for all.
+ */
 export async function readWechatRouteTag(accountId?: string): Promise<string | undefined> {
   const path = process.env.BRANTLIX_CONFIG?.trim() || join(getBrantlixHome(), "brantlix.json")
   const channel = fieldsOf(valueAt(fieldsOf(await readJsonFile(path)), "channels.brantlix-weixin"))

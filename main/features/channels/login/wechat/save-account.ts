@@ -5,14 +5,14 @@ import { readJsonFile, writeJsonFile } from "../../../../gateway/config/json-fil
 import { getBrantlixHome } from "../../../../gateway/config/paths.ts"
 
 export interface WechatBot {
-  /** As the service writes it. */
+  /** The id as the service writes it, such as "1234@im.bot". */
   id: string
   token: string
   baseUrl: string
   userId: string
 }
 
-/** Leaves a bot where the gateway's plug-in looks for it, and answers the account's ID there. */
+/** Stores a bot where the gateway's plug-in looks for it. Returns the id of its account there. */
 export async function saveWechatAccount({ id, token, baseUrl, userId }: WechatBot): Promise<string> {
   const accountId = normalizeAccountId(id)
   const folder = join(getBrantlixHome(), "brantlix-weixin")

@@ -6,7 +6,7 @@ import { renderQrDataUrl } from "../qr/qr-image.ts"
 
 export interface WechatCode {
   id: string
-  /** As a data URL. */
+  /** A data URL. */
   image: string
 }
 
@@ -21,7 +21,10 @@ export async function fetchWechatCode(routeTag: string | undefined): Promise<Wec
   return { id, image: renderQrDataUrl(text) }
 }
 
-/** The service answers when something has happened. Nothing else within the longest time is no failure. */
+/**
+ * Requests the status of a code by long polling: the service responds when something has happened. A timeout is no
+ * failure, but returns "wait".
+ */
 export async function pollWechatCode(
   { id }: WechatCode,
   routeTag: string | undefined,
@@ -44,7 +47,7 @@ const tagHeader = (routeTag: string | undefined): Record<string, string> =>
   routeTag ? { SKRouteTag: routeTag } : {}
 
 async function ask(failure: string, url: string, options: RequestInit): Promise<JsonObject> {
-  // On purpose without the user's proxy.
+  // Deliberately ignores the user's proxy.
   const response = await fetch(url, options).catch(error => {
     throw new Error(`${failure}: ${whyUnreachable(error, "WeChat")}`, { cause: error })
   })

@@ -9,12 +9,14 @@ const longestWaitMs = 480_000
 
 interface Options {
   signal: AbortSignal
-  /** The one before has expired. */
+  /** Called with a new code when the previous one has expired. */
   onNewCode(code: WechatCode): void
   second: number
 }
 
-/** Answers the bot that the user has confirmed on the phone, or a sentence that tells why there is none. */
+/**
+ * Waits until the user confirms the login on the phone. Returns the bot, or a message that explains why there is none.
+ */
 export async function waitForScan(
   first: WechatCode,
   { signal, onNewCode, second }: Options,

@@ -10,26 +10,26 @@ import { waitForScan } from "./wait-for-scan.ts"
 
 interface Options {
   tellPage: TellPage
-  /** Makes the gateway ready for WeChat. */
+  /** Prepares the gateway for WeChat. */
   prepare(): Promise<void>
-  /** Sets an account up in the gateway's configuration. */
+  /** Adds an account to the gateway's configuration. */
   saveAccount(accountId: string, agentId?: string): Promise<void>
-  /** The pause between two questions to the service. */
+  /** Milliseconds between two requests to the service. */
   second?: number
 }
 
 interface Login {
-  /** An account has one login at a time, and so have all new accounts together. */
+  /** Undefined for a new account. There is one login at a time for each account, and one for all new accounts. */
   accountId: string | undefined
   agentId: string | undefined
   sessionKey: string
   cancelling: AbortController
 }
 
-/** Logins in which the user scans a code with WeChat and confirms it there. */
+/** Manages logins in which the user scans a code with WeChat, and confirms it there. */
 export function createWechatLogins({ tellPage, prepare, saveAccount, second = 1000 }: Options) {
   const current = new Map<string | undefined, Login>()
-  /** One that was cancelled or replaced stays silent from then on. */
+  /** Whether a login was neither cancelled nor replaced. Only then may it notify the page. */
   const isCurrent = (login: Login) => current.get(login.accountId) === login
 
   const show = ({ sessionKey }: Login, { image }: WechatCode) =>
@@ -53,7 +53,7 @@ export function createWechatLogins({ tellPage, prepare, saveAccount, second = 10
     }
   }
 
-  /** Never fails. */
+  /** Never rejects. */
   async function complete(login: Login, code: WechatCode): Promise<void> {
     const end: TellPage = (step, payload) => {
       if (!isCurrent(login)) return
@@ -67,7 +67,7 @@ export function createWechatLogins({ tellPage, prepare, saveAccount, second = 10
         second,
       })
       if (typeof bot === "string") return end("error", bot)
-      // A clean-up in between would find a login without its channel, and remove it.
+      // One lock for both steps: a clean-up in between would find a login without its channel, and remove it.
       const accountId = await withConfigLock(async () => {
         const saved = await saveWechatAccount(bot)
         await saveAccount(saved, login.agentId)

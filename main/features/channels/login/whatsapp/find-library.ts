@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { getBrantlixPackageDir, getBrantlixPackageRealDir } from "../../../../gateway/config/paths.ts"
 
-/** The address of the library that speaks with WhatsApp. The gateway's package has it. */
+/** Returns the URL of the library that connects to WhatsApp, which belongs to the gateway's package. */
 export function findWhatsAppLibrary(): string {
   const packages = [getBrantlixPackageRealDir(), getBrantlixPackageDir()].map(dir =>
     join(dir, "package.json"),

@@ -5,8 +5,8 @@ import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./me
 import { orderlyWrites } from "./write-queue.ts"
 
 /**
- * Links WhatsApp with the phone that scans the code. The library blocks whoever loads it for more than a second, and
- * leaves promises without a catch: so the application starts this as a process of its own, for one login.
+ * Links WhatsApp with the phone that scans the code. Importing the library blocks a process for more than a second, and
+ * some of its promises have no catch, so the application runs this script as a process of its own for each login.
  */
 
 type Library = Pick<
@@ -23,10 +23,10 @@ const tell = (message: LinkingMessage) => application.postMessage(message)
 const log = (text: string) => tell({ type: "log", text })
 
 process.on("unhandledRejection", error => log(`The library failed in the background: ${error}`))
-// The keys are for nobody else.
+// Only the user may read the files with the keys.
 process.umask(0o077)
 
-// The listener also keeps the process until the application has heard all.
+// The listener also keeps the process alive until the application has received all messages.
 application.on("message", ({ data }) => {
   const request = data as LinkingRequest
   link(request)
@@ -66,8 +66,8 @@ async function link(request: LinkingRequest): Promise<LinkingMessage> {
 }
 
 /**
- * Answers why the connection ended, or nothing once the phone is linked and all keys are saved. After a scan the
- * service always ends the first connection and wants a new one.
+ * Returns why the connection ended, or undefined once the phone is linked and all keys are saved. After a scan, the
+ * service always ends the first connection and expects a new one.
  */
 async function connect(library: Library, { folder, second }: LinkingRequest, whenOpen: () => void) {
   const { useMultiFileAuthState: openKeys } = library

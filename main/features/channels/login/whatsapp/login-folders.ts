@@ -6,8 +6,8 @@ import { getBrantlixHome } from "../../../../gateway/config/paths.ts"
 import { swapFolder } from "../../../../gateway/plugins/install/swap-folder.ts"
 
 /**
- * A new login comes about beside those that the gateway uses. It replaces the account's only when it is complete: one
- * that was cancelled has changed nothing.
+ * Returns the folder of new logins, beside those that the gateway uses. A new login replaces the account's earlier one
+ * only when it is complete, so a cancelled one changes nothing.
  */
 const freshLogins = () => join(getBrantlixHome(), "credentials", "whatsapp-login")
 
@@ -23,5 +23,5 @@ export function putFreshLoginInPlace(folder: string, accountId: string): void {
   swapFolder(place, draft => renameSync(folder, draft))
 }
 
-/** There is one login at a time, so all of them are left over. */
+/** Removes all new logins. Only one runs at a time, so any that are found here are left over. */
 export const removeFreshLogins = () => rm(freshLogins(), { recursive: true, force: true, maxRetries: 3 })

@@ -1,16 +1,19 @@
-/** What the process that links WhatsApp gets to do. */
+/** The request that starts the process that links WhatsApp. */
 export interface LinkingRequest {
-  /** The address of the library's main module. */
+  /** The URL of the library's main module. */
   library: string
-  /** The address of the gateway's module that has a process use the proxy of its environment. */
+  /** The URL of the gateway's module that makes a process use the proxy from its environment. */
   proxyUse: string
-  /** Takes the keys that the phone links. */
+  /** The folder for the keys of the linked phone. */
   folder: string
-  /** All pauses follow it: shorter in tests. */
+  /** Milliseconds. The unit of all pauses, which is shorter in tests. */
   second: number
 }
 
-/** What it tells. After the last two nothing follows, and it waits to be ended. */
+/**
+ * The messages of the process that links WhatsApp. After "linked" or "failed" it sends nothing more, and waits to be
+ * ended.
+ */
 export type LinkingMessage =
   | { type: "log"; text: string }
   | { type: "qr"; text: string }

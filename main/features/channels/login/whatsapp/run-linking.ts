@@ -17,8 +17,8 @@ interface Options {
 }
 
 /**
- * Links WhatsApp in a process of its own, which is gone when this resolves or fails: nothing is written to the folder
- * any more.
+ * Links WhatsApp in a process of its own. When this resolves or rejects, that process has ended, and nothing is written
+ * to the folder any more.
  */
 export async function runLinking(
   request: Omit<LinkingRequest, "proxyUse">,
@@ -28,7 +28,7 @@ export async function runLinking(
   signal.throwIfAborted()
   const child = utilityProcess.fork(script, [], { env, stdio: "pipe" })
   endWithApplication(child)
-  // The library shows the keys of chats there.
+  // The output is discarded, since the library prints the keys of chats.
   child.stdout?.resume()
   child.stderr?.resume()
 

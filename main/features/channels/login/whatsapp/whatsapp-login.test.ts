@@ -9,7 +9,7 @@ const home = temporaryHome()
 const place = ".brantlix/credentials/whatsapp/default"
 const library = new URL("../testing/whatsapp-library.ts", import.meta.url).href
 
-/** A phone is linked already, and then these things happen on the connections of a new login. */
+/** Starts a login for an account that is already linked. `connections` lists what happens on each connection. */
 function begin(...connections: Step[][]) {
   home.write(`${place}/creds.json`, "working")
   home.write(`${place}/session-of-old.json`, "{}")

@@ -10,9 +10,9 @@ import { runLinking } from "./run-linking.ts"
 
 interface Options {
   tellPage: TellPage
-  /** Answers the address of its main module. */
+  /** Returns the URL of the library's main module. */
   findLibrary?: () => string
-  /** All pauses follow it: shorter in tests. */
+  /** Milliseconds. The unit of all pauses, which is shorter in tests. */
   second?: number
 }
 
@@ -26,14 +26,14 @@ interface Login {
 export class WhatsAppLogin {
   readonly #options: Required<Options>
   #current: Login | undefined
-  /** Resolves when no login is left, nor anything of one. */
+  /** Resolves when no login is running, and the files of incomplete ones are removed. */
   #ended: Promise<void> = Promise.resolve()
 
   constructor(options: Options) {
     this.#options = { findLibrary: findWhatsAppLibrary, second: 1000, ...options }
   }
 
-  /** Shows the code of the account's login again, if there is one already. */
+  /** Starts a login. If one is running for this account, only shows its code again. */
   start(accountId = "default"): void {
     if (this.#current?.accountId === accountId) {
       if (this.#current.code) this.#options.tellPage("qr", this.#current.code)
@@ -46,7 +46,7 @@ export class WhatsAppLogin {
     this.#ended = othersEnded.then(() => this.#run(login, library))
   }
 
-  /** The account's earlier login stays as it was. */
+  /** Cancels the current login. The account's earlier login isn't affected. */
   stop(): Promise<void> {
     this.#current?.cancelling.abort()
     this.#current = undefined
@@ -65,7 +65,8 @@ export class WhatsAppLogin {
         this.#options.tellPage("qr", login.code)
       }
       await runLinking({ library, folder, second }, { signal, onCode })
-      // The gateway uses the same keys, and the service must have noticed by then that this connection has ended.
+      // The gateway connects with the same keys, and by then the service must have noticed that this connection has
+      // ended.
       await sleep(5 * second, undefined, { signal })
       putFreshLoginInPlace(folder, accountId)
       logger.info("whatsapp:login-success", { accountId })
@@ -75,11 +76,11 @@ export class WhatsAppLogin {
       this.#end(login, "error", messageOf(error))
     }
     await removeFreshLogins().catch(error =>
-      logger.warn("[WhatsAppLogin] What is left of a login can't be removed:", error),
+      logger.warn("[WhatsAppLogin] Failed to remove the files of an incomplete login:", error),
     )
   }
 
-  /** One that was cancelled ends in silence. */
+  /** Ends a login and notifies the page, unless the login was cancelled. */
   #end<Step extends "success" | "error">(
     login: Login,
     step: Step,

@@ -1,4 +1,4 @@
-/** One write after another, and none any more after the last: this process may be ended then. */
+/** Runs writes one after another (a queue). After `finish` it runs none, so that this process can be ended. */
 export function orderlyWrites() {
   let last: Promise<void> = Promise.resolve()
   let isOver = false
