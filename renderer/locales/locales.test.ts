@@ -4,7 +4,7 @@ import { type MenuLabels, menuLabels } from "../../common/menu-labels.ts"
 type Texts = { [key: string]: string | string[] | Texts }
 type Translation = "zh" | "ja" | "ru"
 
-/** A language joins this list once all of its files are there. */
+/** The languages whose files are complete. */
 const completeLanguages: Translation[] = ["zh", "ja", "ru"]
 
 const ownScript = {
@@ -15,7 +15,7 @@ const ownScript = {
 
 const files = import.meta.glob<Texts>("./*/*.json", { eager: true, import: "default" })
 
-/** Names, labels and samples that read as in English. */
+/** Names, labels and examples that are the same as in English. */
 const keptInEnglish: Record<"everywhere" | Translation, string> = {
   everywhere: `
     settings:chatRuntime.acp settings:aiProviders.dialog.codePlanMode settings:aiProviders.dialog.userAgent
@@ -62,7 +62,7 @@ const keptInEnglish: Record<"everywhere" | Translation, string> = {
     dashboard:billing.paymentAlipay dashboard:billing.paymentWeChat dashboard:billing.paymentOrmicoin`,
 }
 
-/** Every text under its full key ("chat:acp.copy"); the steps of a list are numbered from 0. */
+/** Returns all texts by their full key, such as "chat:acp.copy". In a list, the key ends with the index. */
 function flatten(texts: Texts | string[] | MenuLabels, prefix: string): [string, string][] {
   return Object.entries(texts).flatMap(([key, value]) =>
     typeof value === "string" ? [[prefix + key, value]] : flatten(value, `${prefix}${key}.`),

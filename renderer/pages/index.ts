@@ -12,7 +12,7 @@ import { settingsPage } from "./settings/index.ts"
 import { setupPage } from "./setup/index.ts"
 import { skillsPage } from "./skills/index.ts"
 
-/** Every page that there is. The sidebar shows them in this order. */
+/** All built-in pages, in the order of the sidebar. */
 export const pages: readonly Page[] = [
   chatPage,
   agentsPage,

@@ -4,27 +4,30 @@ import type { HostEventChannel, HostEventPayload } from "../../common/host-event
 import type common from "../locales/en/common.json"
 
 /**
- * A page of the application, in one object: the `index.ts` of its folder. `pages/index.ts` lists them all. They load
- * with the first frame, so what the object names is imported on first use.
+ * Describes a page of the application. The `index.ts` of each page's folder exports one, and `pages/index.ts` lists
+ * them all. They load with the first frame, so their code is imported only on first use.
  */
 export interface Page {
-  /** "/settings/*" stands for everything below it too. */
+  /** "/settings/*" also matches all paths below it. */
   path: string
   load: () => Promise<ComponentType>
   /** Fills the window, without the sidebar. */
   outsideLayout?: true
-  /** Leads to the start page until developer mode is on. */
+  /** Until developer mode is on, the page isn't in the sidebar, and its path leads to the start page. */
   devModeOnly?: true
   sidebar?: {
     icon: LucideIcon
-    /** Its text is "sidebar.<label>". */
+    /** The key of its text: `sidebar.<label>`. */
     label: keyof typeof common.sidebar
     testId: string
   }
-  /** Runs with the start of the application's window, whatever page it shows. Can answer how it ends. */
+  /** Called when the application's window starts, whatever page it shows. Can return a cleanup function. */
   start?: () => unknown
-  /** Runs once for each gateway and connection, when the chats are loaded. */
+  /** Called once for each gateway process and connection, after the chats have loaded. */
   ready?: () => unknown
-  /** What it wants to hear, whether it is shown or not. "gateway:chat-message" comes once, as a `ChatEvent`. */
+  /**
+   * Handlers of host events, called whether the page is shown or not. "gateway:chat-message" arrives once for each
+   * message, as a `ChatEvent`.
+   */
   on?: { [Channel in HostEventChannel]?: (payload: HostEventPayload<Channel>) => unknown }
 }

@@ -14,14 +14,14 @@ import { DeleteAgentDialog } from "./delete-agent-dialog.tsx"
 import { AgentSettingsDialog } from "./settings/settings-dialog.tsx"
 import { useChannelGroups } from "./use-channel-groups.ts"
 
-/** Who works here, by which model, and in which messengers. */
+/** Lists the agents, each with its model and its messenger accounts. */
 export function AgentsPage() {
   const { t } = useTranslation("agents")
   const { agents, loading, error, fetchAgents } = useAgentsStore()
   const { groups, load: loadGroups } = useChannelGroups()
   const [hasLoaded, setLoaded] = useState(false)
   const [isAdding, setAdding] = useState(false)
-  // Each opening is a dialog of its own, which begins with what the agent has then.
+  // `opening` is the dialog's key: each opening mounts a new dialog, which starts with the agent's current values.
   const [settings, setSettings] = useState({ opening: 0, agentId: "" })
   const [deleting, setDeleting] = useState<AgentRecord | null>(null)
   const addButton = useRef<HTMLButtonElement>(null)

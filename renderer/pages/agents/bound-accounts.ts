@@ -2,7 +2,6 @@ import i18next from "i18next"
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
 import { getChannelDisplayName } from "../channels/names.ts"
 
-/** What the page needs to know of a channel. */
 export interface ChannelGroup extends Pick<ChannelView, "channelType"> {
   accounts: Pick<ChannelAccountView, "accountId" | "name" | "agentId" | "lastError">[]
 }
@@ -11,14 +10,14 @@ interface BoundAccount {
   key: string
   channelType: string
   channelName: string
-  /** The account's name, as far as it has one. */
+  /** The name, or the id of an account without one. */
   label: string
-  /** Tells it from others of the same name. */
+  /** Shown beside the label, since several accounts can have the same name. */
   id: string
   lastError?: string
 }
 
-/** The accounts through which an agent can be reached. */
+/** Returns the accounts through which an agent can be reached. */
 export function boundAccounts(groups: readonly ChannelGroup[], agentId: string): BoundAccount[] {
   const mainAccount = i18next.t("agents:settingsDialog.mainAccount")
   return groups.flatMap(({ channelType, accounts }) =>

@@ -10,7 +10,7 @@ import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 interface DeleteAgentDialogProps {
   agent: AgentRecord | null
   onClose: () => void
-  /** After the dialog has closed: the button that opened it is gone with its card. */
+  /** Called after the dialog has closed, to move the focus: the button that opened the dialog is gone with its card. */
   onDeleted: () => void
 }
 

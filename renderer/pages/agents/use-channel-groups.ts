@@ -5,7 +5,10 @@ import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { keepEqual } from "../../core/structural-sharing.ts"
 import type { ChannelGroup } from "./bound-accounts.ts"
 
-/** The messengers' accounts with their agents. A failure leaves what was known. */
+/**
+ * The messengers' accounts with their agents. The caller loads them first, then they follow the gateway's events. A
+ * failed request leaves the last result.
+ */
 export function useChannelGroups() {
   const [groups, setGroups] = useState<ChannelGroup[]>([])
   const newest = useRef(0)

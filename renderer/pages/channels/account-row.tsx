@@ -27,7 +27,7 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
   const isConnecting = useIsConnecting()
   const isDegraded = status === "degraded" && !isConnecting
   const labelId = useId()
-  // One that was deleted answers no more. Until the agents are known, nothing is said of it.
+  // False if the agent was deleted. An empty list means that the agents haven't loaded yet.
   const canAnswer = agents.length === 0 || agents.some(({ id }) => id === agentId)
   return (
     <li className="flex flex-wrap items-center justify-end gap-x-[8px] gap-y-[4px] py-[7px] pr-[10px] pl-[48px]">

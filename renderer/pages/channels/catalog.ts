@@ -1,31 +1,31 @@
 import { siDiscord, siQq, siTelegram, siWechat, siWhatsapp } from "simple-icons"
 import { dingtalk, feishu, wecom } from "./drawn-icons.ts"
 
-/** A value that the form asks for. */
+/** A field of the form for a messenger's account. */
 export interface ChannelConfigField {
   key: string
   isSecret?: true
   required?: true
   hasHint?: true
-  /** The gateway takes the value from this variable too. */
+  /** An environment variable from which the gateway can read the value as well. */
   envVar?: string
-  /** Where its texts stand, when other messengers have the same field. */
+  /** The translation key of the field's texts, if several messengers share it. */
   texts?: "toolUsers"
 }
 
 interface ChannelMeta {
   name: string
-  /** An emoji, or the messenger's own sign in one colour. */
+  /** An emoji, or the path of the messenger's logo in one colour. */
   icon: string | { path: string }
   connectionType: "token" | "qr" | "webhook"
   /** A plug-in of the gateway serves it. */
   isPlugin?: true
   configFields: ChannelConfigField[]
-  /** How many steps lead to a connection. */
+  /** The number of steps in the instructions that the form shows. */
   steps: number
-  /** It can write to somebody of itself: the result of a task can go there. */
+  /** Whether the bot can write to somebody first, so that the result of a task can go there. */
   canReport: boolean
-  /** Known when somebody has configured it, but not offered. */
+  /** Set if the messenger isn't offered, and shows only if the configuration contains it. */
   isHidden?: true
 }
 
@@ -36,10 +36,10 @@ const text = (key: string, extra?: Partial<ChannelConfigField>): ChannelConfigFi
 })
 const secret = (key: string, envVar?: string) => text(key, { isSecret: true, ...(envVar && { envVar }) })
 
-/** Anybody may write to these bots, but only who stands here can make the agent use tools. */
+/** For bots that anybody may write to: only the users listed here can make the agent use tools. */
 const toolUsers: ChannelConfigField = { key: "allowedUsers", hasHint: true, texts: "toolUsers" }
 
-/** What the pages know of each messenger. Its texts are `channels:meta.<type>`. */
+/** Describes each messenger. Its texts are in `channels:meta.<type>`. */
 const channelMeta = {
   telegram: {
     name: "Telegram",
@@ -202,5 +202,5 @@ export const metaOf = (channelType: ChannelType): ChannelMeta => channelMeta[cha
 
 const offered = (Object.keys(channelMeta) as ChannelType[]).filter(type => !metaOf(type).isHidden)
 
-/** The messengers that are offered, in this order. */
+/** Returns the messengers that are offered, in the order shown. */
 export const getPrimaryChannelTypes = (): readonly ChannelType[] => offered

@@ -15,7 +15,7 @@ interface ChannelGroupProps {
   channel: ChannelView
   onAdd: () => void
   onEdit: (account: ChannelAccountView) => void
-  /** Without an account the whole channel. */
+  /** Deletes one account, or without one the whole channel. */
   onDelete: (account?: ChannelAccountView) => void
 }
 
@@ -26,7 +26,7 @@ export function ChannelGroup({ channel, onAdd, onEdit, onDelete }: ChannelGroupP
   const { t } = useTranslation("channels")
   const { channelType, accounts } = channel
   const connection = useShownConnection(channel)
-  // Somebody may have written another one into the configuration, of which nobody here knows a form.
+  // The configuration can contain messengers for which there is no form here.
   const isEditable = isKnownChannel(channelType)
   const nameId = useId()
   return (

@@ -1,6 +1,6 @@
 import { isKnownChannel, metaOf } from "./catalog.ts"
 
-/** Stands before the channel's name. */
+/** Hidden from screen readers, since the channel's name always follows. */
 export function ChannelIcon({ channelType, size = 13 }: { channelType: string; size?: number }) {
   const icon = isKnownChannel(channelType) ? metaOf(channelType).icon : "💬"
   if (typeof icon === "string") {

@@ -9,12 +9,12 @@ import { useMetaText } from "./use-meta-text.ts"
 
 interface ChannelOfferProps {
   channelType: ChannelType
-  /** More badges. */
+  /** Further badges. */
   children?: ReactNode
   onChoose: () => void
 }
 
-/** A messenger that can be connected, as a row to press. */
+/** A button for a messenger that can be connected. */
 export function ChannelOffer({ channelType, children, onChoose }: ChannelOfferProps) {
   const { t } = useTranslation("channels")
   return (
@@ -43,7 +43,7 @@ export function ChannelOffer({ channelType, children, onChoose }: ChannelOfferPr
   )
 }
 
-/** Offers below each other. */
+/** The frame around a list of offers. */
 export const ChannelOffers = ({ children }: { children: ReactNode }) => (
   <div className="divide-y divide-line rounded-xl border border-line bg-surface">{children}</div>
 )

@@ -20,7 +20,7 @@ import { useTroubledHealth } from "./view/connection.ts"
 import { useUpdates } from "./view/use-updates.ts"
 import { useChannelsView } from "./view/view-store.ts"
 
-/** In which messengers the agents can be reached. */
+/** Lists the connected messengers with their accounts, and those that can be connected. */
 export function ChannelsPage() {
   const { t } = useTranslation("channels")
   const { view, loading, error, load } = useChannelsView()
@@ -30,7 +30,9 @@ export function ChannelsPage() {
   const channels = inOfferedOrder(view?.channels ?? [])
   const offered = getPrimaryChannelTypes().filter(type => !channels.some(one => one.channelType === type))
   const list = useRef<HTMLDivElement>(null)
-  /** For the keyboard: the button that was pressed is gone. */
+  /**
+   * Moves the focus into the messenger's group, or to the first button of the page: the one that was pressed is gone.
+   */
   const focusOn = (channelType: string) =>
     (document.getElementById(groupIdOf(channelType)) ?? list.current)?.querySelector("button")?.focus()
   const { connect, add, edit, dialog } = useConfigDialog(focusOn)

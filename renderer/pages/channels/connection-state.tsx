@@ -14,7 +14,8 @@ export function ConnectionState({ state }: { state: ShownConnection }) {
   const { t } = useTranslation("channels")
   return (
     <span
-      // What is settled in a moment isn't worth a flicker.
+      // The new key restarts the animation. "connecting" fades in late, so that it doesn't flash if it lasts only a
+      // moment.
       key={state}
       className={cx(
         "mr-[4px] flex items-center gap-[6px] text-[13px] text-muted",

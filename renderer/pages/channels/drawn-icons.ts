@@ -1,4 +1,4 @@
-/** The signs of messengers that the icon package lacks, drawn on 24 by 24 units. */
+/** Logos that the icon package lacks, as paths in a view box of 24 by 24 units. */
 
 export const dingtalk = {
   path: "M2.6 1.8c4.4 2.9 10.6 4.7 16.2 6.6 2.7.9 3.7 2.1 3 4.1-.6 1.5-1.5 3-2.5 4.6h2.6L12.9 23.4l1.9-5.6h-2.6l1.2-2.7c-2.4.5-4.9.2-7-1.9 2.1.2 4 .1 5.8-.4-3.8.1-7.6-.7-9.1-4.4 2.6.9 5.5 1.5 8.5 1.8C7.7 8.9 2.9 7.2 2.6 1.8z",

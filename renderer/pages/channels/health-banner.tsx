@@ -10,14 +10,14 @@ import { copyText } from "../../ui/copy-text.ts"
 import { Notice } from "../../ui/notice.tsx"
 import { useChannelsView } from "./view/view-store.ts"
 
-/** Says that the gateway doesn't do well, with what the user can do about it. */
+/** Warns that the gateway is degraded or unresponsive, and offers a restart and diagnostics. */
 export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
   const { t } = useTranslation("channels", { keyPrefix: "health" })
   const [taken, setTaken] = useState<{ health: GatewayHealthSummary; text: string }>()
   const [isBusy, setBusy] = useState(false)
   const [reason] = health.reasons
 
-  // As soon as there is other news of the gateway, it tells of the past.
+  // Hides the diagnostics once the gateway's health changes, since they are outdated then.
   const snapshot = taken?.health === health ? taken.text : undefined
 
   const failed = (error: unknown) => t("diagnosticsCopyFailed", { error: errorMessage(error) })

@@ -1,10 +1,13 @@
 import i18next from "i18next"
 import { isKnownChannel, metaOf } from "./catalog.ts"
 
-/** The type itself when nobody here knows it. */
+/** Returns the type itself for an unknown messenger. */
 export const getChannelDisplayName = (channelType: string) =>
   isKnownChannel(channelType) ? metaOf(channelType).name : channelType
 
-/** The first account of a channel is called "default" until somebody names it. */
+/**
+ * Returns the account's name. For the default account, whose name is "default" until the user changes it, the
+ * translated one.
+ */
 export const getAccountDisplayName = ({ accountId, name }: { accountId: string; name: string }) =>
   accountId === "default" && name === accountId ? i18next.t("channels:account.mainAccount") : name

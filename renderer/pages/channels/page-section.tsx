@@ -1,6 +1,5 @@
 import { type ReactNode, useId } from "react"
 
-/** A heading with what stands below it. */
 export function PageSection({ title, children }: { title: string; children: ReactNode }) {
   const headingId = useId()
   return (

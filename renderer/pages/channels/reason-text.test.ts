@@ -14,7 +14,7 @@ test("each known reason is one that is told", () => {
   const code = Object.entries(sources).flatMap(([path, text]) => (path.includes(".test.") ? [] : text))
   const isTold = (part: string) => code.some(text => text.includes(part))
   const reasons = Object.values(english.channels.reasons)
-  // Telegram's own word.
+  // This text comes from Telegram itself.
   expect(reasons.filter(text => !text.split(/{{\w+}}/).every(isTold))).toEqual(["Unauthorized"])
 })
 

@@ -2,7 +2,7 @@ import { patternOf, translateReason } from "../../core/translate-reason.ts"
 import english from "../../locales/extra/en.json"
 
 /**
- * Why a messenger isn't connected, in the page's language. "Connection error: No connection to Telegram" is two reasons.
+ * Translates the reason why a messenger isn't connected. "Connection error: No connection to Telegram" is two reasons.
  */
 export const reasonText = (told: string): string =>
   told
@@ -10,5 +10,5 @@ export const reasonText = (told: string): string =>
     .map(part => translateReason(part, "channels"))
     .join(": ")
 
-/** Whether this is only a matter of time. */
+/** Whether the messenger only waits for working agents to finish, and connects automatically afterwards. */
 export const isPassing = (told: string): boolean => patternOf(english.channels.reasons.afterAgents).test(told)

@@ -8,13 +8,13 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { getChannelDisplayName } from "./names.ts"
 import { useChannelsView } from "./view/view-store.ts"
 
-/** Which agent answers an account, and how another one takes over. "" stands for none. */
+/** Returns the agent that answers an account, or "" for none, and a function that binds another one. */
 export function useBinding(
   channelType: string,
   { accountId, agentId }: ChannelAccountView,
 ): [agentId: string, bind: (agentId: string) => void] {
   const { t } = useTranslation("channels")
-  // Shown at once; the choice itself tells whether a later one has taken its place.
+  // An optimistic update. It is an object, so that its identity shows whether a later choice has replaced it.
   const [chosen, setChosen] = useState<{ agentId: string }>()
 
   const bind = async (newAgentId: string) => {

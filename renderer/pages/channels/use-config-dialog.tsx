@@ -15,17 +15,17 @@ import { followConnections } from "./view/poll-connections.ts"
 import { useChannelsView } from "./view/view-store.ts"
 
 interface ConfigDialog {
-  /** The first account of a messenger. */
+  /** Opens the dialog for a messenger's first account. */
   connect: (channelType: ChannelType) => void
   add: (channel: ChannelView) => void
   edit: (channel: ChannelView, account: ChannelAccountView) => void
   dialog: ReactNode
 }
 
-/** The dialog in which accounts are made and changed, and the ways into it. */
+/** The dialog that adds and changes accounts, and the functions that open it. */
 export function useConfigDialog(focusOn: (channelType: string) => void): ConfigDialog {
   const { t } = useTranslation("channels")
-  // Each opening is a dialog of its own, which begins with what the account has then.
+  // `opening` is the dialog's key: each opening mounts a new dialog, which starts with the account's current values.
   const [shown, setShown] = useState<{ opening: number; isOpen: boolean; form: ChannelForm }>()
   const show = (form: ChannelForm) =>
     setShown(last => ({ opening: (last?.opening ?? 0) + 1, isOpen: true, form }))
@@ -49,7 +49,7 @@ export function useConfigDialog(focusOn: (channelType: string) => void): ConfigD
       if (!isKnownChannel(channelType)) return
       const existingAccountIds = accounts.map(({ accountId }) => accountId)
       const form = { channelType, agentId: currentAgent(), existingAccountIds }
-      // WeChat names the account itself.
+      // WeChat assigns the account's id.
       if (isWeChatChannel(channelType)) show(form)
       else show({ ...form, accountId: suggestId(channelType, existingAccountIds), allowEditAccountId: true })
     },
@@ -57,7 +57,7 @@ export function useConfigDialog(focusOn: (channelType: string) => void): ConfigD
       if (!isKnownChannel(channelType)) return
       try {
         const { values = {} } = await hostApi.channels.formValues(channelType, accountId)
-        // The account stays with its own agent, whatever chat is open.
+        // The account keeps its own agent, whatever chat is open.
         show({ channelType, accountId, agentId, initialConfigValues: values })
       } catch (error) {
         toast.error(t("toast.configFailed", { error: errorMessage(error) }))

@@ -9,16 +9,18 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import { useChannelsView } from "./view/view-store.ts"
 
-/** By then the gateway has taken it over. One that has to begin anew for it is followed in any case. */
+/**
+ * Milliseconds. By then the gateway has applied the deletion. If it has to restart, `useUpdates` follows that anyway.
+ */
 const settledMs = 1200
 
 interface Target {
   channel: ChannelView
-  /** Without it the whole channel. */
+  /** Undefined for the whole channel. */
   account?: ChannelAccountView
 }
 
-/** How an account or a whole channel is deleted, and the question that comes first. */
+/** Returns a function that asks before it deletes an account or a whole channel, and the dialog with that question. */
 export function useDeletion(
   focusOn: (channelType: string) => void,
 ): [ask: (target: Target) => void, question: ReactNode] {

@@ -16,16 +16,15 @@ import { CronJobCard } from "./job-card.tsx"
 import { JobCounts } from "./job-counts.tsx"
 import { useCronStore } from "./store.ts"
 
-/** What an agent does by itself, and when. */
 export function CronPage() {
   const { t } = useTranslation("cron")
   const { jobs, loading, isLoaded, error, fetchJobs, createJob, updateJob } = useCronStore()
   const running = useGatewayStore(({ status }) => status.state === "running")
   const isGatewayLost = useIsGatewayLost()
-  // While the gateway starts, too: that there are no tasks would be wrong then.
+  // Also true while the gateway starts, when an empty list would wrongly say that there are no tasks.
   const isUnknown = loading || !(isLoaded || isGatewayLost || error || jobs.length)
   const delivery = useDeliveryChannels()
-  // Each opening is a dialog of its own, which begins with what the task holds then.
+  // `opening` is the dialog's key: each opening mounts a new dialog, which starts with the task's current values.
   const [editor, setEditor] = useState<{ opening: number; open: boolean; job?: CronJobView }>()
   const [deleting, setDeleting] = useState<CronJobView | null>(null)
   const newTaskButton = useRef<HTMLButtonElement>(null)
@@ -98,7 +97,7 @@ export function CronPage() {
           ))}
         </div>
       </Page>
-      {/* Beside the cards: a click in a dialog would also count as one on the card that it stands in. */}
+      {/* Outside the cards: a click in the dialog would bubble up, and count as one on its card, too. */}
       {editor && (
         <CronTaskDialog
           key={editor.opening}
@@ -106,7 +105,7 @@ export function CronPage() {
           job={editor.job}
           channels={delivery.channels}
           disabled={!running}
-          // A late answer may come when the next one is open.
+          // A slow save can end when the dialog is already open for another task.
           onClose={() => setEditor(now => (now === editor ? { ...editor, open: false } : now))}
           onSave={save}
         />

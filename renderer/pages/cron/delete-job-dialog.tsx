@@ -8,7 +8,7 @@ import { useCronStore } from "./store.ts"
 interface DeleteJobDialogProps {
   job: CronJobView | null
   onClose: () => void
-  /** After the dialog has closed: the button that opened it is gone with its card. */
+  /** Called after the dialog has closed, to move the focus: the button that opened the dialog is gone with its card. */
   onDeleted: () => void
 }
 

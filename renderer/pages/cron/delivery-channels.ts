@@ -4,7 +4,6 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { keepEqual } from "../../core/structural-sharing.ts"
 import { isKnownChannel, metaOf } from "../channels/catalog.ts"
 
-/** What the tasks need to know of a channel. */
 export interface DeliveryChannel extends Pick<ChannelView, "channelType" | "defaultAccountId"> {
   accounts: Pick<ChannelAccountView, "accountId" | "name">[]
 }
@@ -12,7 +11,7 @@ export interface DeliveryChannel extends Pick<ChannelView, "channelType" | "defa
 export const isDeliveryChannelSupported = (channelType: string) =>
   isKnownChannel(channelType) && metaOf(channelType).canReport
 
-/** The channels that are set up; none while they can't be asked for. */
+/** The channels that are set up. Empty if the request fails. */
 export function useDeliveryChannels() {
   const [channels, setChannels] = useState<DeliveryChannel[]>([])
   const load = useCallback(() => {

@@ -17,13 +17,13 @@ import { useCronStore } from "./store.ts"
 interface CronJobCardProps {
   job: CronJobView
   channels: DeliveryChannel[]
-  /** The gateway is away: the task can be looked at, and nothing more. */
+  /** Set while the gateway isn't running: the task can be opened, but not changed. */
   disabled: boolean
   onEdit: (job: CronJobView) => void
   onDelete: (job: CronJobView) => void
 }
 
-/** The whole card is the button in its title; what can be pressed besides lies above it. */
+/** The button in the title covers the whole card (`after:inset-0`). The other controls lie above it (`z-10`). */
 export const CronJobCard = memo(function CronJobCard(props: CronJobCardProps) {
   const { job, channels, disabled, onEdit, onDelete } = props
   const { t } = useTranslation(["cron", "common"])
@@ -123,7 +123,7 @@ function useJobActions({ id }: CronJobView) {
     try {
       await toggleJob(id, enabled)
       toast.success(t(enabled ? "enabled" : "paused"))
-      // Only the gateway knows when it runs next.
+      // Only the gateway knows when the task runs next.
       if (enabled) reloadTasks()
     } catch {
       toast.error(t("failedUpdate"))

@@ -10,7 +10,7 @@ import { getAccountDisplayName, getChannelDisplayName } from "../channels/names.
 import type { DeliveryChannel } from "./delivery-channels.ts"
 import { useNextRun } from "./use-next-run.ts"
 
-/** Where the result goes, the last run and the next, and who does it. */
+/** Shows where the result goes, the last and the next run, and the agent. */
 export function JobFacts({ job, channels }: { job: CronJobView; channels: DeliveryChannel[] }) {
   const { t } = useTranslation("cron", { keyPrefix: "card" })
   const { delivery, lastRun, agentId } = job

@@ -5,7 +5,7 @@ const pauseMs = 1000
 let isPausing = false
 let isWanted = false
 
-/** Loads the tasks anew now or, when many of them end together, within a second. */
+/** Reloads the tasks, at most once a second (a throttle): many can end at the same time. */
 export function reloadTasks(): void {
   isWanted = isPausing
   if (isPausing) return
@@ -14,6 +14,6 @@ export function reloadTasks(): void {
     isPausing = false
     if (isWanted) reloadTasks()
   }, pauseMs)
-  // A failure stands in the store.
+  // Never rejects: the store has the error.
   useCronStore.getState().fetchJobs()
 }

@@ -6,24 +6,24 @@ import { keepEqual } from "../../core/structural-sharing.ts"
 
 interface CronStore {
   jobs: CronJobView[]
-  /** Nobody knows yet whether there are any, and the gateway is asked. */
+  /** Whether the tasks are being loaded while none is known yet. */
   loading: boolean
-  /** The gateway has answered once. */
+  /** Whether a list has arrived yet. */
   isLoaded: boolean
   error: string | null
-  /** Never fails: what went wrong stands in `error`. */
+  /** Never rejects: `error` has the reason. */
   fetchJobs: () => Promise<void>
   createJob: (input: CronJobInput) => Promise<CronJobView>
-  /** Changes only what `input` holds. */
+  /** Fields that `input` leaves out stay as they are. */
   updateJob: (id: string, input: Partial<CronJobInput>) => Promise<void>
   deleteJob: (id: string) => Promise<void>
   toggleJob: (id: string, enabled: boolean) => Promise<void>
-  /** Resolves when the run begins. */
+  /** Resolves when the run has started and the list is reloaded. */
   triggerJob: (id: string) => Promise<void>
   setJobs: (jobs: CronJobView[]) => void
 }
 
-/** The scheduled tasks, as far as the page knows them. */
+/** The page's copy of the scheduled tasks, which the gateway stores. */
 export const useCronStore = create<CronStore>()(set => {
   let pendingFetch: Promise<void> | null = null
   let changes = 0
@@ -33,7 +33,10 @@ export const useCronStore = create<CronStore>()(set => {
     set(({ jobs }) => ({ jobs: keepJobs(jobs, next(jobs)) }))
   }
 
-  /** A list that was on its way during a change may lack it, and would undo it here. */
+  /**
+   * Requests the list, and requests it again if a task changed meanwhile: the response can be older than the change,
+   * and would undo it here.
+   */
   const requestJobs = async (): Promise<CronJobView[]> => {
     const before = changes
     const jobs = await hostApi.cron.list()
@@ -45,7 +48,7 @@ export const useCronStore = create<CronStore>()(set => {
     try {
       const listed = await requestJobs()
       const ids = new Set(listed.map(({ id }) => id))
-      // The gateway's list can lag behind a task that was just made.
+      // Keeps tasks that the response lacks: the gateway may not list a new task yet.
       set(({ jobs }) => ({
         jobs: keepJobs(jobs, [...listed, ...jobs.filter(({ id }) => !ids.has(id))]),
         isLoaded: true,
@@ -109,7 +112,7 @@ export const useCronStore = create<CronStore>()(set => {
   }
 })
 
-/** Only the cards of tasks that are no longer the same are drawn again. */
+/** Reuses the objects of unchanged tasks (structural sharing), so that React renders only the other cards again. */
 function keepJobs(before: CronJobView[], after: CronJobView[]): CronJobView[] {
   const known = new Map(before.map(job => [job.id, job]))
   return after.map(job => keepEqual(known.get(job.id), job))

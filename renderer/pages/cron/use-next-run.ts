@@ -5,7 +5,10 @@ import { useNow } from "./use-now.ts"
 
 const graceMs = 2000
 
-/** When a task runs next. One that has passed is of no use: soon after it, the gateway knows the next. */
+/**
+ * Returns when a task runs next. Once that time has passed, returns undefined and reloads the tasks shortly afterwards,
+ * when the gateway knows the next run.
+ */
 export function useNextRun({ enabled, nextRun }: CronJobView) {
   const time = enabled && nextRun ? new Date(nextRun) : undefined
   const now = useNow(time?.getTime())

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react"
 
 const minuteMs = 60_000
 
-/** The time, anew each minute and when `moment` comes. */
+/** Returns the current time, updated every minute and at `moment`. */
 export function useNow(moment = Number.POSITIVE_INFINITY): number {
   const [now, setNow] = useState(Date.now)
   useEffect(() => {

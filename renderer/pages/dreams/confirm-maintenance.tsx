@@ -3,11 +3,11 @@ import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import type { MaintenanceAction } from "./maintenance.ts"
 import { useDreamsStore } from "./store.ts"
 
-/** Takes something away, or makes it anew. */
+/** An action that removes or rebuilds something, and so needs a confirmation. */
 export type RiskyAction = Exclude<MaintenanceAction, "backfill">
 
 interface ConfirmMaintenanceProps {
-  /** The question is open while there is one. */
+  /** Null while the dialog is closed. */
   action: RiskyAction | null
   onClose: () => void
 }

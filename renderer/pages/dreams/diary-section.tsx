@@ -7,7 +7,7 @@ import { type DreamDiary, parseDreamDiary } from "./parse-diary.ts"
 
 const mostShown = 4
 
-/** The latest entries. While they are loaded again, the known ones stay. */
+/** Shows the latest entries of the diary. The old ones stay while it is reloaded. */
 export function DiarySection({ diary, isLoading }: { diary: DreamDiary | null; isLoading: boolean }) {
   const { t } = useTranslation("dreams", { keyPrefix: "diary" })
   const entries = useMemo(() => parseDreamDiary(diary?.content).slice(0, mostShown), [diary])

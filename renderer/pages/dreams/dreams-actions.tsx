@@ -5,7 +5,7 @@ import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import { useDreamsStore } from "./store.ts"
 
-/** What concerns the whole page. */
+/** The buttons in the page's heading. */
 export function DreamsActions({ isUsable }: { isUsable: boolean }) {
   const { t } = useTranslation(["dreams", "common"])
   const { status, loading, work, isOpening, load, setEnabled, openFullView } = useDreamsStore()
@@ -22,7 +22,7 @@ export function DreamsActions({ isUsable }: { isUsable: boolean }) {
         disabled={!isUsable || (!isSwitching && (work !== null || loading))}
         onClick={() => setEnabled(!isEnabled)}
       >
-        {/* As wide as the longer of its two texts, so that nothing moves when they change. */}
+        {/* As wide as the longer of its two texts, so that the layout doesn't shift when they change. */}
         <span className="grid justify-items-center">
           {(["enable", "disable"] as const).map(action => (
             <span

@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next"
 import { Notice } from "../../ui/notice.tsx"
 import { useDreamsStore } from "./store.ts"
 
-/** At the lower edge of what is in view, where they come and go without moving anything. */
+/** Stays at the bottom of the visible area, where notices come and go without shifting the layout. */
 export function DreamsNotices({ isUsable }: { isUsable: boolean }) {
   const { t } = useTranslation("dreams")
   const { error, message } = useDreamsStore()

@@ -15,7 +15,10 @@ import { SignalCounts } from "./signal-counts.tsx"
 import { SignalsSection } from "./signals-section.tsx"
 import { useDreamsStore } from "./store.ts"
 
-/** The default agent's memory: what it noted, what it dreams of it at night, and what it keeps for good. */
+/**
+ * Shows the default agent's memory: its notes, the diary that it writes about them at night, and what it stores for
+ * good.
+ */
 export function DreamsPage() {
   const { t } = useTranslation("dreams")
   const { status, diary, loading, load } = useDreamsStore()
@@ -35,7 +38,7 @@ export function DreamsPage() {
         subtitle={t("subtitle")}
         action={<DreamsActions isUsable={isUsable} />}
       >
-        {/* Until the first answer it would say that there is nothing. */}
+        {/* Fades in late before the first response, since the page would say that there is nothing. */}
         <div className={cx("flex flex-col gap-6", loading && !status && "animate-fade-in-late")}>
           <SignalCounts status={status} />
           <div className="grid grid-cols-[minmax(0,1fr)_272px] items-start gap-x-4 gap-y-6">

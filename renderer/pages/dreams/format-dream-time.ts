@@ -1,5 +1,5 @@
 import { formatTime } from "../../core/format-time.ts"
 
-/** What is no time is shown as it stands. */
+/** Returns a text that is no valid time unchanged. */
 export const formatDreamTime = (time: number | string | undefined): string =>
   time === undefined || time === "" ? "—" : (formatTime(new Date(time)) ?? String(time))

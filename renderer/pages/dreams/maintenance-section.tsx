@@ -13,7 +13,7 @@ const askedActions = [
 
 interface MaintenanceSectionProps {
   isUsable: boolean
-  /** Is to be confirmed first. */
+  /** Asks for a confirmation before the action. */
   onAsk: (action: RiskyAction) => void
 }
 

@@ -1,6 +1,6 @@
 import i18next from "i18next"
 
-/** Each keeps the diary or what is derived from it in order. */
+/** The gateway's methods that maintain the diary and the signals derived from the notes. */
 export const dreamsMaintenanceMethods = {
   backfill: "doctor.memory.backfillDreamDiary",
   dedupe: "doctor.memory.dedupeDreamDiary",
@@ -11,7 +11,7 @@ export const dreamsMaintenanceMethods = {
 
 export type MaintenanceAction = keyof typeof dreamsMaintenanceMethods
 
-/** Where the numbers of each outcome stand, which has changed from gateway to gateway. */
+/** The fields of each response that contain the counts. Their names differ between versions of the gateway. */
 const countFields: Record<MaintenanceAction, Record<string, string[]>> = {
   backfill: { count: ["written", "created", "count"] },
   dedupe: {
@@ -23,7 +23,7 @@ const countFields: Record<MaintenanceAction, Record<string, string[]>> = {
   resetDiary: { count: ["removedEntries", "removed", "removedCount", "count"] },
 }
 
-/** What was done, as a sentence. */
+/** Returns the result of an action as a message for the user. */
 export function describeOutcome(action: MaintenanceAction, answer: unknown): string {
   const counts: [string, number][] = Object.entries(countFields[action]).map(([name, fields]) => [
     name,

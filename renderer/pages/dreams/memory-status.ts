@@ -1,4 +1,4 @@
-/** What the gateway tells of the default agent's memory. Any part can be missing. */
+/** The state of the default agent's memory, as the gateway reports it. Any field can be missing. */
 export interface MemoryStatus {
   enabled?: boolean
   shortTermCount?: number
@@ -29,7 +29,7 @@ interface DreamPhase {
   nextRunAtMs?: number
 }
 
-/** Some gateways wrap it in an object of its own. */
+/** Some versions of the gateway put the status into an object of its own. */
 export function readMemoryStatus(answer: unknown): MemoryStatus | null {
   if (!isObject(answer)) return null
   return isObject(answer.dreaming) ? answer.dreaming : answer

@@ -1,4 +1,4 @@
-/** The answer about the diary's file. */
+/** The gateway's response with the diary's file. */
 export interface DreamDiary {
   found?: boolean
   path?: string
@@ -7,7 +7,7 @@ export interface DreamDiary {
 
 interface DreamDiaryEntry {
   id: string
-  /** As the diary writes it; can be empty. */
+  /** As written in the diary, or "". */
   date: string
   summary: string
 }
@@ -19,6 +19,7 @@ const [startMark, endMark] = [
 const headings = ["what happened", "reflections", "candidates", "possible lasting updates"]
 const dateLine = /^\*([^*]+)\*$/
 
+/** Returns the diary's entries, which are separated by lines such as "---". Leaves out empty ones. */
 export function parseDreamDiary(content: string | undefined): DreamDiaryEntry[] {
   return extractDreamDiaryBody(content ?? "")
     .split(/^[^\S\n]*-{3,}[^\S\n]*$/m)
@@ -26,7 +27,10 @@ export function parseDreamDiary(content: string | undefined): DreamDiaryEntry[] 
     .filter(({ summary }) => summary)
 }
 
-/** The file can hold more than the diary, which then stands between two marks. */
+/**
+ * Returns the diary from between two marks, since the file can contain more. Without both marks, the whole file is the
+ * diary.
+ */
 function extractDreamDiaryBody(content: string): string {
   const start = content.indexOf(startMark)
   const end = content.indexOf(endMark, start)
@@ -46,7 +50,7 @@ function readEntry(block: string, index: number): DreamDiaryEntry {
   return { id: `${date || "entry"}-${index}`, date, summary: summary.join(" ") }
 }
 
-/** Without references in brackets and the mark of a list. */
+/** Removes references in brackets and the bullet of a list. */
 const withoutDecoration = (line: string) =>
   line
     .replace(/\[[^\]]*\]/g, "")

@@ -4,7 +4,7 @@ import { EnabledBadge } from "./enabled-badge.tsx"
 import { formatDreamTime } from "./format-dream-time.ts"
 import type { MemoryStatus } from "./memory-status.ts"
 
-/** The kinds of dreams, each with its hours. */
+/** Lists the phases of the dreams with their schedules. */
 export function PhasesSection({ phases }: Pick<MemoryStatus, "phases">) {
   const { t } = useTranslation("dreams", { keyPrefix: "phases" })
   return (

@@ -22,7 +22,7 @@ const startingPhrases = [
   "unavailable during gateway startup",
 ]
 
-/** A gateway that has only just started answers before its memory does. */
+/** Returns the message for an error. Shortly after its start, the gateway responds before its memory is initialised. */
 export function describeLoadFailure(error: unknown): string {
   const message = errorMessage(error)
   const isInitializing = startingPhrases.some(phrase => message.toLowerCase().includes(phrase))

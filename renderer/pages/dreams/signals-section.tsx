@@ -6,7 +6,7 @@ import { OriginLine } from "./origin-line.tsx"
 
 const mostShown = 6
 
-/** Noted lines that may be worth keeping, and those that were kept. */
+/** Lists notes that may be worth storing for good, and those that are already. */
 export function SignalsSection({ status }: { status: MemoryStatus | null }) {
   const { t } = useTranslation("dreams", { keyPrefix: "signals" })
   const { shortTermEntries = [], promotedEntries = [], storageMode, timezone } = status ?? {}

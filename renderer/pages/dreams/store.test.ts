@@ -19,14 +19,14 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Takes the next request to the gateway, which has to be for this method. */
+/** Returns the next request to the gateway, which has to be for this method. */
 async function asked(method: string) {
   const call = await host.call("gateway", "rpc")
   expect(call.payload.method).toBe(method)
   return call
 }
 
-/** The two requests of a load, answered when the test wants it. */
+/** Waits for the two requests of a load, and returns a function that answers both. */
 async function nextLoad() {
   const status = await asked("doctor.memory.status")
   const diary = await asked("doctor.memory.dreamDiary")

@@ -18,27 +18,27 @@ interface DreamsStore {
   status: MemoryStatus | null
   diary: DreamDiary | null
   loading: boolean
-  /** What is being changed. There is one change at a time. */
+  /** The change in progress. There is one at a time. */
   work: Work | null
   isOpening: boolean
   error: string | null
-  /** How the last change went. */
+  /** The success message of the last change. */
   message: string | null
-  /** Joins a load that is on its way, unless what that one answers may be out of date by now. */
+  /** Returns the pending load if there is one, unless `anew` says that its response may be outdated. */
   load: (options?: { anew: boolean }) => Promise<void>
   maintain: (action: MaintenanceAction) => Promise<void>
   setEnabled: (enabled: boolean) => Promise<void>
-  /** In the user's browser. */
+  /** Opens the gateway's own page about the dreams in the user's browser. */
   openFullView: () => Promise<void>
 }
 
-/** What the default agent noted, dreamt and kept. No action fails: what went wrong stands in `error`. */
+/** The default agent's memory and its diary. No action rejects: `error` has the reason. */
 export const useDreamsStore = create<DreamsStore>()((set, get) => {
   let newestLoad: Promise<void> | null = null
 
   const load: DreamsStore["load"] = ({ anew } = { anew: false }) => {
     if (!isGatewayReady(useGatewayStore.getState().status)) {
-      // What was asked of a gateway that is gone says nothing about the next one.
+      // Ignores a pending response: it is from a gateway that is gone.
       newestLoad = null
       set({ loading: false, error: null })
       return Promise.resolve()

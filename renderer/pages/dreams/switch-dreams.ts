@@ -1,7 +1,7 @@
 import i18next from "i18next"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 
-/** Changes the gateway's settings, unless somebody else has changed them since they were read. */
+/** Changes the gateway's configuration. Rejects if somebody else has changed it since it was read. */
 export async function switchDreams(enabled: boolean): Promise<void> {
   const { rpc } = useGatewayStore.getState()
   const config = await rpc<{ hash?: string } | null>("config.get", {}, 12_000)

@@ -3,7 +3,7 @@ import type { ImageGenerationAgent } from "../../../common/host/media.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { Section } from "../../ui/section.tsx"
 
-/** Which agents have a key for the service. */
+/** Shows which agents have a key for the service. */
 export function AgentsSection({ agents }: { agents: readonly ImageGenerationAgent[] }) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
   return (

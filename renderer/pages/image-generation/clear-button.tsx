@@ -9,7 +9,7 @@ import { WorkingButton } from "../../ui/working-button.tsx"
 interface ClearButtonProps {
   disabled: boolean
   onClear: () => Promise<void>
-  /** After the dialog has closed: the button that opened it can't take the focus any more. */
+  /** Called after the dialog has closed, to move the focus: the button that opened the dialog is disabled by then. */
   onCleared: () => void
 }
 

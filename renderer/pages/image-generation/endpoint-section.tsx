@@ -11,7 +11,7 @@ interface EndpointSectionProps {
   addressField: RefObject<HTMLInputElement | null>
 }
 
-/** Where the service is, and how to speak to it. */
+/** The fields for the service's URL, model, API key and timeout. */
 export function EndpointSection({ image, addressField }: EndpointSectionProps) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
   const { form, faultOf, change } = image

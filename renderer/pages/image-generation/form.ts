@@ -3,7 +3,7 @@ import { isWebAddress } from "../../core/is-web-address.ts"
 
 const usualModel = "gpt-image-2"
 
-/** What stands in the fields. A stored key never does. */
+/** The values of the fields. A stored key is never among them. */
 export interface ImageForm {
   baseUrl: string
   model: string
@@ -20,7 +20,7 @@ export const formOf = ({ config, openAiRelay }: ImageGenerationSettings): ImageF
   timeout: config.timeoutMs === null ? emptyForm.timeout : String(config.timeoutMs),
 })
 
-/** In whole milliseconds; null for none, which leaves the limit to the gateway. */
+/** Returns whole milliseconds, or null for an empty field, which leaves the timeout to the gateway. */
 const timeoutOf = ({ timeout }: ImageForm) => (timeout.trim() ? Math.trunc(Number(timeout)) : null)
 
 export function hasChanged(form: ImageForm, { config, openAiRelay }: ImageGenerationSettings): boolean {
@@ -35,11 +35,11 @@ export function hasChanged(form: ImageForm, { config, openAiRelay }: ImageGenera
 export const isConfigured = ({ config, openAiRelay }: ImageGenerationSettings) =>
   openAiRelay.enabled || Boolean(openAiRelay.baseUrl.trim() || config.primary?.trim())
 
-/** The service has a key of its own. An OpenAI account's key is another one. */
+/** Whether a key is stored for the service itself. The key of an OpenAI account is another one. */
 export const hasOwnKey = ({ openAiRelay }: ImageGenerationSettings) =>
   openAiRelay.apiKeyConfigured && openAiRelay.providerKey !== "openai"
 
-/** What keeps the form from being saved: the name of its text under "imageGeneration.errors". */
+/** Returns the error that keeps the form from being saved, as the key of its text under `imageGeneration.errors`. */
 export function findFault(form: ImageForm, settings: ImageGenerationSettings) {
   const timeout = timeoutOf(form)
   if (timeout !== null && !(Number.isFinite(timeout) && timeout > 0)) return "invalidTimeout"
@@ -71,7 +71,7 @@ export function toPayload(form: ImageForm): SaveImageGenerationSettings {
   }
 }
 
-/** What was saved takes the place of what was sent. A field that was changed meanwhile keeps its text. */
+/** Replaces what was sent with what was stored. A field that has changed during the request keeps its text. */
 export function afterSave(now: ImageForm, sent: ImageForm, saved: ImageGenerationSettings): ImageForm {
   const next = { ...formOf(saved), timeout: sent.timeout }
   const keep = (field: keyof ImageForm) => (now[field] === sent[field] ? next[field] : now[field])

@@ -17,7 +17,7 @@ export const ImageGenerationPage = () => (
   </div>
 )
 
-/** The service that makes pictures for the agents. */
+/** The settings of the service that generates images for the agents. */
 function ImageGenerationSettingsPanel() {
   const { t } = useTranslation(["dashboard", "common"])
   const image = useImageSettings()
@@ -57,7 +57,7 @@ function Settings({ image }: { image: ImageSettings }) {
     image.save()
   }
   return (
-    // The browser's own remarks on the fields would come in another language and look.
+    // The browser's own messages about invalid fields would have another language and look.
     <form noValidate onSubmit={submit} className="flex flex-col gap-6">
       <EndpointSection image={image} addressField={addressField} />
       <AgentsSection agents={settings?.agents ?? []} />

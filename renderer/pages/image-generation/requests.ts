@@ -2,7 +2,7 @@ import type { ImageGenerationTest, SaveImageGenerationSettings } from "../../../
 import { hostApi } from "../../core/host/host-api.ts"
 import { succeeded } from "../../core/stores/succeeded.ts"
 
-/** The main process ends a test by itself after 90 s. */
+/** Milliseconds. Usually the main process ends a test first, after 90 s. */
 const longestTest = 100_000
 
 export const loadImageGenerationSettings = async () =>
@@ -29,6 +29,6 @@ export async function testImageGenerationWithTimeout(
   }
 }
 
-/** Where the picture of a test lies. */
+/** Returns the path of the image that a test has generated. */
 export const firstOutputPath = (test: ImageGenerationTest) =>
   test.success ? test.result.outputs[0]?.path.trim() : undefined

@@ -10,11 +10,11 @@ import { firstOutputPath, testImageGenerationWithTimeout } from "./requests.ts"
 
 interface TestPictureProps {
   settings: ImageGenerationSettings | null
-  /** What stands in the fields isn't saved, and a test would not try it. */
+  /** Whether the form has unsaved changes, which a test wouldn't use. */
   hasChanged: boolean
 }
 
-/** Has the service make one picture, as one of the agents. */
+/** Has the service generate one image, as one of the agents. */
 export function TestPicture({ settings, hasChanged }: TestPictureProps) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
   const [wanted, setWanted] = useState<string | null>(null)

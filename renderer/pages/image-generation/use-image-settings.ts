@@ -19,14 +19,14 @@ import { loadImageGenerationSettings, saveImageGenerationSettings } from "./requ
 
 export type ImageSettings = ReturnType<typeof useImageSettings>
 
-/** What the main process holds, and what stands in the fields. A failure leaves both as they are. */
+/** The stored settings, and the state of their form. A failed request changes neither. */
 export function useImageSettings() {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
   const [settings, setSettings] = useState<ImageGenerationSettings | null>(null)
   const [form, setForm] = useState(emptyForm)
   const [isLoading, setLoading] = useState(true)
   const [isSaving, setSaving] = useState(false)
-  /** Counts the times that the key's field begins anew, empty and hidden. */
+  /** The `key` of the field for the API key. Each new one mounts the field again, with its text hidden. */
   const [keyField, setKeyField] = useState(0)
 
   const show = useCallback((answer: ImageGenerationSettings, next: (now: ImageForm) => ImageForm) => {

@@ -22,7 +22,7 @@ export function changeText({ relPath }: OpenNote, text: string): void {
   if (draft) setDraft(relPath, { ...draft, text })
 }
 
-/** Answers false, and writes nothing, when somebody else has changed the note since the editing began. */
+/** Returns false, and writes nothing, if somebody else has changed the note since the editing began (a conflict). */
 export async function saveNote({ relPath }: OpenNote, overwrite = false): Promise<boolean> {
   const draft = notesNow().drafts[relPath]!
   if (!overwrite && (await isOvertaken(relPath, draft.base))) return false
@@ -31,7 +31,7 @@ export async function saveNote({ relPath }: OpenNote, overwrite = false): Promis
   await hostApi.knowledge.write({ relPath, content })
   const { note, drafts } = notesNow()
   if (note?.relPath === relPath) setNotes({ note: { ...note, content } })
-  // What was typed during the saving is still to be saved.
+  // Text that was typed during the request still has to be saved.
   const typed = drafts[relPath]?.text ?? text
   setDraft(relPath, typed === text ? undefined : { text: typed, base: content })
   return true
@@ -43,7 +43,8 @@ async function isOvertaken(relPath: string, base: string): Promise<boolean> {
   try {
     return (await hostApi.knowledge.read(relPath)).content !== base
   } catch (error) {
-    // A note that is gone is written anew, and what stands in the way is told by the writing.
+    // Only a file that is no valid note any more counts as a conflict. A deleted note is written again, and writing
+    // reports any other problem.
     return errorMessage(error) === "invalidNote"
   }
 }
@@ -51,7 +52,7 @@ async function isOvertaken(relPath: string, base: string): Promise<boolean> {
 export async function deleteNote({ relPath }: OpenNote): Promise<void> {
   const draft = notesNow().drafts[relPath]
   await hostApi.knowledge.delete(relPath)
-  // Whoever has missed the button beside the bin finds in the trash what was not saved yet, too.
+  // Moves the unsaved text to the trash as well: the user may have wanted the button beside the one that deletes.
   if (draft && isChanged(draft)) {
     await hostApi.knowledge.write({ relPath, content: contentOf(draft) })
     await hostApi.knowledge.delete(relPath)
@@ -62,7 +63,7 @@ export async function deleteNote({ relPath }: OpenNote): Promise<void> {
 
 let creation: Promise<void> | undefined
 
-/** One at a time: until it is open, what the user types already presses the button again. */
+/** Creates one note at a time: until it is open, the focus stays on the button, and typing can press that again. */
 export function createNote(name: string): Promise<void> {
   creation ??= writeNewNote(name).finally(() => {
     creation = undefined

@@ -65,5 +65,5 @@ export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HT
   )
 }
 
-/** The vault always lies there. */
+/** Shortens "/home/ada/.brantlix/knowledge" to "~/.brantlix/knowledge". */
 const inHome = (root: string) => root.replace(/^.*(?=[\\/]\.brantlix[\\/]knowledge$)/, "~")

@@ -8,7 +8,7 @@ import { NotesTree } from "./notes-tree.tsx"
 import { leaveNotes, loadTree, openAnyNote } from "./open-notes.ts"
 import { useWork } from "./use-work.ts"
 
-/** The notes that the user keeps for the agents: to read, to write and to find again. */
+/** Shows the notes that the user keeps for the agents, to read, edit and search them. */
 export function KnowledgePage() {
   const selected = useNotesStore(notes => notes.selected)
   const isCapturing = useCaptureStore(capture => capture.isOpen)

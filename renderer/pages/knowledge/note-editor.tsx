@@ -16,17 +16,18 @@ export function NoteEditor({ note, draft }: { note: OpenNote; draft: Draft }) {
           spellCheck={false}
           value={draft.text}
           onChange={event => changeText(note, event.target.value)}
-          // Nothing typed yet: the user has only now begun. A draft from before leaves the focus where it is.
+          // An unchanged draft means that the user has just started to edit. An older draft leaves the focus where it
+          // is.
           // biome-ignore lint/a11y/noAutofocus: who begins to edit wants to type.
           autoFocus={!isChanged(draft)}
           onFocus={({ target }) => {
-            // A new note is a heading alone, and what is typed belongs below it.
+            // A new note contains only a heading, and the text belongs below it.
             if (!isChanged(draft) && /^#.*\n+$/.test(draft.text)) target.selectionStart = draft.text.length
           }}
           className={cx(
             fieldFrame,
             "block size-full resize-none px-3 py-2.5 font-mono text-[13px] leading-[21px]",
-            // Only where it is needed: it takes seconds for a very long line.
+            // Only if needed: for a very long line, the browser takes seconds to lay this out.
             hasRightToLeft(draft.text) && "[unicode-bidi:plaintext]",
           )}
         />

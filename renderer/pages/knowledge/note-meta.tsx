@@ -2,7 +2,7 @@ import type { ReactNode } from "react"
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
 import { usePlatformApiKeyStore } from "../../account/api-key-store.ts"
 
-/** When a note was made, and by whom: all notes here belong to the user who is signed in to the platform. */
+/** Shows when a note was created, and by whom: all notes here belong to the user who is signed in to the platform. */
 export function NoteMeta({ ctime, before }: { ctime: number; before?: ReactNode }) {
   const creator = usePlatformApiKeyStore(({ info }) => info && nameOf(info))
   const time = timeText(ctime)
@@ -22,7 +22,7 @@ export function NoteMeta({ ctime, before }: { ctime: number; before?: ReactNode 
 const nameOf = ({ nickName, userName, userId }: PlatformUserInfo) =>
   nickName?.trim() || userName?.trim() || String(userId ?? "")
 
-/** 2026-01-05 09:03:07 by the user's clock. */
+/** Returns a time as "2026-01-05 09:03:07" in the user's time zone, or "" if it is unknown. */
 function timeText(time: number): string {
   const date = new Date(time)
   if (!time || Number.isNaN(date.getTime())) return ""

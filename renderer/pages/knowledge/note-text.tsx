@@ -10,7 +10,10 @@ import { useKeptPassages } from "../../files/preview/kinds/markdown/use-kept-pas
 import { column, noteWidth } from "./note-layout.ts"
 import type { OpenNote } from "./notes-store.ts"
 
-/** The note as it reads. Only the passages in view are drawn: a note may be as long as a book. */
+/**
+ * Shows a note as formatted text. Only the passages in view are rendered (virtualisation): a note can be as long as a
+ * book.
+ */
 export function NoteText({ note }: { note: OpenNote }) {
   const scroller = useRef<HTMLDivElement>(null)
   const passages = useMemo(() => passagesOf(textBelowTitle(note)), [note])
@@ -34,7 +37,7 @@ export function NoteText({ note }: { note: OpenNote }) {
   )
 }
 
-/** Most notes begin with their title, which the page shows already. */
+/** Most notes begin with their title, which the page already shows above the text. */
 function textBelowTitle({ content, relPath }: OpenNote): string {
   const text = splitFrontMatter(content).body.trimStart()
   return withoutHeading(noteTitle(content, relPath), text)

@@ -20,14 +20,14 @@ import { useShownNames } from "./shown-names.ts"
 import { useSaving } from "./use-saving.ts"
 import { useWork } from "./use-work.ts"
 
-/** A note to read or, while it has a draft, to edit. */
+/** Shows a note or, while it has a draft, its editor. */
 export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () => void }) {
   const { t } = useTranslation(["knowledge", "common"])
   const draft = useNotesStore(notes => notes.drafts[note.relPath])
   const { isSaving, save, ...overtaken } = useSaving(note)
   const work = useWork()
   const editButton = useRef<HTMLButtonElement>(null)
-  // Unsaved text stays with its note, so there must be a way to be rid of it.
+  // Leaving the note doesn't discard its unsaved text, so the user needs another way to do that.
   const [leaveEditing, discardQuestion] = useUnsavedChanges(draft !== undefined && isChanged(draft), () =>
     stopEditing(note),
   )
@@ -41,7 +41,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   return (
     <article className="flex min-h-0 min-w-0 flex-col">
       <div className={cx(column, "shrink-0 overflow-y-hidden")}>
-        {/* A long word takes the whole width below the buttons, which stay where they are. */}
+        {/* A title with a long word wraps below the buttons, which stay in place, and takes the whole width. */}
         <header className={cx(noteWidth, "flex flex-wrap-reverse items-end gap-x-4 pt-[14px] pb-4")}>
           <NoteTitle note={note} />
           <div className="ml-auto flex items-center gap-1">
@@ -49,7 +49,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
               <Button
                 variant="ghost"
                 onClick={() => {
-                  // This button goes, and the focus should have a place to come back to.
+                  // This button disappears, and a dialog returns the focus to where it was.
                   editButton.current?.focus()
                   leaveEditing()
                 }}

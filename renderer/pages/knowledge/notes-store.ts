@@ -7,14 +7,14 @@ export interface OpenNote {
   absPath: string
   content: string
   readOnly: boolean
-  /** When it was made, in epoch milliseconds. */
+  /** The time of creation, in epoch milliseconds. */
   ctime: number
 }
 
 export interface Draft {
-  /** With plain line breaks, as a text field gives it back. */
+  /** With "\n" as line breaks: a text field returns no others. */
   text: string
-  /** What the note held when the editing began. */
+  /** The note's content when the editing began. */
   base: string
 }
 
@@ -22,13 +22,13 @@ interface NotesStore {
   root?: string
   entries?: KnowledgeEntry[]
   isLoading: boolean
-  /** The path of the note that the user wants to see. It may still be on its way. */
+  /** The path of the note that the user has selected. It may still be loading. */
   selected?: string
   isOpening: boolean
   note?: OpenNote
   /** The path of the note that was open when the page was left. */
   last?: string
-  /** By path. A note that has one is being edited. */
+  /** By path. A note that has a draft is being edited. */
   drafts: Record<string, Draft>
 }
 
@@ -46,7 +46,10 @@ export const plainBreaks = (text: string): string => text.replaceAll("\r\n", "\n
 
 export const isChanged = ({ text, base }: Draft): boolean => text !== plainBreaks(base)
 
-/** Unsaved text outlives the page. The note in which the user wrote last is shown first. */
+/**
+ * Persists the drafts, and resolves once those of the last session are read. The note that was edited last is then
+ * opened first.
+ */
 export const draftsRead: Promise<void> = persistStore("note-drafts", useNotesStore, {
   part: ({ drafts }) => drafts,
   join(kept, { drafts, last }) {

@@ -9,7 +9,7 @@ interface NotesTreeRowProps extends NoteRow {
   id: string
   name: string
   isSelected: boolean
-  /** The keys go on from here. */
+  /** Whether the row is active for the keyboard. The focus itself stays with the tree. */
   isMarked: boolean
   onPress: () => void
 }

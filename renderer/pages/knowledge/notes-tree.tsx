@@ -10,7 +10,7 @@ import { useShownNames } from "./shown-names.ts"
 import { findRows, treeRows } from "./tree-rows.ts"
 import { useWork } from "./use-work.ts"
 
-/** All folders and notes. There may be thousands, so only the rows in view are drawn. */
+/** Lists all folders and notes. There can be thousands, so only the rows in view are rendered (virtualisation). */
 export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) {
   const { t } = useTranslation("knowledge")
   const entries = useNotesStore(notes => notes.entries)
@@ -31,7 +31,7 @@ export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) 
   const selectedPlace = rows.findIndex(({ node }) => node.relPath === selected)
   const isListed = selectedPlace >= 0
   const showSelected = useEffectEvent(() => list.current?.scrollToIndex(selectedPlace, { align: "nearest" }))
-  // A new note is listed a moment after it was selected.
+  // A new note appears in the list a moment after it was selected.
   // biome-ignore lint/correctness/useExhaustiveDependencies: every other note has another place.
   useEffect(() => void (isListed && showSelected()), [selected, isListed])
 

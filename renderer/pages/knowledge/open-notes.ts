@@ -7,7 +7,10 @@ const nothingOpen = { selected: undefined, note: undefined, isOpening: false }
 let reading = Promise.resolve()
 let next: Promise<void> | undefined
 
-/** Reads a large vault once at a time, however fast the user goes from note to note. */
+/**
+ * Reads the tree, one request at a time: for a large vault it takes longer than the user needs to go to the next note.
+ * Calls during a request share the next one.
+ */
 export function loadTree(): Promise<void> {
   next ??= reading
     .catch(() => {})
@@ -24,7 +27,7 @@ async function readTree(): Promise<void> {
   try {
     const { root, entries } = await hostApi.knowledge.tree()
     await draftsRead
-    // Reading a long answer and drawing it are a task each: together they would hold up the page.
+    // Parsing a long response and rendering it would block the page if both were in one task.
     await new Promise(resolve => setTimeout(resolve))
     setNotes({ root, entries: withUnsavedNotes(entries) })
   } finally {
@@ -32,7 +35,10 @@ async function readTree(): Promise<void> {
   }
 }
 
-/** A note that somebody else has removed or renamed is still listed while it has unsaved text. */
+/**
+ * Adds the notes that somebody else has removed or renamed while they have unsaved text, so that it can still be
+ * reached.
+ */
 function withUnsavedNotes([local, ...others]: KnowledgeEntry[]): KnowledgeEntry[] {
   if (!local) return []
   const gone = Object.entries(notesNow().drafts)
@@ -48,7 +54,7 @@ function withUnsavedNotes([local, ...others]: KnowledgeEntry[]): KnowledgeEntry[
   return [{ ...local, children: [...gone, ...(local.children ?? [])] }, ...others]
 }
 
-/** Answers whether the user still wants to see it when it is there. */
+/** Opens a note. Returns false if the user has selected another one in the meantime. */
 export async function openNote({
   relPath,
   ctime,
@@ -70,7 +76,7 @@ export async function openNote({
   return isWanted()
 }
 
-/** Only text that would be lost keeps a note in edit mode. */
+/** Ends the editing of the open note, unless its text has changed. */
 function leaveUnchangedDraft(): void {
   const { note, drafts } = notesNow()
   const draft = note && drafts[note.relPath]
@@ -80,7 +86,7 @@ function leaveUnchangedDraft(): void {
 export const leaveNotes = (): void =>
   setNotes(({ selected, last }) => ({ ...nothingOpen, last: selected ?? last }))
 
-/** When none is selected: the one that was open last, or the first. */
+/** If no note is selected, opens the one that was open last, or the first. */
 export async function openAnyNote(): Promise<void> {
   const { selected, last, entries = [] } = notesNow()
   if (selected !== undefined) return
@@ -88,7 +94,7 @@ export async function openAnyNote(): Promise<void> {
   if (note) await openNote(note)
 }
 
-/** Agents write notes too, and so do other programs. */
+/** Reloads the tree and the open note: agents and other programs write notes, too. */
 export async function refreshNotes(): Promise<void> {
   await loadTree()
   const { note, drafts, entries = [] } = notesNow()

@@ -2,13 +2,13 @@ import type { StoreApi } from "zustand"
 import { readPersistent, writePersistent } from "../../core/persistent-storage.ts"
 
 interface Keeping<State, Part> {
-  /** The same object as long as nothing of it has changed. */
+  /** Selects what is stored. Must return the same object until something in it changes. */
   part: (state: State) => Part
-  /** What the last page has left joins what is there already. */
+  /** Joins what was stored with the current state. */
   join: (kept: Part, state: State) => Partial<State>
 }
 
-/** Lets a part of a store outlive the page. Settles when what the last page has left is there. */
+/** Keeps a part of a store across reloads and restarts. Resolves once the stored part is read, and never rejects. */
 export async function persistStore<State, Part>(
   storageKey: string,
   store: StoreApi<State>,
@@ -20,22 +20,22 @@ export async function persistStore<State, Part>(
     if (kept) store.setState(state => join(kept, state))
     saved = kept
   } catch (error) {
-    console.warn(`The ${storageKey} of the last page could not be read:`, error)
+    console.warn(`The stored ${storageKey} could not be read:`, error)
   }
   let isSaving = false
-  /** One writing at a time: a long text takes longer than a key. */
+  /** One write at a time: writing a long text takes longer than typing the next character. */
   async function save(): Promise<void> {
     if (isSaving) return
     isSaving = true
     for (let current = part(store.getState()); current !== saved; current = part(store.getState())) {
       saved = current
       await writePersistent(storageKey, current).catch(error =>
-        console.warn(`The ${storageKey} could not be kept:`, error),
+        console.warn(`The ${storageKey} could not be stored:`, error),
       )
     }
     isSaving = false
   }
-  // Not earlier: what the last page has left would be written over.
+  // Only now: an earlier write would replace what was stored before it is read.
   store.subscribe(save)
   save()
 }

@@ -5,7 +5,7 @@ import { cloudRoot, localRoot, uncategorized } from "../../../common/knowledge-n
 
 export type ShownNames = ReturnType<typeof useShownNames>
 
-/** The folders that Tessro makes have Chinese names on disk, and names in the user's language on the page. */
+/** Translates the names of the folders that Tessro creates. On disk they are always Chinese. */
 export function useShownNames() {
   const { t } = useTranslation("knowledge")
   return useMemo(
@@ -36,7 +36,10 @@ export function shownNames(roots: Map<string, string>, categories: Map<string, s
 
     pathOf: (relPath: string): string => relPath.split("/").map(nameAt).join("/"),
 
-    /** The folder that the user means who types what the page shows. One of that very name comes first. */
+    /**
+     * Returns the folder on disk for a path that the user has typed as the page shows it. A folder that really has the
+     * typed name comes first.
+     */
     storedFolder(typed: string, entries: KnowledgeEntry[] = []): string {
       const [first, ...rest] = typed.split(/[\\/]+/).filter(name => name.trim())
       const names = first === roots.get(localRoot) ? rest : [first ?? "", ...rest]

@@ -3,7 +3,7 @@ import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
 export interface NoteRow {
   node: KnowledgeEntry
   depth: number
-  /** All folders are always open. */
+  /** True for every folder: they are always open. */
   isExpanded: boolean
 }
 
@@ -15,10 +15,13 @@ export function treeRows(entries: KnowledgeEntry[], depth = 0, rows: NoteRow[] =
   return rows
 }
 
-/** Macs write an "ü" in names as two letters, and nobody types it so. */
+/** File names on Macs can have an "ü" as two characters, while people type it as one. */
 const usualLetters = (text: string) => text.normalize("NFC").toLowerCase()
 
-/** The notes with the text in their path, as it is on disk or as it is shown. Folders are left out. */
+/**
+ * Returns the notes whose path contains the query, either on disk or as shown. Folders are left out. An empty query
+ * returns all rows.
+ */
 export function findRows(rows: NoteRow[], query: string, shownPath: (relPath: string) => string): NoteRow[] {
   const text = usualLetters(query.trim())
   if (!text) return rows

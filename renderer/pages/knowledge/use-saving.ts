@@ -10,7 +10,7 @@ export function useSaving(note: OpenNote) {
   const { t } = useTranslation("knowledge")
   const work = useWork()
   const [isSaving, setSaving] = useState(false)
-  /** Somebody else has changed the note, and the user decides what becomes of it. */
+  /** Somebody else has changed the note (a conflict), and the user has to decide which text stays. */
   const [isOvertaken, setOvertaken] = useState(false)
 
   const save = async (overwrite: boolean) => {

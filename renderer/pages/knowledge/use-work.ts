@@ -13,7 +13,7 @@ const systemErrors: Record<string, string> = {
 
 type Failure = Extract<keyof typeof knowledge.toast, `${string}Failed`>
 
-/** Does what a click asked for, and tells the user when it fails. Answers whether it was done. */
+/** Returns a function that runs an action, shows an error if it fails, and returns whether it succeeded. */
 export function useWork() {
   const { t } = useTranslation("knowledge")
   return async (failure: Failure, work: () => Promise<unknown>): Promise<boolean> => {

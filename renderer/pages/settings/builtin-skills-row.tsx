@@ -7,7 +7,7 @@ import { useSkillsStore } from "../../core/stores/skills.ts"
 import { Row } from "../../ui/section.tsx"
 import { SteadyButton } from "./steady-button.tsx"
 
-/** Brings the skills that come with Tessro up to date. */
+/** Updates the skills that ship with Tessro. */
 export function BuiltinSkillsRow() {
   const { t } = useTranslation("settings", { keyPrefix: "updates" })
   const isUpdating = useSkillsStore(skills => skills.skillUpdateApplying)

@@ -3,7 +3,7 @@ import { Badge, type BadgeProps } from "../../ui/badge.tsx"
 
 const tones: Partial<Record<GatewayState, BadgeProps["tone"]>> = { running: "ok", error: "danger" }
 
-/** Its place is as wide as the longest word, so that nothing moves when the state changes. */
+/** As wide as the longest state, so that the layout doesn't shift when the state changes. */
 export function GatewayStatePill({ state }: { state: GatewayState }) {
   return (
     <span data-testid="gateway-state" className="flex w-[94px] justify-end">

@@ -6,7 +6,7 @@ import { Row } from "../../ui/section.tsx"
 import { GatewayStatePill } from "./gateway-state-pill.tsx"
 import { LogPanel, useRecentLog } from "./log-panel.tsx"
 
-/** How the gateway stands, with its restart and the application's log. */
+/** Shows the gateway's state, a button that restarts it, and the application's log. */
 export function GatewayStatus() {
   const { t } = useTranslation(["settings", "common", "chat"])
   const status = useGatewayStore(gateway => gateway.status)

@@ -10,7 +10,7 @@ interface LogPanelProps {
     title: string
     openFolder: string
     close: string
-    /** Stands in place of an empty log. */
+    /** Shown if the log is empty. */
     empty: string
   }
   onClose: () => void
@@ -41,7 +41,7 @@ export function LogPanel({ log, texts, onClose }: LogPanelProps) {
   )
 }
 
-/** The log is null until its button is pressed, which has the focus again afterwards. */
+/** `log` is null while the panel is closed. Closing it returns the focus to the button that opened it. */
 export function useRecentLog() {
   const [log, setLog] = useState<string | null>(null)
   const button = useRef<HTMLButtonElement>(null)
@@ -59,7 +59,7 @@ export function useRecentLog() {
   }
 }
 
-/** Answers in any case: why there is no log is told in its place. */
+/** Never rejects: if the log can't be loaded, the text says so. */
 const readRecentLog = () =>
   hostApi.logs.recent(100).then(
     ({ content }) => content,

@@ -5,7 +5,7 @@ interface PrintedTextProps extends ComponentProps<"section"> {
   "aria-label": string
 }
 
-/** What a program has printed, in a box of its own that scrolls. Its height is up to the caller. */
+/** Shows a program's output in a box that scrolls. The caller sets its height. */
 export const PrintedText = ({ className, ...rest }: PrintedTextProps) => (
   <section
     {...rest}

@@ -8,12 +8,12 @@ import { SupportSection } from "./support-section.tsx"
 import { UpdatesSection } from "./updates-section.tsx"
 
 interface SettingsSection {
-  /** "/settings/<id>" leads to it. */
+  /** The section's path is "/settings/<id>". */
   id: "general" | "ai-providers" | "gateway" | "developer" | "updates" | "support" | "about"
   component: ComponentType
 }
 
-/** In the order in which the page shows them. */
+/** All sections in the order of the page. */
 export const sections: readonly SettingsSection[] = [
   { id: "general", component: GeneralSection },
   { id: "ai-providers", component: ProvidersSection },

@@ -7,11 +7,14 @@ import { Spinner } from "../../ui/spinner.tsx"
 interface SteadyButtonProps extends Omit<ButtonProps, "busy" | "variant" | "size"> {
   icon?: LucideIcon
   isWorking: boolean
-  /** What it says meanwhile. It then takes no click, but keeps the focus. */
+  /** The text while `isWorking` is set. The button then ignores clicks, but keeps the focus. */
   work: string
 }
 
-/** Has room for both of its texts from the beginning, so that nothing moves when its work starts or ends. */
+/**
+ * A button that is always wide enough for both of its texts, so that the layout doesn't shift when its work starts or
+ * ends.
+ */
 export function SteadyButton({ icon: Icon, isWorking, work, children, onClick, ...rest }: SteadyButtonProps) {
   return (
     <Button

@@ -5,7 +5,7 @@ import { useTranslation } from "react-i18next"
 import { buildSettings } from "../../../common/build-settings.ts"
 import { Section } from "../../ui/section.tsx"
 
-/** Where to find help. A build without a contact shows nothing. */
+/** Shows how to reach the support. Returns null in a build without any contact. */
 export function SupportSection() {
   const { t } = useTranslation("settings", { keyPrefix: "customerService" })
   const { supportPhone, supportUrl } = buildSettings
@@ -16,7 +16,7 @@ export function SupportSection() {
         {supportUrl && <p className="mb-3 text-[13px] text-muted">{t("scanHint")}</p>}
         <div className="flex flex-wrap items-center gap-x-8 gap-y-4">
           {supportUrl && (
-            // Dark on white in the dark theme too: not every telephone reads it the other way round.
+            // Dark on white in the dark theme, too: some phones can't read an inverted QR code.
             <QRCodeSVG
               value={supportUrl}
               title={t("qrAlt")}

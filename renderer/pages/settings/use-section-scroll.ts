@@ -3,7 +3,10 @@ import { useLocation, useParams } from "react-router"
 
 const signsOfUse = ["wheel", "pointerdown", "keydown"]
 
-/** Shows the section that the address names, and keeps to it while others still grow, until the page is used. */
+/**
+ * Scrolls to the section that the path names, and again whenever others grow while they load, until the user touches
+ * the page.
+ */
 export function useSectionScroll(): void {
   const { "*": wanted } = useParams()
   const { key } = useLocation()
@@ -11,7 +14,7 @@ export function useSectionScroll(): void {
   useEffect(() => {
     const section = wanted && document.getElementById(`settings-${wanted}`)
     if (!section) return
-    // Also called at the beginning.
+    // An observer is also called once at the start, which scrolls there for the first time.
     const growth = new ResizeObserver(() => section.scrollIntoView())
     growth.observe(section.parentElement!)
     const end = () => {

@@ -16,7 +16,7 @@ import { StepIndicator } from "./step-indicator.tsx"
 import { StepNavigation } from "./step-navigation.tsx"
 import { WelcomeStep } from "./welcome-step.tsx"
 
-/** Leads a new person to the first chat. */
+/** Leads a new user to the first chat. */
 export function SetupWizard() {
   const { t } = useTranslation("setup")
   const navigate = useNavigate()
@@ -30,21 +30,21 @@ export function SetupWizard() {
   const goToStep = async (index: number) => {
     const left = content.current
     await leaveToTheLeft(left)
-    // Another click, or the end of the installation, was quicker.
+    // Another click, or the end of the installation, has already changed the step.
     if (content.current !== left) return
     flushSync(() => setCurrent(index))
-    // The button that had the focus is gone with its step.
+    // Moves the focus, since the button that had it is gone with its step.
     heading.current?.focus()
   }
   const goOn = () => goToStep(current + 1)
   const leave = () => {
     useSettingsStore.getState().markSetupComplete()
-    // There is no way back into it.
+    // The browser history must not lead back into the finished wizard.
     navigate("/", { replace: true })
   }
   const finish = () => {
     leave()
-    // The button stays until the chat has loaded, and can be pressed again.
+    // The fixed id avoids a second toast: the button stays until the chat has loaded, and can be clicked again.
     toast.success(t("complete.title"), { id: "setup-complete" })
   }
 

@@ -1,10 +1,10 @@
-/** The old content goes before the new one comes. */
+/** Moves the old content out to the left. Resolves when the new content can appear. */
 export async function leaveToTheLeft(content: HTMLElement | null): Promise<void> {
   const isCalm = matchMedia("(prefers-reduced-motion: reduce)").matches
   const leaving = content?.animate(
     { opacity: 0, translate: "-20px" },
     { duration: isCalm ? 0 : 100, easing: "ease-in", fill: "forwards" },
   )
-  // Taken away meanwhile, it has left too.
+  // A cancelled animation rejects, but the old content is gone then, too.
   await leaving?.finished.catch(() => {})
 }

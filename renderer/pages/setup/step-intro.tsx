@@ -7,7 +7,7 @@ interface StepIntroProps {
   text: string
 }
 
-/** What a step is about: the first row of its card. */
+/** The first row of a step's card, which says what the step is about. */
 export const StepIntro = ({ icon: Icon, title, text }: StepIntroProps) => (
   <div className="flex items-start gap-[12px] p-[14px]">
     <span className="flex size-[40px] shrink-0 items-center justify-center rounded-lg bg-accent-soft text-accent">
@@ -20,7 +20,7 @@ export const StepIntro = ({ icon: Icon, title, text }: StepIntroProps) => (
   </div>
 )
 
-/** As wide as the picture of the first row: the texts of all rows begin on one line. */
+/** As wide as the icon in the first row, so that the texts of all rows are aligned. */
 export const IconColumn = ({ children }: { children: ReactNode }) => (
   <span aria-hidden className="flex w-[40px] shrink-0 justify-center">
     {children}

@@ -3,13 +3,13 @@ import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
 
 interface StepNavigationProps {
-  /** Without these there is no such button. */
+  /** Each is false if the step has no such button. */
   onBack: (() => void) | false
   onSkipSetup: (() => void) | false
-  /** The last step has none, and ends the wizard. */
+  /** False in the last step, whose button calls `onFinish`. */
   onNext: (() => void) | false
   onFinish: () => void
-  /** The step isn't ready to go on. */
+  /** Set while the step isn't complete. */
   disabled: boolean
 }
 

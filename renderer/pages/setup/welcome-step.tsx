@@ -14,7 +14,7 @@ export function WelcomeStep() {
   const { setLanguage } = useSettingsStore.getState()
   return (
     <>
-      {/* As high with one line, so that another language moves nothing. */}
+      {/* High enough for two lines, so that the layout doesn't shift when the language changes. */}
       <div className="flex min-h-[71px] items-center gap-[12px] p-[14px]">
         <img src={icon} alt="Tessro" className="size-[40px] shrink-0" />
         <p className="text-pretty">{t("welcome.description")}</p>

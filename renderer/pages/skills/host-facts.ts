@@ -3,12 +3,12 @@ import type { MarketplaceCapability } from "../../../common/host/skills.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 
 interface HostFacts {
-  /** Where the user's skills lie. */
+  /** The folder of the user's skills. */
   folder: string
   marketplace?: MarketplaceCapability
 }
 
-/** What the page asks at each visit. Until there is an answer, that of the last visit holds. */
+/** Facts that the page requests at each visit. Until the response arrives, those of the last visit hold. */
 export const useHostFacts = create<HostFacts>()(() => ({ folder: "~/.brantlix/skills" }))
 
 export function loadHostFacts(): void {

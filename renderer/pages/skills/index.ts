@@ -4,7 +4,10 @@ import type { Page } from "../page.ts"
 
 const workshop = loadOnce(() => import("../../core/stores/skill-workshop.ts"))
 
-/** Nobody waits for it: the settings page has a button for those who want to see what comes of it. */
+/**
+ * Updates the skills that ship with Tessro, in the background. A button on the settings page does the same and shows
+ * the result.
+ */
 async function refreshShippedSkills() {
   const { useSkillsStore } = await import("../../core/stores/skills.ts")
   await useSkillsStore.getState().applyPreinstalledUpdatesFromGitHub()
@@ -15,7 +18,7 @@ export const skillsPage: Page = {
   load: async () => (await import("./skills-page.tsx")).SkillsPage,
   sidebar: { icon: Puzzle, label: "skills", testId: "sidebar-nav-skills" },
   start() {
-    // The store has logged why.
+    // The store has logged the error.
     refreshShippedSkills().catch(() => {})
   },
   on: {

@@ -3,7 +3,7 @@ import { LinkButton } from "../../ui/link-button.tsx"
 import { useHostFacts } from "./host-facts.ts"
 import { openSkillsFolder } from "./skill-actions.ts"
 
-/** Says why there is nothing to install from. */
+/** Explains why no skills can be installed. */
 export function MarketplaceMissing() {
   const { t } = useTranslation("skills")
   const reason = useHostFacts(({ marketplace }) => marketplace?.reason)

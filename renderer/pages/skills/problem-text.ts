@@ -10,7 +10,7 @@ const known = [
   "installRateLimitError",
 ] as const
 
-/** The page's own sentence for one of the failures that the store names by a key. */
+/** Returns the translation of an error that the store reports as a key, or undefined for other errors. */
 export function knownProblem(problem: string): string | undefined {
   const key = known.find(key => key === problem)
   return key && i18next.t(`skills:toast.${key}`, { path: useHostFacts.getState().folder })

@@ -4,7 +4,7 @@ import { compareSkills } from "../../core/stores/skills-merge.ts"
 
 export type SkillFilter = "all" | "enabled" | "disabled"
 
-/** The skills that fit, in the order of the list. */
+/** Returns the skills that match the query and the filter, sorted. */
 export function shownSkills(skills: readonly SkillRecord[], query: string, filter: SkillFilter) {
   const wanted = query.trim().toLowerCase()
   return skills

@@ -8,7 +8,7 @@ import { useSkillsStore } from "../../core/stores/skills.ts"
 import { messageText } from "../../core/translate-message.ts"
 import { knownProblem } from "./problem-text.ts"
 
-/** What can be done with a skill. Each tells by itself how it went, and never fails. */
+/** The actions for skills. Each shows its own success or error message, and never rejects. */
 
 const knownProblemMs = 10_000
 
@@ -54,7 +54,7 @@ export async function openSkillFolder({ id, slug, baseDir }: SkillRecord): Promi
   }
 }
 
-/** Opens the folder in which the user's skills lie. */
+/** Opens the folder of the user's skills. */
 export async function openSkillsFolder(): Promise<void> {
   try {
     const path = await hostApi.brantlix.getSkillsDir()

@@ -1,7 +1,10 @@
 import { Package, Puzzle } from "lucide-react"
 import { cx } from "../../ui/cx.ts"
 
-/** What skills without a picture of their own have; drawn, these look the same on every system. */
+/**
+ * Skills without an icon of their own have these emoji. They are replaced by drawings, which look the same on every
+ * system.
+ */
 const drawn = { "": Puzzle, "🧩": Puzzle, "📦": Package }
 
 export function SkillIcon({ icon = "", large }: { icon?: string; large?: boolean }) {

@@ -19,7 +19,7 @@ interface SkillListProps {
 export function SkillList({ skills, query, filter, onOpen }: SkillListProps) {
   const { t } = useTranslation("skills")
   const shown = useMemo(() => shownSkills(skills, query, filter), [skills, query, filter])
-  // Typing goes on while the rows of the last key are still drawn.
+  // Deferred, so that typing doesn't wait until the rows are rendered.
   const drawn = useGrowingRows(useDeferredValue(shown))
   const focus = useRowFocus(drawn)
   const clicks = useRowClicks()

@@ -15,8 +15,8 @@ interface SkillRowProps {
 }
 
 /**
- * The whole row is the button in its middle; version and switch lie above it. Each answer brings all skills as new
- * objects, of which most say the same as before.
+ * The button covers the whole row (`after:inset-0`), and version and switch lie above it. Props are compared by value:
+ * each response has new objects for all skills, most of them unchanged.
  */
 export const SkillRow = memo(SkillRowView, deepEqual)
 

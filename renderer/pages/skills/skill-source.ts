@@ -11,10 +11,10 @@ const badges = {
   "agents-skills-project": "agentsProject",
 } as const
 
-/** The gateway names further sources than those on the disk, and none at all for some skills. */
+/** The type lists only sources on disk. The gateway reports others as well, and none for some skills. */
 const sourceOf = ({ source }: Pick<SkillRecord, "source">): string => source?.trim().toLowerCase() ?? ""
 
-/** Names the place that a skill comes from. */
+/** Returns the translated name of a skill's source. */
 export function skillSourceLabel(skill: SkillRecord, t: TFunction<"skills">): string {
   const source = sourceOf(skill)
   if (!source) return t(skill.isBundled ? "source.badge.bundled" : "source.badge.unknown")
@@ -23,13 +23,16 @@ export function skillSourceLabel(skill: SkillRecord, t: TFunction<"skills">): st
 
 export const canUninstall = (skill: SkillRecord) => sourceOf(skill) === "brantlix-managed"
 
-/** Skills of these places always lie in the user's home. */
+/**
+ * By source. Each finds "/home/ada" in a path such as "/home/ada/.brantlix/skills/notes": skills from these sources are
+ * always in the user's home.
+ */
 const homeFolders: Record<string, RegExp> = {
   "brantlix-managed": /^.*?(?=[\\/]\.brantlix[\\/])/,
   "agents-skills-personal": /^.*?(?=[\\/]\.agents[\\/])/,
 }
 
-/** A skill's folder, as short as it can be told. */
+/** Returns a skill's folder, with "~" for the user's home. */
 export function shownFolder(skill: SkillRecord): string {
   const home = homeFolders[sourceOf(skill)]
   return home ? skill.baseDir.replace(home, "~") : skill.baseDir

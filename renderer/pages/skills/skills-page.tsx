@@ -19,7 +19,7 @@ import { SkillsToolbar } from "./skills-toolbar.tsx"
 import { UninstallOwnDialog } from "./uninstall-own-dialog.tsx"
 import { useSkillList } from "./use-skill-list.ts"
 
-/** The ways of working that the agents know. */
+/** Lists the skills: folders that teach the agents one way of working each. */
 export function SkillsPage() {
   const { t } = useTranslation("skills")
   const skills = useSkillsStore(store => store.skills)
@@ -31,7 +31,7 @@ export function SkillsPage() {
   const [filter, setFilter] = useState<SkillFilter>("all")
   const [selected, setSelected] = useState<SkillRecord | null>(null)
   const [isInstalling, setInstalling] = useState(false)
-  /** Would be gone for good, so the user is asked first. */
+  /** The skill to uninstall once the user confirms it, since it would be lost for good. */
   const [endangered, setEndangered] = useState<SkillRecord | null>(null)
   useEffect(loadHostFacts, [])
 
@@ -81,7 +81,7 @@ export function SkillsPage() {
         onUninstall={uninstall}
       />
       <SkillDetailSheet
-        // The list may know more of it by now.
+        // The list may have newer data of this skill.
         skill={selected && (skills.find(({ id }) => id === selected.id) ?? selected)}
         onClose={() => setSelected(null)}
         onUninstall={uninstall}

@@ -8,7 +8,7 @@ interface UninstallOwnDialogProps {
   onConfirm: (skill: SkillRecord) => void
 }
 
-/** A skill that the user or an agent has written can't be installed again. */
+/** Asks for a confirmation: a skill that the user or an agent has written can't be installed again. */
 export function UninstallOwnDialog({ skill, onClose, onConfirm }: UninstallOwnDialogProps) {
   const { t } = useTranslation(["skills", "common"])
   return (

@@ -3,11 +3,13 @@ import { startTransition, useEffect, useMemo, useState } from "react"
 const screenful = 20
 const step = 60
 
-/** The first screenful at once and the others bit by bit: hundreds of rows in one go would hold up the page. */
+/**
+ * Returns a screenful of rows first, and adds the others in batches: rendering hundreds at once would block the page.
+ */
 export function useGrowingRows<Row>(rows: readonly Row[]): readonly Row[] {
   const [count, setCount] = useState(screenful)
   const most = Math.max(screenful, rows.length)
-  // After a search that found little, the others come back bit by bit too.
+  // If a search has found few rows, the others return in batches, too.
   if (count > most) setCount(most)
   useEffect(() => {
     if (count < most) startTransition(() => setCount(Math.min(count + step, most)))

@@ -1,6 +1,9 @@
 import { type MouseEvent, useRef } from "react"
 
-/** A skill that is switched off moves away at once. The second half of a double click isn't meant for the next one. */
+/**
+ * Ignores the second half of a double click if another row is below it by then: a skill that is switched off moves
+ * immediately.
+ */
 export function useRowClicks() {
   const clicked = useRef<Element>(null)
   return {

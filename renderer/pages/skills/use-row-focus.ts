@@ -2,7 +2,10 @@ import { type FocusEvent, useLayoutEffect, useRef } from "react"
 
 const focusable = "button:enabled"
 
-/** A row that goes while it has the focus, switched off or uninstalled, leaves it to the one that takes its place. */
+/**
+ * If the focused row disappears, since its skill was switched off or uninstalled, the row that takes its place gets the
+ * focus.
+ */
 export function useRowFocus(rows: readonly unknown[]) {
   const list = useRef<HTMLUListElement>(null)
   const place = useRef<{ row: number; isSwitch: boolean } | null>(null)
@@ -20,7 +23,7 @@ export function useRowFocus(rows: readonly unknown[]) {
       const row = [...currentTarget.children].findIndex(child => child.contains(target))
       place.current = { row, isSwitch: target.role === "switch" }
     },
-    // Not called for what React itself removes.
+    // React doesn't call this if it removes the focused element itself.
     onBlur() {
       place.current = null
     },

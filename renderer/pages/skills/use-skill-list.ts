@@ -5,7 +5,9 @@ import { useSkillsStore } from "../../core/stores/skills.ts"
 
 const retryMs = 5000
 
-/** Keeps the list of skills up to date with the disk and the gateway, and answers whether the first one is awaited. */
+/**
+ * Keeps the list of skills up to date with the disk and the gateway. Returns whether the first list is still loading.
+ */
 export function useSkillList(): boolean {
   const isLoading = useSkillsStore(({ loading }) => loading)
   const [hasAsked, setAsked] = useState(() => useSkillsStore.getState().skills.length > 0)
@@ -24,8 +26,8 @@ export function useSkillList(): boolean {
     return () => clearInterval(retry)
   }, [isRunning, isWarmingUp, instance])
   useEffect(() => {
-    // The page sends the user to the file manager to add a skill: it has to be there when they are back. With both
-    // windows in view, or on a desktop that doesn't tell the focus, only the pointer says so.
+    // Users add skills in the file manager, and expect to see them when they return. If both windows are visible, or if
+    // the desktop doesn't report the focus, only the mouse pointer shows that.
     const lookAgain = () => void useSkillsStore.getState().fetchSkills()
     addEventListener("focus", lookAgain)
     document.addEventListener("mouseenter", lookAgain)

@@ -14,7 +14,7 @@ interface ModelDialogProps {
   onClose: () => void
 }
 
-/** Gives an agent a model of its own, or takes it back. */
+/** Sets an agent's own model, or returns the agent to the default model. */
 export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
   const { t } = useTranslation(["agents", "common"])
   const model = useModelForm(agent, onClose)
@@ -79,7 +79,8 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
           <Field
             {...model.faultOf("model")}
             label={t("settingsDialog.modelIdLabel")}
-            // It has its line even when it is empty, so that nothing moves while somebody types.
+            // A non-breaking space keeps the line when it is empty, so that the layout doesn't shift while somebody
+            // types.
             help={modelRef ? `${t("settingsDialog.modelPreview")}: ${modelRef}` : "\u00a0"}
           >
             {control => (

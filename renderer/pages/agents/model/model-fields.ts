@@ -2,7 +2,7 @@ import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { parseModelRef } from "../../../../common/model-refs.ts"
 import type { ProviderChoice } from "../../../core/stores/model-choices.ts"
 
-/** A model as it is chosen: its provider, and what is typed beside it. */
+/** What the form holds. Either field can be empty. */
 export interface ModelFields {
   providerKey: string
   modelId: string
@@ -10,7 +10,7 @@ export interface ModelFields {
 
 export const noModel: ModelFields = { providerKey: "", modelId: "" }
 
-/** What the fields hold until somebody changes them. */
+/** Returns the initial values: the agent's own model, the model in use, the default one, or else only a provider. */
 export const initialModelFields = (
   agent: Pick<AgentRecord, "modelRef" | "overrideModelRef"> | undefined,
   defaultModelRef: string | null,
@@ -20,7 +20,10 @@ export const initialModelFields = (
   parseModelRef(agent?.modelRef) ??
   parseModelRef(defaultModelRef) ?? { ...noModel, providerKey: choices[0]?.runtimeProviderKey ?? "" }
 
-/** Another provider comes with its own model, unless somebody has typed one: it rarely has that of the last one. */
+/**
+ * Switches to another provider, and to its configured model unless the user has typed an id: providers rarely offer the
+ * same models.
+ */
 export function withProvider(
   { providerKey: last, modelId }: ModelFields,
   providerKey: string,
@@ -32,13 +35,16 @@ export function withProvider(
   return { providerKey, modelId: isTyped ? modelId : configured(providerKey) }
 }
 
-/** The model's full name; empty while one half is missing. */
+/** Returns "provider/model", or "" while one of the two is empty. */
 export function composeModelRef({ providerKey, modelId }: ModelFields): string {
   const id = modelId.trim()
   return providerKey && id && `${providerKey}/${id}`
 }
 
-/** The default model is no choice of the agent's own: it would stay when the default changes. */
+/**
+ * Returns the model to store as the agent's own. Null for the default model: stored here, it would stay when the
+ * default changes.
+ */
 export function overrideToStore(fields: ModelFields, defaultModelRef: string | null): string | null {
   const ref = composeModelRef(fields)
   return ref && ref !== defaultModelRef?.trim() ? ref : null

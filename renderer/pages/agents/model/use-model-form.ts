@@ -17,7 +17,7 @@ import {
   withProvider,
 } from "./model-fields.ts"
 
-/** Which model the agent has, until another one is chosen. */
+/** The state of the form for an agent's model. Until the user changes a field, the fields follow the agent. */
 export function useModelForm(agent: AgentRecord | undefined, onClose: () => void) {
   const { t } = useTranslation("agents", { keyPrefix: "toast" })
   const ownEndpoint = useTranslation("settings").t("aiProviders.custom")
@@ -56,7 +56,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     if (!isDirty) return
     setSaving(true)
     const opening = openings.current
-    // Somebody who didn't wait may be choosing for another agent by now.
+    // The dialog may have been closed during the request, and opened for another agent.
     const isStillOpen = () => opening === openings.current
     try {
       await useAgentsStore.getState().updateAgentModel(agent.id, override)
@@ -73,7 +73,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     faultOf: faults.of,
     modelRef,
     choices,
-    /** Until they have arrived, an empty list says nothing. */
+    /** Before the accounts have loaded, an empty list doesn't mean that there are none. */
     hasNoChoice: hasLoaded && choices.length === 0,
     chosen: choices.find(choice => choice.runtimeProviderKey === fields.providerKey),
     chooseProvider(providerKey: string) {
@@ -86,7 +86,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     canSave: Boolean(modelRef) && isDirty,
     isSaving,
     save,
-    /** An override that is the default by now can be saved away, but nobody has typed it here. */
+    /** Requires `typed`: once the default model is the same as the agent's own, `isDirty` is true without any input. */
     holdsWork: isSaving || (typed !== undefined && isDirty),
   }
 }

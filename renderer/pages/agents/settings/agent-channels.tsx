@@ -5,7 +5,7 @@ import { ChannelIcon } from "../../channels/channel-icon.tsx"
 import { reasonText } from "../../channels/reason-text.ts"
 import { boundAccounts, type ChannelGroup } from "../bound-accounts.ts"
 
-/** Who it answers. That is changed on the channels page. */
+/** Lists the messenger accounts that the agent answers. They are assigned on the channels page. */
 export function AgentChannels({ agent, groups }: { agent: AgentRecord; groups: ChannelGroup[] }) {
   const { t } = useTranslation("agents", { keyPrefix: "settingsDialog" })
   const headingId = useId()

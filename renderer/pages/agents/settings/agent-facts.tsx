@@ -4,7 +4,7 @@ import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { useModelName } from "../model/use-model-name.ts"
 
-/** The agent's id, and its model as the way to another one. */
+/** Shows the agent's id and its model. A click on the model opens the dialog that changes it. */
 export function AgentFacts({ agent, onModel }: { agent: AgentRecord; onModel: () => void }) {
   const { t } = useTranslation("agents", { keyPrefix: "settingsDialog" })
   const defaultModelRef = useAgentsStore(store => store.defaultModelRef)

@@ -11,7 +11,7 @@ import { NameField } from "./name-field.tsx"
 import { useAgentName } from "./use-agent-name.ts"
 
 interface AgentSettingsDialogProps {
-  /** The dialog is open while there is one. */
+  /** Undefined while the dialog is closed. */
   agent: AgentRecord | undefined
   groups: ChannelGroup[]
   onClose: () => void

@@ -7,7 +7,7 @@ import { useAgentsStore } from "../../../core/stores/agents.ts"
 
 export type AgentName = ReturnType<typeof useAgentName>
 
-/** The agent's name, until another one is typed. */
+/** The state of the name field. Until the user types, it follows the agent's name. */
 export function useAgentName(agent: AgentRecord | undefined) {
   const { t } = useTranslation("agents", { keyPrefix: "toast" })
   const [typed, setTyped] = useState<string>()
@@ -21,7 +21,7 @@ export function useAgentName(agent: AgentRecord | undefined) {
     setSaving(true)
     try {
       await useAgentsStore.getState().updateAgent(agent.id, trimmed)
-      // What was typed meanwhile stays.
+      // Keeps what the user has typed during the request.
       setTyped(now => (now === typed ? undefined : now))
       toast.success(t("agentUpdated"))
     } catch (error) {

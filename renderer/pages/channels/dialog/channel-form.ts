@@ -1,17 +1,17 @@
 import type { ChannelType } from "../catalog.ts"
 
-/** By the keys of the catalogue's fields. */
+/** By `key` of the `ChannelConfigField`. */
 export type ConfigValues = Record<string, string>
 
-/** What a dialog begins with: an account to change, or a new one. */
+/** What a dialog starts with: an account to change, or a new one. */
 export interface ChannelForm {
   channelType: ChannelType
-  /** Answers the account from now on. Without it that stays as it is. */
+  /** The agent that is to answer the account. If undefined, the account's binding stays as it is. */
   agentId?: string
   accountId?: string
   allowEditAccountId?: boolean
   existingAccountIds?: readonly string[]
-  /** What is stored. */
+  /** The stored values. Undefined for a new account. */
   initialConfigValues?: ConfigValues
 }
 

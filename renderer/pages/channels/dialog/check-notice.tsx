@@ -3,7 +3,7 @@ import { Notice } from "../../../ui/notice.tsx"
 import { reasonText } from "../reason-text.ts"
 import type { CheckResult } from "./check-result.ts"
 
-/** What the messenger says of the credentials. */
+/** Shows the result of checking the credentials. */
 export function CheckNotice({ valid, errors, warnings }: CheckResult) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
   return (

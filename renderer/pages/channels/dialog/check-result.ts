@@ -2,7 +2,7 @@ import type { ChannelCheck } from "../../../../common/host/channels.ts"
 
 export type CheckResult = Pick<ChannelCheck, "valid" | "errors" | "warnings">
 
-/** The messenger's answer as it is shown, with what it tells about the bot. */
+/** Adds what the messenger returned about the bot to the warnings, and a message to a failure without a reason. */
 export function resultOf({ valid, errors, warnings, details = {} }: ChannelCheck): CheckResult {
   if (!valid) return { valid, errors: errors.length ? errors : ["Validation failed"], warnings }
   const facts = [

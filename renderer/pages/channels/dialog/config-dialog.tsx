@@ -7,12 +7,12 @@ import { TokenDialog } from "./token-dialog.tsx"
 import { TypePicker } from "./type-picker.tsx"
 
 interface ChannelConfigDialogProps extends Omit<FormDialogProps, "form"> {
-  /** Without it the user chooses a messenger first. */
+  /** Undefined to have the user choose a messenger first. */
   form?: ChannelForm
   configuredTypes?: readonly string[]
 }
 
-/** Makes or changes one account of a messenger. */
+/** Adds or changes one account of a messenger. */
 export function ChannelConfigDialog({ form, configuredTypes = [], ...rest }: ChannelConfigDialogProps) {
   const [chosen, setChosen] = useState(form)
   const choose = async (channelType: ChannelType) => {

@@ -9,7 +9,7 @@ interface FormFrameProps extends Omit<ComponentProps<typeof Dialog>, "title" | "
   form: ChannelForm
 }
 
-/** What the dialogs of all messengers share. */
+/** The title, description and hint that the dialogs of all messengers share. */
 export function FormFrame({ form, children, ...rest }: FormFrameProps) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
   const { description } = useMetaText(form.channelType)

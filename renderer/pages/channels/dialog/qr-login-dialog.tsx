@@ -10,7 +10,7 @@ import { FormFrame } from "./form-frame.tsx"
 import { HowToConnect } from "./how-to-connect.tsx"
 import { useQrLogin } from "./use-qr-login.ts"
 
-/** For messengers that a phone links by a code on the screen. */
+/** Connects messengers that a phone links by scanning a QR code. */
 export function QrLoginDialog(props: FormDialogProps) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
   const { open, form, onClose } = props
@@ -36,7 +36,7 @@ export function QrLoginDialog(props: FormDialogProps) {
             alt={t("scanQR", { name })}
             width={256}
             height={256}
-            // A code that is being replaced leads nowhere.
+            // Faded until the new code arrives: this one may no longer work.
             className={cx("rounded-lg bg-white outline outline-line", login.isStarting && "opacity-30")}
           />
           <p>{t("scanQR", { name })}</p>

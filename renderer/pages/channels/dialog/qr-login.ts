@@ -12,15 +12,15 @@ interface Account {
 interface Heard {
   code: (image: string) => void
   connected: (accountId?: string) => void
-  /** The service says no. */
+  /** The login has started, but failed. */
   refused: (reason: string) => void
-  /** There is no login at all. */
+  /** The login couldn't be started. */
   notStarted: (error: unknown) => void
 }
 
 let newest: object | undefined
 
-/** Lets a phone link this account by a code. Answers how that is given up. */
+/** Starts a login by QR code. Returns a function that cancels it. */
 export function startQrLogin({ channelType, accountId, agentId }: Account, heard: Heard): () => void {
   const login = {}
   newest = login
@@ -35,12 +35,12 @@ export function startQrLogin({ channelType, accountId, agentId }: Account, heard
   const started = hostApi.channels.startLogin(channelType, given({ accountId, agentId }))
   const answered = started.then(() => {}, heard.notStarted)
   const cancel = () => {
-    // A newer one has taken its place already.
+    // Not if a newer login has replaced this one: the request would cancel that.
     if (newest === login) return hostApi.channels.cancelLogin(channelType, given({ accountId }))
   }
   return () => {
     for (const end of ends) end()
-    // What still gets ready can't be cancelled yet.
+    // Waits for the response to the start: before, the host may not know the login yet, and couldn't cancel it.
     answered.then(cancel).catch(() => {})
   }
 }
@@ -48,7 +48,7 @@ export function startQrLogin({ channelType, accountId, agentId }: Account, heard
 const isAddress = (text: unknown): text is string =>
   typeof text === "string" && /^(data:image|https?:\/\/)/.test(text)
 
-/** Some messengers send a picture's address, others the bare PNG. */
+/** Returns the URL of the QR code's image: some messengers send one, others only the PNG as base64. */
 export function codeImage({ qr, raw }: Partial<ChannelLoginPayloads["qr"]> = {}): string | undefined {
   const image = qr?.trim()
   if (image) return isAddress(image) ? image : `data:image/png;base64,${image}`

@@ -11,11 +11,11 @@ import { FormFrame } from "./form-frame.tsx"
 import { HowToConnect } from "./how-to-connect.tsx"
 import { useTokenForm } from "./use-token-form.ts"
 
-/** A new account has a name already. A token pasted there could be read by everybody. */
+/** Skips the account's id, which is filled in already: a token pasted there would be readable on the screen. */
 const focusCredentials = (panel: HTMLElement) =>
   panel.querySelector<HTMLElement>("input[aria-required=true]")?.focus()
 
-/** For messengers that let a bot in by its credentials. */
+/** Connects messengers that accept a bot by its credentials. */
 export function TokenDialog({ open, form, ...rest }: FormDialogProps) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
   const token = useTokenForm({ open, form, ...rest })

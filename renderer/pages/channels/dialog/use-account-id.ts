@@ -5,7 +5,7 @@ import { defaultAccountId, isCanonicalAccountId, isWeChatChannel } from "../../.
 import { useFormErrors } from "../../../ui/use-form-errors.ts"
 import type { ChannelForm } from "./channel-form.ts"
 
-/** Under which name an account is kept: the user's, the stored one, or one after its agent. */
+/** The account's id: typed by the user, the stored one, or derived from its agent. */
 export function useAccountId(form: ChannelForm) {
   const { t } = useTranslation("channels", { keyPrefix: "account" })
   const [typed, setTyped] = useState(form.accountId ?? "")
@@ -24,7 +24,7 @@ export function useAccountId(form: ChannelForm) {
     typed,
     fault: faults.of("id"),
     change: (text: string) => setTyped(text),
-    /** Tells the user what is wrong with it. */
+    /** Returns whether the id is valid, and otherwise shows the reason. */
     check: () => {
       const problem = faults.find()
       if (problem) toast.error(problem)
@@ -36,7 +36,7 @@ export function useAccountId(form: ChannelForm) {
 export type AccountIdField = ReturnType<typeof useAccountId>
 
 function givenId({ channelType, accountId, agentId }: ChannelForm): string | undefined {
-  // WeChat tells with the login whose account it is.
+  // WeChat's login returns the account's id.
   if (accountId || isWeChatChannel(channelType)) return accountId
   return agentId === "main" ? defaultAccountId : agentId
 }

@@ -10,7 +10,7 @@ import type { FormDialogProps } from "./channel-form.ts"
 import { startQrLogin } from "./qr-login.ts"
 import { useAccountId } from "./use-account-id.ts"
 
-/** A login by code, as the dialog shows it. */
+/** The state of a login by QR code. */
 export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogProps) {
   const { t } = useTranslation("channels", { keyPrefix: "toast" })
   const { channelType, agentId } = form
@@ -30,7 +30,7 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
   }
   const connected = async (accountId = account.accountId) => {
     try {
-      // The main process knows WeChat's account by now, that of WhatsApp is only linked.
+      // WeChat's login has already saved the account in the main process. WhatsApp's has only linked the phone.
       if (channelType === "whatsapp") {
         await hostApi.channels.saveConfig(
           given({ channelType, config: { enabled: true }, accountId, agentId }),
@@ -49,7 +49,7 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
     account: {
       ...account,
       change: (text: string) => {
-        // The code would link the account of the name before.
+        // The code that is on its way would link an account with the previous id.
         if (isStarting) giveUp.current()
         showForm()
         account.change(text)

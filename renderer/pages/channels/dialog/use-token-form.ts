@@ -11,7 +11,7 @@ import type { ConfigValues, FormDialogProps } from "./channel-form.ts"
 import { type CheckResult, resultOf } from "./check-result.ts"
 import { useAccountId } from "./use-account-id.ts"
 
-/** The credentials of one account, from the first letter until the messenger has taken them. */
+/** The state of the form for an account's credentials: checks and saves them. */
 export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialogProps) {
   const { t } = useTranslation("channels", { keyPrefix: "toast" })
   const { channelType, agentId, initialConfigValues = {} } = form
@@ -30,7 +30,7 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
   const isComplete =
     configFields.every(({ key, required }) => !required || config[key]) &&
     (!account.isEditable || account.typed.trim() !== "")
-  // Feishu tells only a running bot whether it may.
+  // Feishu's credentials can only be checked by a running bot.
   const canValidate = channelType !== "feishu"
 
   const check = async () => {
@@ -62,7 +62,7 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
     isChanged: !deepEqual(values, initialConfigValues) || account.typed !== (form.accountId ?? ""),
     change: (fields: ConfigValues) => {
       setValues(now => ({ ...now, ...fields }))
-      // It was said of other values.
+      // The result was about the previous values.
       setResult(undefined)
     },
     validate: async () => {
@@ -75,7 +75,7 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
       setWork("saving")
       try {
         const isRight = !canValidate || (await check())
-        // Somebody who closes the dialog meanwhile has thought better of it.
+        // The user may have closed the dialog during the check to cancel.
         if (isRight && isOpen.current) await store(account.accountId)
       } catch (error) {
         toast.error(t("configFailed", { error: errorMessage(error) }))

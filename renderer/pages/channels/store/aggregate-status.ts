@@ -7,7 +7,7 @@ import {
 } from "../../../../common/channel-liveness.ts"
 import type { ChannelStatus } from "../../../core/gateway-events/channel-status.ts"
 
-/** How a messenger does, judged by all of its accounts. */
+/** Returns a messenger's status from the states of all its accounts. */
 export function aggregateChannelStatus(
   accounts: readonly ChannelSigns[],
   summary?: ChannelSummary,

@@ -10,9 +10,9 @@ interface ChannelsStore {
   channels: ChannelEntry[]
   loading: boolean
   error: string | null
-  /** Never fails: without an answer there are none. */
+  /** Never rejects: if the request fails, the list becomes empty. */
   fetchChannels: () => Promise<void>
-  /** One that the gateway doesn't take is kept here alone. */
+  /** If the gateway rejects the channel, it is added only here. */
   addChannel: (input: Pick<ChannelEntry, "type" | "name">) => Promise<ChannelEntry>
   deleteChannel: (key: string) => Promise<void>
   connectChannel: (key: string) => Promise<void>
@@ -27,14 +27,14 @@ interface ChannelsStore {
 
 const rpc = <T>(method: string, params: object) => useGatewayStore.getState().rpc<T>(method, params)
 
-/** The name under which the gateway connects one account. */
+/** Returns the id by which the gateway addresses one account, such as "telegram-sales". */
 function gatewayAccount(key: string): { channelId: string } {
   const { channelType, accountId } = splitChannelKey(key)
   const id = toGatewayChannelId(channelType)
   return { channelId: accountId ? `${id}-${accountId}` : id }
 }
 
-/** The messengers as the gateway runs them. The channels page shows the main process's view instead. */
+/** The messengers as the gateway reports them. The channels page shows `useChannelsView` instead. */
 export const useChannelsStore = create<ChannelsStore>()((set, get) => {
   const watchdog = createWatchdog({
     isLost: id => {

@@ -20,7 +20,7 @@ interface RuntimeAccount extends ChannelSigns {
   name?: string
 }
 
-/** The gateway's answer to "channels.status", by its own names for the messengers. */
+/** The gateway's response to "channels.status", with the gateway's own ids of the messengers. */
 export interface ChannelsSnapshot {
   channelOrder?: string[]
   channels?: Record<string, ChannelSummary & { configured?: boolean; running?: boolean }>
@@ -28,7 +28,10 @@ export interface ChannelsSnapshot {
   channelDefaultAccountId?: Record<string, string>
 }
 
-/** One entry for each messenger that is set up; its default account stands for the others. */
+/**
+ * Returns one entry for each messenger that is set up. Its id, name and error are those of one account, mostly the
+ * default one.
+ */
 export function readChannels(snapshot: ChannelsSnapshot): ChannelEntry[] {
   const { channels = {}, channelOrder = Object.keys(channels) } = snapshot
   return channelOrder.filter(id => isSetUp(channels[id])).map(id => readChannel(snapshot, id))

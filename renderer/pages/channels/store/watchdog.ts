@@ -2,12 +2,15 @@ const firstMs = 5000
 const longestMs = 120_000
 
 interface Watched {
-  /** It is still there and not connected. */
+  /** Whether the channel still exists and isn't connected. */
   isLost: (id: string) => boolean
   connect: (id: string) => Promise<void>
 }
 
-/** Connects what was lost, again and again, with pauses that grow. */
+/**
+ * Reconnects lost channels with exponential backoff. Each `schedule` leads to one attempt at most, and `clear` resets
+ * the delay.
+ */
 export function createWatchdog({ isLost, connect }: Watched) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   const attempts = new Map<string, number>()

@@ -7,7 +7,10 @@ import { useChannelsView } from "./view-store.ts"
 
 export type ShownConnection = ChannelConnection | "connecting"
 
-/** What was told of connections no longer holds: the gateway begins anew, and they with it. */
+/**
+ * Whether the messengers are still connecting: the gateway is starting, or the view isn't from its current process and
+ * connection.
+ */
 export function useIsConnecting(): boolean {
   const toldBy = useChannelsView(({ toldBy }) => toldBy)
   return useGatewayStore(gateway => {
@@ -16,14 +19,14 @@ export function useIsConnecting(): boolean {
   })
 }
 
-/** What is not connected yet, soon after a start or a change, isn't lost. */
+/** Returns the state to show. Soon after a start or a change, "disconnected" only means that it isn't connected yet. */
 export function useShownConnection({ status, accounts }: ChannelView): ShownConnection {
   const isSettling = useChannelsView(({ settling }) => settling)
   const isWaiting = accounts.every(({ lastError }) => lastError && isPassing(lastError))
   return useIsConnecting() || isWaiting || (isSettling && status === "disconnected") ? "connecting" : status
 }
 
-/** The gateway's health where it is worth a word. What was told before it ran doesn't count. */
+/** Returns the gateway's health if there is a problem. Ignores a report from before the gateway ran. */
 export function useTroubledHealth(): GatewayHealthSummary | undefined {
   const health = useChannelsView(({ view }) => view?.gatewayHealth)
   const isRunning = useGatewayStore(({ status }) => status.state === "running")

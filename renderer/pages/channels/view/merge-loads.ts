@@ -1,11 +1,11 @@
 export interface LoadWish {
-  /** The messengers themselves are asked. */
+  /** Has the gateway ask the messengers themselves. */
   probe: boolean
-  /** The gateway isn't asked. */
+  /** Reads only the configuration, without asking the gateway. */
   configOnly: boolean
 }
 
-/** One load at a time. All that is asked for meanwhile becomes one more, which does for everybody. */
+/** Runs one load at a time. All calls during a load share a single one that follows it. */
 export function mergeLoads(load: (wish: LoadWish) => Promise<void>) {
   let running: Promise<void> | undefined
   let next: { wish: LoadWish; done: Promise<void> } | undefined

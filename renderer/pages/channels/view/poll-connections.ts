@@ -1,12 +1,12 @@
 import { useChannelsView } from "./view-store.ts"
 
-/** Messengers connect one after the other. The first time they are asked themselves. */
+/** Milliseconds. Messengers connect one after the other. Only the first poll has the gateway ask them. */
 const delaysMs = [1200, 2600, 4500, 7000, 10_500]
-/** The last answer is there by then. */
+/** Milliseconds. The last response has arrived by then. */
 const settledMs = 12_000
 let timers: ReturnType<typeof setTimeout>[] = []
 
-/** Looks again and again for a while how the connections do: the gateway begins anew, or an account was saved. */
+/** Polls the connections for a while, after the gateway has started or an account was saved. */
 export function followConnections(): void {
   endFollowing()
   const { load } = useChannelsView.getState()

@@ -1,4 +1,4 @@
-/** Does at once what is asked for, and then once in each interval for all that came in it. */
+/** `ask` calls `act` immediately, and then at most once in each interval. */
 export function throttle(act: () => unknown, intervalMs: number) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isWanted = false

@@ -8,14 +8,14 @@ import { throttle } from "./throttle.ts"
 import { useChannelsView } from "./view-store.ts"
 
 const eventIntervalMs = 2000
-/** Nobody tells of a gateway that falls silent. */
+/** Milliseconds. Polls as well, since no event reports a gateway that becomes unresponsive. */
 const lookAgainMs = 60_000
 
 /** Keeps the view up to date while the page is shown. */
 export function useUpdates(): void {
   useEffect(() => {
     const { view, load } = useChannelsView.getState()
-    // The configuration is there at once, the gateway may let one wait.
+    // The configuration is available immediately, while the gateway may take long to respond.
     if (!view) load({ configOnly: true })
     load()
     useAgentsStore.getState().fetchAgents()

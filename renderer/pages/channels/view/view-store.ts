@@ -8,17 +8,17 @@ import { keepEqual } from "../../../core/structural-sharing.ts"
 import { type LoadWish, mergeLoads } from "./merge-loads.ts"
 
 interface ChannelsPageView {
-  /** Null until the first answer. */
+  /** Null until the first response. */
   view: ChannelAccountsView | null
-  /** The gateway that told of the connections; none when only the configuration was read. */
+  /** The gateway process and connection that reported the connections. Undefined if only the configuration was read. */
   toldBy: string | undefined
-  /** Messengers may still be getting connected. */
+  /** Whether messengers may still be connecting. */
   settling: boolean
   loading: boolean
   error: string | null
-  /** Never fails: what went wrong stands in `error`. */
+  /** Never rejects: `error` has the reason. */
   load: (wish?: Partial<LoadWish>) => Promise<void>
-  /** It was deleted; without an account the whole messenger. */
+  /** Removes a deleted account from the view, or without `accountId` the whole messenger. */
   remove: (channelType: string, accountId?: string) => void
 }
 
@@ -27,7 +27,7 @@ const runningGateway = () => {
   return status.state === "running" ? gatewayInstance(status) : undefined
 }
 
-/** What the main process tells of the messengers and their accounts. */
+/** The messengers and their accounts, as the main process reports them. */
 export const useChannelsView = create<ChannelsPageView>()((set, get) => {
   const read = async ({ probe, configOnly }: LoadWish) => {
     const mode = configOnly ? "config" : "runtime"
@@ -39,7 +39,7 @@ export const useChannelsView = create<ChannelsPageView>()((set, get) => {
     set({ loading: true })
     try {
       const { channels, gatewayHealth } = await hostApi.channels.accounts({ mode, probe })
-      // What was deleted meanwhile may still be in this answer.
+      // Ignores a response that may still contain what was deleted during the request.
       if (get().view === before)
         set({
           view: keepEqual<ChannelAccountsView>(before, { channels, gatewayHealth }),
@@ -75,7 +75,7 @@ export const useChannelsView = create<ChannelsPageView>()((set, get) => {
   }
 })
 
-/** Nothing is left of a messenger without accounts. */
+/** Returns the channel without the account, or an empty list if it was the last one. */
 function withoutAccount(channel: ChannelView, accountId?: string): ChannelView[] {
   const accounts = channel.accounts.filter(one => accountId && one.accountId !== accountId)
   return accounts.length ? [{ ...channel, accounts }] : []

@@ -1,12 +1,12 @@
 import type { CronDelivery } from "../../../../common/host/cron.ts"
 import { type DeliveryChannel, isDeliveryChannelSupported } from "../delivery-channels.ts"
 
-/** Where the result would go now, with what the user left open filled in. */
+/** Where a task's result goes, with defaults for what the user hasn't chosen. */
 export interface DeliveryChoice {
-  /** Those that can be chosen. */
+  /** The channels that can be chosen. */
   options: DeliveryChannel[]
   channelType: string
-  /** Missing for a channel that can't be chosen. */
+  /** Undefined if the chosen channel isn't supported, or if there is none to choose. */
   channel?: DeliveryChannel
   accountId: string
 }

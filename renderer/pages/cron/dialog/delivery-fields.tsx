@@ -15,7 +15,7 @@ interface DeliveryFieldsProps {
   onChange: (fields: Partial<TaskForm["delivery"]>) => void
 }
 
-/** Which messenger, over which of its accounts, and to whom. */
+/** The fields for the messenger, its account and the recipient. */
 export function DeliveryFields({ delivery, choice, faultOf, onChange }: DeliveryFieldsProps) {
   const { t } = useTranslation("cron", { keyPrefix: "dialog" })
   const { options, channelType, channel, accountId } = choice
@@ -46,7 +46,7 @@ export function DeliveryFields({ delivery, choice, faultOf, onChange }: Delivery
       <Field
         label={t("deliveryChannel")}
         id={channelFault.id}
-        // Without any choice the hint says what to do.
+        // This error means that no channel is set up, and the hint says what to do about it.
         error={
           isUnsupported ? t("deliveryChannelUnsupported", { channel: name }) : channelFault.error && hint
         }
@@ -100,7 +100,7 @@ function TargetField({ choice, target, fault, onChange }: TargetFieldProps) {
   const { t } = useTranslation("cron", { keyPrefix: "dialog" })
   const { targets, isLoading } = useTargets(choice)
   const options = targets.map(({ value, label }) => ({ value, label }))
-  // One that was chosen before, and that the messenger doesn't tell.
+  // The stored recipient can be missing in the list that the messenger returns.
   if (target && !options.some(({ value }) => value === target)) {
     options.unshift({ value: target, label: `${t("currentTarget")} (${target})` })
   }

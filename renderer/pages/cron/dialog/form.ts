@@ -1,11 +1,10 @@
 import type { CronDelivery, CronJobInput, CronJobView } from "../../../../common/host/cron.ts"
 
-/** What the user has typed and chosen. */
 export interface TaskForm {
   name: string
   message: string
   agentId: string
-  /** Chosen here; a task keeps the schedule that it has until there is one. */
+  /** The cron expression of the chosen preset. Undefined while an existing task keeps its schedule. */
   preset?: string
   isCustom: boolean
   custom: string
@@ -27,7 +26,7 @@ export function initialForm(job: CronJobView | undefined, currentAgentId: string
   }
 }
 
-/** Undefined: the task's own schedule stays, whatever kind it is of. */
+/** Returns a cron expression, or undefined to keep the task's schedule, which can be of another kind. */
 export const chosenSchedule = ({ isCustom, custom, preset }: TaskForm) => (isCustom ? custom : preset)
 
 export function buildInput(form: TaskForm, delivery: CronDelivery): Partial<CronJobInput> {

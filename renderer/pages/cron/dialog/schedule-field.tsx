@@ -16,7 +16,7 @@ interface ScheduleFieldProps {
   form: TaskForm
   fault: Fault
   onChange: (fields: Partial<TaskForm>) => void
-  /** The schedule that the task has. */
+  /** The task's stored schedule. Undefined for a new task. */
   current?: CronJobView["schedule"]
 }
 
@@ -60,7 +60,10 @@ export function ScheduleField({ form, fault, onChange, current }: ScheduleFieldP
   )
 }
 
-/** Of a schedule that only the gateway can reckon: how it reads, or how to write one. */
+/**
+ * Shows when the schedule runs next. If only the gateway can calculate that, shows a description of the stored
+ * schedule, or an example of an expression.
+ */
 function NextRun({ expression, current }: { expression: string; current?: CronJobView["schedule"] }) {
   const { t } = useTranslation("cron")
   const next = previewNextRun(expression, new Date(useNow()))

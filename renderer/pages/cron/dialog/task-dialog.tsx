@@ -16,10 +16,10 @@ import { useTaskForm } from "./use-task-form.ts"
 
 interface CronTaskDialogProps {
   open: boolean
-  /** Without it a new one is made. */
+  /** Undefined to create a task. */
   job?: CronJobView
   channels: DeliveryChannel[]
-  /** Nothing can be saved now. */
+  /** Set while the gateway isn't running, since nothing can be saved then. */
   disabled: boolean
   onClose: () => void
   onSave: (input: Partial<CronJobInput>) => Promise<void>
@@ -123,7 +123,7 @@ export function CronTaskDialog({ open, job, channels, disabled, onClose, onSave 
   )
 }
 
-/** An agent that is gone is shown by its id, until another one is chosen. */
+/** Returns the agents as options. A deleted agent is listed by its id while it is chosen. */
 function useAgentOptions(agentId: string) {
   const agents = useAgentsStore(store => store.agents)
   const options = agents.map(({ id, name }) => ({ value: id, label: name }))

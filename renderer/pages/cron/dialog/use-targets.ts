@@ -3,7 +3,7 @@ import type { DeliveryTarget } from "../../../../common/host/channels.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import type { DeliveryChoice } from "./delivery-choice.ts"
 
-/** To whom the chosen account can write. */
+/** Loads the recipients that the chosen account can write to. */
 export function useTargets({ channel, accountId }: DeliveryChoice) {
   const [targets, setTargets] = useState<DeliveryTarget[]>([])
   const [isLoading, setLoading] = useState(false)

@@ -10,7 +10,7 @@ import { cronOfTime } from "../schedule/expression.ts"
 import { type DeliveryChoice, resolveDelivery } from "./delivery-choice.ts"
 import { buildInput, chosenSchedule, initialForm, type TaskForm } from "./form.ts"
 
-/** What was wrong before is settled with the next attempt. */
+/** All toasts of the form have the same id, so each attempt replaces the message of the last one. */
 const toastId = "cron-task"
 
 interface Options {
@@ -77,7 +77,10 @@ export function useTaskForm({ job, channels, save, onSaved }: Options) {
   }
 }
 
-/** The account is told even when there is none: else the gateway would keep that of the channel before. */
+/**
+ * The account's id is included even if it is empty: the gateway merges the change, and would keep the account of the
+ * previous channel.
+ */
 const deliveryOf = ({ delivery }: TaskForm, { channelType, accountId }: DeliveryChoice): CronDelivery =>
   delivery.mode === "none"
     ? { mode: "none" }

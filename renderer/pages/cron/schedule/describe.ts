@@ -3,7 +3,7 @@ import type { CronJobView } from "../../../../common/host/cron.ts"
 import { formatTime } from "../../../core/format-time.ts"
 import { findPreset } from "./presets.ts"
 
-/** A cron expression in words, where these tell all of it; else the expression. */
+/** Describes a cron expression in words. Returns the expression itself if the words would leave out a part of it. */
 export function describeCronExpression(expression: string): string {
   const preset = findPreset(expression)
   if (preset) return i18next.t(`cron:presets.${preset.key}`)
@@ -18,7 +18,7 @@ export function describeCronExpression(expression: string): string {
   if (!/^\d+$/.test(hour) || !/^\d+$/.test(minute)) return expression
   const time = `${hour}:${minute.padStart(2, "0")}`
   if (dayOfMonth === "*" && dayOfWeek === "*") return i18next.t("cron:schedule.dailyAt", { time })
-  // As in "*/2": no day that could be named.
+  // Steps such as "*/2" name no day.
   if (`${dayOfMonth}${dayOfWeek}`.includes("/")) return expression
   if (dayOfMonth === "*") return i18next.t("cron:schedule.weeklyAt", { day: dayOfWeek, time })
   if (dayOfWeek === "*") return i18next.t("cron:schedule.monthlyAtDay", { day: dayOfMonth, time })

@@ -1,7 +1,10 @@
 import { formatTime } from "../../../core/format-time.ts"
 import { findPreset } from "./presets.ts"
 
-/** When a chosen schedule comes next, as text. Only the gateway reckons other expressions. */
+/**
+ * Returns the next run of a preset as text. Null for other expressions, since only the gateway can calculate their
+ * runs.
+ */
 export function previewNextRun(expression: string, now = new Date()): string | null {
   const next = findPreset(expression)?.next(now)
   return (next && formatTime(next)) ?? null

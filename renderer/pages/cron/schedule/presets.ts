@@ -1,6 +1,6 @@
 const minuteMs = 60_000
 
-/** The schedules that can be chosen without knowing cron expressions. The texts are "presets.<key>". */
+/** Schedules for users who don't know cron expressions. Their texts are `presets.<key>`. */
 export const cronSchedulePresets = [
   { key: "everyMinute", expression: "* * * * *", next: everyMinutes(1) },
   { key: "every5Min", expression: "*/5 * * * *", next: everyMinutes(5) },
@@ -15,7 +15,10 @@ export const cronSchedulePresets = [
 export const findPreset = (expression: string) =>
   cronSchedulePresets.find(preset => preset.expression === expression)
 
-/** Counted in real minutes: in the night on which the clocks go back, the same hour comes twice. */
+/**
+ * Returns a function that calculates the next run. It counts real minutes, since an hour comes twice when daylight
+ * saving time ends.
+ */
 function everyMinutes(count: number) {
   return (now: Date) => {
     const minute = Math.floor(now.getTime() / minuteMs) * minuteMs

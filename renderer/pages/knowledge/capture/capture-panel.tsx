@@ -16,7 +16,7 @@ import { useWork } from "../use-work.ts"
 import { addFiles, changeCapture, clearCapture, removeFile, useCaptureStore } from "./capture-store.ts"
 import { saveCapture } from "./save-capture.ts"
 
-/** Makes a note of text and files that lie at hand. */
+/** The form for a new note from text and files. */
 export function CapturePanel({ onLeave }: { onLeave: () => void }) {
   const { t } = useTranslation(["knowledge", "common"])
   const capture = useCaptureStore()
@@ -25,7 +25,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
   const work = useWork()
   const [isSaving, setSaving] = useState(false)
   const { isOver, ...drop } = useDropZone(({ files }) => {
-    // The fields are emptied when the note is saved.
+    // Saving clears the form, and a file that was added meanwhile would be lost.
     if (isSaving) return
     addFiles(
       [...files].map(file => ({ file, path: window.desktopBridge?.getPathForFile(file) || undefined })),
@@ -42,7 +42,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
   const noteId = useId()
 
   const closeByKey = (event: KeyboardEvent) => {
-    // Escape can mean a word that is being composed, or a tooltip.
+    // Escape can also be meant for an input method (IME) or a tooltip.
     if (event.key !== "Escape" || event.nativeEvent.isComposing || event.defaultPrevented) return
     changeCapture({ isOpen: false })
     onLeave()
@@ -69,7 +69,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
     toast.success(t("toast.captured"))
     clearCapture()
     onLeave()
-    // A note may be too long to be shown. It is saved all the same.
+    // The note is saved by now, but it can be too long to be shown.
     await work("openFailed", () => openNote({ relPath, ctime: Date.now() }))
   }
 

@@ -5,9 +5,9 @@ export interface CaptureFile {
   id: string
   name: string
   size: number
-  /** Of a dropped file. */
+  /** Set for a dropped file. */
   path?: string
-  /** Of one that has no path, unless it is too large for a note. */
+  /** Set for a file without a path, unless it is too large for a note. */
   content?: File
 }
 
@@ -15,11 +15,11 @@ const empty = { isOpen: false, title: "", category: "", text: "", files: [] as C
 
 export type Capture = typeof empty
 
-/** What the user is about to capture. It outlives the page. */
+/** The values of the form for a new note. They are persistent. */
 export const useCaptureStore = create<Capture>()(() => empty)
 persistStore("capture", useCaptureStore, {
   part: capture => capture,
-  // The user may have begun to type before it was read.
+  // The user may have started to type before the stored values were read.
   join: (kept, { isOpen, title, text, files }) => ({
     ...kept,
     isOpen: isOpen || kept.isOpen,

@@ -3,7 +3,10 @@ import { hostApi } from "../../../core/host/host-api.ts"
 import { decodeText } from "../../../files/decode-text.ts"
 import type { CaptureFile } from "./capture-store.ts"
 
-/** A file as part of a note. What can't be converted is named all the same. */
+/**
+ * Returns a file's text as a section of a note. If the file can't be converted, the section has its name, its size and
+ * the reason.
+ */
 export async function fileSection({ name, size, path, content }: CaptureFile): Promise<string> {
   const head = `## ${name}`
   const without = (reason: string) => `${head}\n\n- Size: ${size} bytes\n\n> ${reason}`
@@ -17,7 +20,7 @@ export async function fileSection({ name, size, path, content }: CaptureFile): P
   }
 }
 
-/** A pasted picture is no text, although it can be read as one. */
+/** Reads a pasted file as text. A zero byte marks a binary file such as an image, which could be decoded as well. */
 async function readPasted(file: File) {
   const bytes = new Uint8Array(await file.arrayBuffer())
   if (bytes.subarray(0, 8192).includes(0)) return { ok: false, error: "binary" } as const

@@ -5,7 +5,7 @@ import type { ShownNames } from "../shown-names.ts"
 import type { Capture } from "./capture-store.ts"
 import { fileSection } from "./file-section.ts"
 
-/** Answers the new note's path. */
+/** Saves the form as a note, and returns the note's path. */
 export async function saveCapture(
   { title, category, text, files }: Capture,
   names: ShownNames,

@@ -9,11 +9,11 @@ import { ValueField } from "./value-field.tsx"
 
 interface CliCommandState {
   command: string
-  /** Why there is none. */
+  /** Why the command is unavailable. */
   error: string
 }
 
-/** The command that runs the gateway's tool in a terminal. It is loaded anew whenever developer mode is turned. */
+/** Loads the command that runs the gateway's command-line tool, again each time developer mode is switched. */
 export function useCliCommand(devMode: boolean): CliCommandState {
   const [state, setState] = useState<CliCommandState>({ command: "", error: "" })
   // biome-ignore lint/correctness/useExhaustiveDependencies: turning developer mode is what asks again.

@@ -12,7 +12,7 @@ import { TelemetryViewer } from "./telemetry-viewer.tsx"
 import { useDoctor } from "./use-doctor.ts"
 import { useProxyForm } from "./use-proxy-form.ts"
 
-/** What the tools know is kept here: turning developer mode off and on loses none of it. */
+/** Holds the state of all tools, so that switching developer mode off and on loses none of it. */
 export function DeveloperSection() {
   const { t } = useTranslation("settings")
   const devMode = useSettingsStore(settings => settings.devModeUnlocked)

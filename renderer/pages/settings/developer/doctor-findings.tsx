@@ -41,7 +41,7 @@ export function DoctorFindings({ result }: { result: DoctorResult }) {
   )
 }
 
-/** The doctor can print 10 MiB, which the page could not lay out in time. "Copy" has all of it. */
+/** The doctor can print up to 10 MiB, which would block the page. "Copy" copies all of it. */
 const shownCharacters = 20_000
 
 function Output({ title, text }: { title: string; text: string }) {

@@ -64,7 +64,7 @@ const asText = ({ command, cwd, exitCode, durationMs, stdout, stderr }: DoctorRe
     stderr.trim() || empty,
   ].join("\n")
 
-/** The text marks commands with backticks. */
+/** Shows the parts of a text between backticks as code. */
 const withCode = (text: string) =>
   text.split("`").map((part, index) =>
     index % 2 ? (

@@ -7,7 +7,7 @@ import { copyText } from "../../../ui/copy-text.ts"
 import { Tool } from "./tool.tsx"
 import { ValueField } from "./value-field.tsx"
 
-/** The token that the gateway's own web page asks for. It is there once somebody wants to see it. */
+/** The token for the gateway's own web page. It is requested only when the user wants to see it. */
 export function useGatewayToken() {
   const [token, setToken] = useState("")
   const load = async () => {

@@ -7,7 +7,7 @@ import { ConfirmDialog } from "../../../ui/confirm-dialog.tsx"
 import { SteadyButton } from "../steady-button.tsx"
 import { Tool } from "./tool.tsx"
 
-/** Takes away the Python that skills use, for when it is broken. */
+/** Removes the Python installation that skills use, in case it is broken. */
 export function usePythonReset() {
   const { t } = useTranslation("settings", { keyPrefix: "developer" })
   const [isResetting, setResetting] = useState(false)

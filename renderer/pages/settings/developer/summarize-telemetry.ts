@@ -6,7 +6,7 @@ export interface EventSummary {
   errorCount: number
   slowCount: number
   totalDuration: number
-  /** How many of them have a duration. */
+  /** The number of events with a duration. */
   timedCount: number
 }
 
@@ -30,7 +30,7 @@ export function summarizeTelemetry(entries: readonly UiTelemetryEntry[]) {
   return {
     errorCount: all.reduce((sum, { errorCount }) => sum + errorCount, 0),
     slowCount: all.reduce((sum, { slowCount }) => sum + slowCount, 0),
-    /** The most frequent ones first. */
+    /** The most frequent events first. */
     events: all.toSorted((a, b) => b.count - a.count).slice(0, shownEvents),
   }
 }

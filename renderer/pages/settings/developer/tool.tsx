@@ -3,7 +3,7 @@ import { Row, type RowProps } from "../../../ui/section.tsx"
 
 interface ToolProps extends Pick<RowProps, "label" | "description"> {
   buttons: ReactNode
-  /** What the tool shows. */
+  /** Shown below the label and the buttons. */
   children?: ReactNode
   "data-testid"?: string
 }

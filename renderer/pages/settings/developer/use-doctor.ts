@@ -5,7 +5,7 @@ import type { DoctorMode, DoctorResult } from "../../../../common/host/app.ts"
 import { describeAppError } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 
-/** One run at a time of the gateway's own search for faults. */
+/** Runs the gateway's `doctor` command, which finds and repairs faults. The buttons allow one run at a time. */
 export function useDoctor() {
   const { t } = useTranslation("settings", { keyPrefix: "developer" })
   const [running, setRunning] = useState<DoctorMode | null>(null)

@@ -23,7 +23,7 @@ const proxyFields = (source: ProxyFields): ProxyFields => ({
   ...mapTexts(key => source[key]),
 })
 
-/** What the user has typed about the proxy; it applies once it is saved. */
+/** The state of the form for the proxy settings, which apply once they are saved. */
 export function useProxyForm() {
   const { t } = useTranslation("settings", { keyPrefix: "gateway" })
   const [isSaving, setSaving] = useState(false)
@@ -48,7 +48,8 @@ export function useProxyForm() {
       const { settings } = await hostApi.settings.setMany(sent)
       const saved = proxyFields({ ...sent, ...settings })
       keep(saved)
-      // Also where the main process has only tidied up what was typed. What was typed since stays.
+      // Shows the values as stored, since the main process may have normalised them. Fields that have changed during
+      // the request keep their new text.
       setDrafts(now => {
         const asSent = Object.entries(saved).filter(
           ([key]) => now[key as ProxyText] === drafts[key as ProxyText],

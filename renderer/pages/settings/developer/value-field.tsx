@@ -3,12 +3,12 @@ import { Input } from "../../../ui/input.tsx"
 interface ValueFieldProps {
   label: string
   value: string
-  /** Says why there is none. */
+  /** The reason why there is no value. */
   placeholder: string
   "data-testid"?: string
 }
 
-/** A value to be copied. */
+/** Shows a value that the user can copy, but not change. */
 export const ValueField = ({ label, ...rest }: ValueFieldProps) => (
   <Input
     {...rest}

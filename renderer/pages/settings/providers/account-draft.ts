@@ -4,16 +4,16 @@ import type { ProviderAccount, ProviderApiProtocol } from "../../../../common/pr
 import { isWebAddress } from "../../../core/is-web-address.ts"
 import type { Subject } from "./subject.ts"
 
-/** What stands in the fields of the dialog. */
+/** The values of the dialog's fields. */
 export interface AccountDraft {
   label: string
   baseUrl: string
   apiProtocol: ProviderApiProtocol
-  /** Empty: the stored one stays. */
+  /** Empty to keep the stored key. */
   apiKey: string
   model: string
   userAgent: string
-  /** One a line. */
+  /** One per line. */
   fallbackModels: string
   fallbackAccountIds: string[]
 }
@@ -33,13 +33,13 @@ export function draftOf({ kind, vendor, account }: Subject): AccountDraft {
   }
 }
 
-/** The first field that can't stay as it is. */
+/** Returns the first invalid field. */
 export function faultyField({ kind, account, vendor }: Subject, draft: AccountDraft) {
   const { baseUrl, model, userAgent, apiKey } = draft
-  // All but a custom one have a usual address.
+  // An empty URL is invalid only for custom accounts, since all others have a default.
   const needsAddress = kind === "custom" || (kind !== "signIn" && baseUrl.trim())
   if (needsAddress && !isWebAddress(baseUrl)) return "baseUrl"
-  // A key that was refused can be saved all the same: its test may be wrong. Without any, no request is answered.
+  // A rejected key can be saved nevertheless, since the test can be wrong. Without any key, every request fails.
   const needsKey = kind === "key" && !account && !vendor.hasKeyInEnvironment
   if (needsKey && !apiKey.trim()) return "apiKey"
   if (!model.trim()) return "model"
@@ -64,7 +64,7 @@ export function accountOf(subject: Subject, draft: AccountDraft): ProviderAccoun
   }
 }
 
-/** Only what the user changed: an account can have more to it than the dialog shows. */
+/** Returns only what the user has changed: an account can have fields that the dialog doesn't show. */
 export function accountChanges(subject: Subject, draft: AccountDraft): Partial<ProviderAccount> {
   const before: Record<string, unknown> = fieldsOf(subject, draftOf(subject))
   const isChanged = ([field, value]: [string, unknown]) =>
@@ -72,7 +72,7 @@ export function accountChanges(subject: Subject, draft: AccountDraft): Partial<P
   return Object.fromEntries(Object.entries(fieldsOf(subject, draft)).filter(isChanged))
 }
 
-/** How an account is called whose user gives it no name. */
+/** Returns the name of an account that the user hasn't named. */
 export function nameFor({ vendor, kind }: Subject, { baseUrl }: AccountDraft): string {
   return kind === "custom" ? (URL.parse(baseUrl.trim())?.host ?? "") : vendor.name
 }
@@ -92,7 +92,10 @@ function fieldsOf(subject: Subject, draft: AccountDraft) {
   }
 }
 
-/** Where a service's own names begin like full ones, such a name is its own: OpenRouter has no model "auto". */
+/**
+ * Returns how an account stores a typed model name. OpenRouter has no model "auto", but one called "openrouter/auto",
+ * which is stored as "openrouter/openrouter/auto". The same holds for services with such names in their catalogue.
+ */
 function storedName(model: string, { vendor, account }: Subject): string {
   const key = account ? runtimeProviderKey(account) : vendor.id
   const catalog = account?.metadata?.modelCatalog ?? []

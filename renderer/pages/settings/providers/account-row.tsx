@@ -64,12 +64,13 @@ export function AccountRow({ account, onEdit, onDelete }: AccountRowProps) {
 function KeyText({ accountId, isNeeded }: { accountId: string; isNeeded: boolean }) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const status = useProvidersStore(({ statuses }) => statuses.find(({ id }) => id === accountId))
+  // "sk-a*******wxyz" becomes "sk-a…wxyz", and a key that is masked as a whole "••••••".
   const masked = status?.keyMasked?.replace(/(?<=.)\*+(?=.)/, "…").replace(/^[*…]+$/, "••••••")
   const text = isNeeded ? masked || t("card.noKey") : t("notRequired")
   return <span className="shrink-0 text-[13px] text-muted">{text}</span>
 }
 
-/** As wide for the badge as for the button, so that nothing moves when another account becomes the default. */
+/** Badge and button take the same space, so that the layout doesn't shift when another account becomes the default. */
 function DefaultMark({ accountId }: { accountId: string }) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders.card" })
   const isDefault = useProvidersStore(({ defaultAccountId }) => defaultAccountId === accountId)
@@ -79,7 +80,7 @@ function DefaultMark({ accountId }: { accountId: string }) {
     setChanging(true)
     await makeDefault(accountId)
     setChanging(false)
-    // The pressed button is about to vanish.
+    // The focused button is about to become invisible.
     if (useProvidersStore.getState().defaultAccountId !== accountId) return
     if (mark.current?.contains(document.activeElement)) {
       mark.current.nextElementSibling?.querySelector("button")?.focus()

@@ -6,13 +6,15 @@ import type { Subject } from "./subject.ts"
 import { WaysIn } from "./ways-in.tsx"
 
 interface AccountStepProps extends FieldsProps {
-  /** The button that submits the fields stands outside of them. */
+  /** Links the form to its submit button, which is outside of it. */
   formId: string
   onChoose: (subject: Subject) => void
   onSignedIn: () => void
 }
 
-/** A sign-in makes the account; its fields come with editing. */
+/**
+ * Whether the step shows the form. A sign-in creates the account without it, and the fields can be edited afterwards.
+ */
 export const hasFields = ({ kind, account }: Subject) => kind !== "signIn" || account !== undefined
 
 /** The second step of the dialog, and the only one when an account is edited. */

@@ -9,7 +9,7 @@ interface CodePlanSwitchProps {
   form: AccountForm
 }
 
-/** The vendor's coding plan has an address and a model of its own. */
+/** Switches to the URL and the model of the vendor's coding plan, and back. */
 export function CodePlanSwitch({ plan, form: { draft, change } }: CodePlanSwitchProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders.dialog" })
   const labelId = useId()

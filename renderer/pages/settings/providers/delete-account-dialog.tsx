@@ -11,7 +11,7 @@ import { ConfirmDialog } from "../../../ui/confirm-dialog.tsx"
 interface DeleteAccountDialogProps {
   account: ProviderAccount | null
   onClose: () => void
-  /** After the dialog has closed: the button that opened it is gone with its row. */
+  /** Called after the dialog has closed, to move the focus: the button that opened the dialog is gone with its row. */
   onDeleted: () => void
 }
 
@@ -19,7 +19,7 @@ export function DeleteAccountDialog({ account, onClose, onDeleted }: DeleteAccou
   const { t } = useTranslation(["settings", "common"])
   const agents = useAgentsStore(store => store.agents)
   const key = account && runtimeProviderKey(account)
-  // Those with the default model get the next account's.
+  // Without the agents that use the default model: they continue with the next account's.
   const users = agents.filter(({ overrideModelRef }) => parseModelRef(overrideModelRef)?.providerKey === key)
   const names = users.map(({ name }) => name).join(", ")
 
@@ -29,7 +29,7 @@ export function DeleteAccountDialog({ account, onClose, onDeleted }: DeleteAccou
     await deleteAccount(account.id)
     const { defaultAccountId: next, accounts } = useProvidersStore.getState()
     const isHandedOver = next !== null && next !== defaultAccountId
-    // From now on that one gets to read the chats.
+    // The user should know which provider gets to read the chats from now on.
     const description = isHandedOver ? accounts.find(({ id }) => id === next)?.label : undefined
     toast.success(t(isHandedOver ? "aiProviders.toast.defaultUpdated" : "aiProviders.toast.deleted"), {
       description,

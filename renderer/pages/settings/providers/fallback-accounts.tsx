@@ -4,7 +4,7 @@ import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { Checkbox } from "../../../ui/checkbox.tsx"
 import type { FieldsProps } from "./name-and-address.tsx"
 
-/** Who answers when none of this account's models does. */
+/** Selects the accounts that take over if all models of this one fail. */
 export function FallbackAccounts({ subject, form: { draft, change } }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders.dialog" })
   const accounts = useProvidersStore(providers => providers.accounts)

@@ -23,7 +23,7 @@ export function KeyField({ subject, form }: FieldsProps) {
     const { valid, authFailure, error } = check
     if (valid || isOfAddress(check)) return undefined
     const kind = authFailure && t("toast.invalidKey")
-    // Many providers give no other reason.
+    // Many providers only say "Invalid API key", which `kind` says already.
     const saysMore = !kind || !/^invalid api key\.?$/i.test(error ?? "")
     const reason = [kind, saysMore && messageText(error ?? "")].filter(Boolean).join(": ")
     return reason || t("dialog.failed")
@@ -71,7 +71,7 @@ export function KeyField({ subject, form }: FieldsProps) {
             disabled={!draft.apiKey.trim()}
             onClick={run}
             aria-label={validate}
-            // The check mark stands in place of the words, so that the field keeps its width.
+            // Text and check mark share one grid cell, so that the button and the field beside it keep their widths.
             className="[&>span]:grid [&>span]:*:[grid-area:1/1]"
           >
             <span className={test.check?.valid ? "invisible" : undefined}>{validate}</span>

@@ -3,7 +3,9 @@ import { useTranslation } from "react-i18next"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { Button } from "../../../ui/button.tsx"
 
-/** The reason why the accounts can't be read. It stays while they are asked for again, so that nothing jumps. */
+/**
+ * Returns why the accounts couldn't be loaded. During a retry, the last reason stays, so that the layout doesn't shift.
+ */
 export function useLoadFailure(): string | null {
   const loading = useProvidersStore(providers => providers.loading)
   const error = useProvidersStore(providers => providers.error)

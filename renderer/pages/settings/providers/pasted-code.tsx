@@ -10,7 +10,7 @@ import { Field } from "../../../ui/field.tsx"
 import { Input } from "../../../ui/input.tsx"
 import { openWebPage } from "./open-web-page.ts"
 
-/** The browser could not come back by itself: the user pastes the address on which it ended. */
+/** For a sign-in whose browser can't return to the application: the user pastes the URL on which it ended. */
 export function PastedCode({ request }: { request: Extract<OAuthCode, { mode: "manual" }> }) {
   const { t } = useTranslation(["settings", "common"])
   const [code, setCode] = useState("")

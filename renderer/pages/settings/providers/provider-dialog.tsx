@@ -13,7 +13,7 @@ import { VendorList } from "./vendor-list.tsx"
 
 interface ProviderDialogProps {
   open: boolean
-  /** Without it a new one is added. */
+  /** Undefined to add a new account. */
   account?: ProviderAccount
   onClose: () => void
 }
@@ -36,7 +36,7 @@ export function ProviderDialog({ open, account, onClose }: ProviderDialogProps) 
 
   const content = useRef<HTMLDivElement>(null)
   const focusFirst = () => content.current?.querySelector<HTMLElement>("input, button")?.focus()
-  // What had the focus is gone with the step before. The first focus is the dialog's own matter.
+  // Moves the focus to the new step, since the element that had it is gone. The dialog itself sets the first focus.
   const focusedStep = useRef(isChoosing)
   useEffect(() => {
     if (focusedStep.current !== isChoosing) focusFirst()

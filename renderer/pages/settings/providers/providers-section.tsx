@@ -13,18 +13,18 @@ import { LoadFailure, useLoadFailure } from "./load-failure.tsx"
 import { ProviderDialog } from "./provider-dialog.tsx"
 import { storedAccount } from "./stored-account.ts"
 
-/** The accounts with which models are reached. They are added here and nowhere else. */
+/** Lists the accounts of model providers. The user can add accounts only here. */
 export function ProvidersSection() {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const accounts = useProvidersStore(providers => providers.accounts)
   const hasLoaded = useProvidersStore(providers => providers.hasLoaded)
   const failure = useLoadFailure()
-  // Somebody may have written into the gateway's configuration meanwhile.
+  // The gateway's configuration may have been edited since the accounts were loaded.
   useEffect(() => void useProvidersStore.getState().refreshProviderSnapshot(), [])
   const [toDelete, setToDelete] = useState<ProviderAccount | null>(null)
   const addButton = useRef<HTMLButtonElement>(null)
 
-  // Each opening is a dialog of its own: nothing stays from the one before.
+  // `opening` is the dialog's key: each opening mounts a new dialog, without any state of the previous one.
   const [dialog, setDialog] = useState<{ opening: number; isOpen: boolean; account?: ProviderAccount }>({
     opening: 0,
     isOpen: false,
@@ -32,7 +32,7 @@ export function ProvidersSection() {
   const openDialog = (account?: ProviderAccount) =>
     setDialog(({ opening }) => ({ opening: opening + 1, isOpen: true, account }))
   const addFirst = () => {
-    // This button will be gone when the dialog gives the focus back.
+    // The dialog returns the focus to where it was, and the button of the empty list will be gone by then.
     addButton.current?.focus()
     openDialog()
   }

@@ -5,7 +5,7 @@ import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { type AccountDraft, accountChanges, accountOf } from "./account-draft.ts"
 import type { Subject } from "./subject.ts"
 
-/** Stores what stands in the dialog. The first account answers from then on. */
+/** Saves the dialog's fields. The first account becomes the default. */
 export async function saveAccount(subject: Subject, draft: AccountDraft): Promise<void> {
   const apiKey = draft.apiKey.trim() || undefined
   const { createAccount, updateAccount } = useProvidersStore.getState()

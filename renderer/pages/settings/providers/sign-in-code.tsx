@@ -6,7 +6,7 @@ import { IconButton } from "../../../ui/icon-button.tsx"
 import { useCopy } from "../../../ui/use-copy.ts"
 import { openWebPage } from "./open-web-page.ts"
 
-/** The code that the user types on the provider's page. */
+/** Shows the code that the user has to enter on the provider's page. */
 export function SignInCode({ code }: { code: Extract<OAuthCode, { userCode: string }> }) {
   const { t } = useTranslation(["settings", "common"])
   const { copied, copy } = useCopy()

@@ -16,7 +16,7 @@ interface SignInProps {
 export function SignIn({ subject, onSignedIn }: SignInProps) {
   const { state, start } = useSignIn(subject, onSignedIn)
   const content = useRef<HTMLDivElement>(null)
-  // The button that had the focus is gone with the step before.
+  // Moves the focus to the new step, since the button that had it is gone.
   useEffect(() => {
     if (state.step === "idle" || document.activeElement?.matches("input, textarea")) return
     content.current?.querySelector<HTMLElement>("input, button")?.focus()

@@ -1,11 +1,11 @@
 import type { ProviderAccount, ProviderVendor } from "../../../../common/provider-account.ts"
 
-/** Accounts of one kind have the same fields. */
+/** Determines which fields the dialog shows. */
 export type AccountKind = "key" | "signIn" | "ollama" | "custom"
 
-/** What the dialog is about: an account that there is, or a new one. */
+/** The account that the dialog edits or adds. */
 export interface Subject {
-  /** The account's, also before there is one. */
+  /** The account's id, also if it has yet to be created. */
   id: string
   kind: AccountKind
   vendor: ProviderVendor
@@ -36,7 +36,7 @@ export function newAccountOf(vendor: ProviderVendor, kind: AccountKind): Subject
   return { id: vendor.id === "openai" && kind === "signIn" ? "openai-codex" : vendor.id, kind, vendor }
 }
 
-/** The kinds of account that the vendor can still have here; the first is the usual one. */
+/** Returns the kinds of account that can still be added for a vendor, the usual one first. */
 export function freeKinds(vendor: ProviderVendor, accounts: readonly ProviderAccount[]): AccountKind[] {
   if (vendor.id === "custom" || vendor.id === "ollama") return [vendor.id]
   const taken = accounts.filter(({ vendorId }) => vendorId === vendor.id).map(kindOf)
@@ -47,7 +47,7 @@ export function freeKinds(vendor: ProviderVendor, accounts: readonly ProviderAcc
   return kinds.filter(kind => !taken.includes(kind))
 }
 
-/** The two regions of MiniMax are one provider to the gateway. */
+/** Whether MiniMax's other region has an account: the gateway treats both regions as one provider. */
 export const isOtherRegionInUse = (vendor: ProviderVendor, accounts: readonly ProviderAccount[]) =>
   vendor.id.startsWith("minimax-portal") &&
   accounts.some(({ vendorId }) => vendorId.startsWith("minimax-portal") && vendorId !== vendor.id)

@@ -9,9 +9,9 @@ import { isOfAddress, useKeyTest } from "./use-key-test.ts"
 
 export type AccountForm = ReturnType<typeof useAccountForm>
 
-/** The dialog's second step: what was typed, the test of the key, and saving. `onSaved` closes the dialog. */
+/** The state of the dialog's second step: its fields, the test of the key, and saving. `onSaved` closes the dialog. */
 export function useAccountForm(subject: Subject, onSaved: () => void) {
-  // Who goes back and chooses the same vendor again finds what was typed.
+  // By account or vendor. If the user goes back and chooses the same vendor again, the fields are still filled in.
   const [drafts, setDrafts] = useState<Record<string, AccountDraft>>({})
   const draftKey = subject.account?.id ?? `new ${subject.vendor.id}`
   const draft = drafts[draftKey] ?? draftOf(subject)
@@ -33,7 +33,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   const [failure, setFailure] = useState<string | null>(null)
   const attempts = useRef(0)
 
-  /** What is still being tested won't be saved. */
+  /** Cancels the saving while the key is still being tested. */
   const interrupt = () => {
     attempts.current++
     setPhase(null)
@@ -60,7 +60,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
       const check = await test.run()
       if (attempt !== attempts.current) return
       if (!check.valid) {
-        // What is wrong with it is told by its test.
+        // Only moves the focus there: the error text comes from the test.
         faults.mark(isOfAddress(check) ? "baseUrl" : "apiKey")
         return setPhase(null)
       }

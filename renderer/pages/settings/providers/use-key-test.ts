@@ -5,16 +5,16 @@ import type { AccountDraft } from "./account-draft.ts"
 import type { Subject } from "./subject.ts"
 
 interface Test {
-  /** Key, address and protocol. When they change, its answer says nothing about them. */
+  /** Identifies the vendor, key, URL and protocol that were tested. The result holds for no others. */
   of: string
   answer: Promise<KeyCheck>
   check?: KeyCheck
 }
 
-/** Whether no model service has answered: that says nothing about the key. */
+/** Whether the test failed because of the URL. No model service has answered, so the key may be valid. */
 export const isOfAddress = ({ obstacle }: KeyCheck) => obstacle === "noService" || obstacle === "webPage"
 
-/** Asks the provider whether it takes the key that stands in the dialog. */
+/** Tests the key in the dialog with a request to the provider. */
 export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDraft) {
   const [shown, setShown] = useState<Test | null>(null)
   const newest = useRef<Test | null>(null)

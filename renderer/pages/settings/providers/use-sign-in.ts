@@ -9,7 +9,7 @@ import type { Subject } from "./subject.ts"
 export type SignInState =
   { step: "idle" | "waiting" } | { step: "code"; code: OAuthCode } | { step: "failed"; reason: string }
 
-/** A sign-in on the provider's own page. It is cancelled when what shows it goes. */
+/** The state of a sign-in on the provider's own page (OAuth). It is cancelled when the component unmounts. */
 export function useSignIn({ id, vendor }: Subject, onSignedIn: () => void) {
   const [state, setState] = useState<SignInState>({ step: "idle" })
   const isRunning = useRef(false)

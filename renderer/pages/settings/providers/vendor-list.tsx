@@ -13,7 +13,7 @@ import {
   type Subject,
 } from "./subject.ts"
 
-/** The first step of adding an account. A vendor that has all it can have leads to what is there. */
+/** The first step of adding an account. If a vendor can't have another account, its button opens the existing one. */
 export function VendorList({ onChoose }: { onChoose: (subject: Subject) => void }) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const vendors = useProvidersStore(providers => providers.vendors)

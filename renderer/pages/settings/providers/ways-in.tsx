@@ -8,7 +8,7 @@ interface WaysInProps {
   onChoose: (subject: Subject) => void
 }
 
-/** For a vendor that takes a key as well as a sign-in. */
+/** Lets the user choose between an API key and a sign-in, if the vendor still allows both. */
 export function WaysIn({ subject, onChoose }: WaysInProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders.oauth" })
   const accounts = useProvidersStore(providers => providers.accounts)

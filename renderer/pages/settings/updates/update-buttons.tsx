@@ -10,7 +10,7 @@ function check() {
   checkForUpdates()
 }
 
-/** What can be done next. */
+/** Shows the buttons for the next step of an update. */
 export function UpdateButtons() {
   const { t } = useTranslation("settings", { keyPrefix: "updates.action" })
   const { status, autoInstallCountdown, downloadUpdate, installUpdate, cancelAutoInstall } = useUpdatesStore()
@@ -27,7 +27,7 @@ export function UpdateButtons() {
       </Button>
     )
   }
-  // One button through check and download, so that it keeps the focus.
+  // The same button during check and download, so that it keeps the focus.
   const work = (status === "checking" || status === "downloading") && t(status)
   return (
     <>

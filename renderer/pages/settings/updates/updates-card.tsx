@@ -8,7 +8,7 @@ import { OfferedVersion } from "./offered-version.tsx"
 import { UpdateButtons } from "./update-buttons.tsx"
 import { useUpdateText } from "./use-update-text.ts"
 
-/** The running version, and the way to the next one. */
+/** Shows the current version, and lets the user install the next one. */
 export function UpdatesCard() {
   const { t } = useTranslation("settings", { keyPrefix: "updates" })
   const { t: common } = useTranslation("common")
@@ -20,7 +20,7 @@ export function UpdatesCard() {
 
   return (
     <div data-testid="updates-card" className="flex flex-col gap-3 p-3.5">
-      {/* As high from the beginning as it will be: the page may have scrolled to what comes below. */}
+      {/* The minimum height is that of the loaded content: the page may already have scrolled to a section below. */}
       <div className="flex min-h-12 flex-wrap items-center justify-between gap-x-4 gap-y-2">
         {isInitialized ? (
           <>

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { useUpdatesStore } from "../../../core/stores/updates.ts"
 
-/** How far the update is, in words. */
+/** Returns the state of the update as text. */
 export function useUpdateText(): string {
   const { t } = useTranslation("settings", { keyPrefix: "updates.status" })
   const { status, updateInfo, error, autoInstallCountdown } = useUpdatesStore()

@@ -13,7 +13,7 @@ interface InstallingStepProps {
   onNext: () => void
 }
 
-/** Skipped, the installation goes on in the background. */
+/** If the user skips the step, the installation continues in the background. */
 export function InstallingStep({ onInstalled, onNext }: InstallingStepProps) {
   const { t } = useTranslation("setup")
   const installation = useInstallation({
@@ -33,7 +33,7 @@ export function InstallingStep({ onInstalled, onNext }: InstallingStepProps) {
           percent={installation.status === "completed" ? 100 : 10}
         />
       </div>
-      {/* The reason of a failure takes its room from the list. */}
+      {/* The height is fixed, so the message of a failure takes its space from the list. */}
       <div className="flex h-[240px] flex-col divide-y divide-line">
         <ul className="min-h-0 flex-1 divide-y divide-line overflow-y-auto">
           {defaultSetupSkills.map(skill => (

@@ -5,17 +5,17 @@ import { hostApi } from "../../../core/host/host-api.ts"
 
 export type Installation = { status: "installing" | "completed" } | { status: "failed"; error: string }
 
-/** So long the end of the installation can be seen. */
+/** Milliseconds. How long the completed installation stays visible. */
 const restMs = 1800
 
 interface Reactions {
   onInstalled: () => void
   onFailed: () => void
-  /** A little later. */
+  /** Called `restMs` after `onInstalled`. */
   onRested: () => void
 }
 
-/** Installs the environment as long as the step is shown. Afterwards its end changes nothing on the page. */
+/** Installs the environment. If the step is left earlier, the result no longer changes the page. */
 export function useInstallation(reactions: Reactions): Installation {
   const [installation, setInstallation] = useState<Installation>({ status: "installing" })
   const onInstalled = useEffectEvent(reactions.onInstalled)
@@ -34,10 +34,10 @@ export function useInstallation(reactions: Reactions): Installation {
     const fail = (message: string, error: string) => {
       setInstallation({ status: "failed", error })
       onFailed()
-      // In a low window its usual place is that of the button that leads on.
+      // In a low window, the default position would cover the button that leads to the next step.
       notice = toast.error(message, { position: "bottom-left" })
     }
-    // The main process has one installation for all who ask, so asking anew is safe.
+    // Can be called again at any time: the main process runs one installation, and returns its result to all callers.
     hostApi.uv.installAll().then(
       answer => {
         if (!isShown) return

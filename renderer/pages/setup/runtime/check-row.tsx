@@ -5,9 +5,9 @@ import { CheckStatus } from "./check-status.tsx"
 interface CheckRowProps {
   label: string
   check: Check
-  /** A path. Its line is kept free while it isn't known. */
+  /** A path in a second line. The line stays empty for "", and is left out if undefined. */
   below?: string
-  /** Shows a long error as a whole. */
+  /** Whether a long error is shown in full. */
   wrap?: boolean
   /** A button beside the label. */
   children?: ReactNode

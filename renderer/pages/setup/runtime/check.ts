@@ -1,4 +1,4 @@
-/** How a row of the environment check stands. */
+/** The state of one row of the environment check. */
 export interface Check {
   status: "checking" | "success" | "error"
   message: string

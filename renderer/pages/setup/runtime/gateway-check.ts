@@ -3,14 +3,17 @@ import type { GatewayStatus } from "../../../../common/gateway-status.ts"
 import { failureReason, isGatewayReady } from "../../../core/gateway-state.ts"
 import { type Check, checking, failure, success } from "./check.ts"
 
-/** How the gateway stands when the user has it checked. */
+/** Returns the gateway's state at the moment of a check. */
 export function checkGateway(status: GatewayStatus, t: TFunction<"setup">): Check {
   if (isGatewayReady(status)) return success(t("runtime.status.gatewayRunning", { port: status.port }))
   if (status.state === "error") return failure(gatewayFailureText(status, t))
   return checking(t(status.state === "starting" ? "runtime.status.starting" : "runtime.status.waiting"))
 }
 
-/** What a later change of the gateway's status tells; nothing when it has only stopped. */
+/**
+ * Returns the state after a change of the gateway's status. Undefined if the gateway has only stopped, which changes
+ * nothing.
+ */
 export function followGateway(status: GatewayStatus, t: TFunction<"setup">): Check | undefined {
   if (isGatewayReady(status)) return success(t("runtime.status.gatewayRunning", { port: status.port }))
   switch (status.state) {

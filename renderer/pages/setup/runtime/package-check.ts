@@ -2,7 +2,7 @@ import type { TFunction } from "i18next"
 import type { GatewayPackageStatus } from "../../../../common/host/brantlix.ts"
 import { type Check, failure, success } from "./check.ts"
 
-/** Whether the gateway's program is whole. */
+/** Checks whether the gateway's program is complete. */
 export function checkPackage(found: GatewayPackageStatus, t: TFunction<"setup">): Check {
   if (!found.packageExists) return failure(t("runtime.packageMissing", { path: found.dir }))
   if (!found.isBuilt) return failure(t("runtime.packageUnbuilt"))

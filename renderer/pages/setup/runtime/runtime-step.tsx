@@ -9,7 +9,7 @@ import { CheckRow } from "./check-row.tsx"
 import { EnvironmentIssue } from "./environment-issue.tsx"
 import { useRuntimeChecks } from "./use-runtime-checks.ts"
 
-/** Tells `onStatusChange` whether the wizard can go on. */
+/** Calls `onStatusChange` with whether the wizard can continue. */
 export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: boolean) => void }) {
   const { t } = useTranslation("setup")
   const { program, folder, gateway, run, startGateway, canStartGateway, isReady } = useRuntimeChecks()
@@ -31,7 +31,7 @@ export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: bool
           {t("runtime.recheck")}
         </Button>
       </div>
-      {/* It ships with Tessro. */}
+      {/* Node.js ships with Tessro, so its check always succeeds. */}
       <CheckRow label={t("runtime.nodejs")} check={success(t("runtime.status.success"))} />
       <CheckRow
         label={t("runtime.brantlix")}
@@ -70,5 +70,5 @@ export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: bool
   )
 }
 
-/** In a low window it opens below the edge. */
+/** In a low window, the log opens below the visible area. */
 const intoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" })

@@ -7,7 +7,7 @@ import { followGateway } from "./gateway-check.ts"
 
 const patienceMs = 600_000
 
-/** Changes with the gateway's status, and gives up on a gateway that neither becomes ready nor fails. */
+/** Follows the gateway's status. Fails with a timeout if the gateway neither becomes ready nor fails. */
 export function useGatewayCheck() {
   const { t } = useTranslation("setup")
   const [check, setCheck] = useState(() => checking())

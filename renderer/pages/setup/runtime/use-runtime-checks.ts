@@ -8,7 +8,10 @@ import { checkGateway } from "./gateway-check.ts"
 import { checkPackage } from "./package-check.ts"
 import { useGatewayCheck } from "./use-gateway-check.ts"
 
-/** Whether the gateway's program is whole and the gateway runs. Checks once by itself, and whenever `run` is called. */
+/**
+ * Checks whether the gateway's program is complete and the gateway is ready: once automatically, and whenever `run` is
+ * called.
+ */
 export function useRuntimeChecks() {
   const { t } = useTranslation("setup")
   const [program, setProgram] = useState(() => checking())
@@ -45,7 +48,7 @@ export function useRuntimeChecks() {
     gateway,
     run,
     startGateway,
-    // With auto-start off nobody else will start it.
+    // If auto-start is off, nothing else starts the gateway.
     canStartGateway: gateway.status === "error" || (gateway.status === "checking" && isAway),
     isReady: program.status === "success" && (gateway.status === "success" || isRunning),
   }

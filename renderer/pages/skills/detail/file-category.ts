@@ -5,7 +5,7 @@ const scripts = /\.(?:py|[mc]?js|[jt]sx?|sh|bash|zsh|ps1|rb|go|rs|java|kt|swift|
 const assets =
   /\.(?:png|jpe?g|gif|svg|webp|bmp|ico|mp[34]|wav|ogg|flac|m4a|webm|mov|[ot]tf|woff2?|pdf|zip|tar|gz)$/
 
-/** What a file of a skill is for. Its folder says more than its kind. */
+/** Returns what a file of a skill is for. Its folder counts more than its extension. */
 export function categoryOf(relativePath: string): SkillFileCategory {
   const path = `/${relativePath.replaceAll("\\", "/").toLowerCase()}`
   const name = path.slice(path.lastIndexOf("/") + 1)

@@ -10,7 +10,7 @@ interface SkillActionProps {
   onUninstall: (skill: SkillRecord) => void
 }
 
-/** The one thing that fits the skill: Tessro removes only what lies in its own folder. */
+/** Uninstalls the skill. Tessro removes only skills from its own folder, so others can only be enabled and disabled. */
 export function SkillAction({ skill, onUninstall }: SkillActionProps) {
   const { t } = useTranslation("skills")
   const [isSwitching, setSwitching] = useState(false)

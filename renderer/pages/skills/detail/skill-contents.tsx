@@ -11,11 +11,11 @@ const FilePreviewOverlay = onDemand(async () => ({
 
 const sections = ["docs", "scripts", "hooks", "assets"] as const
 
-/** The files of a skill, to look into. A new folder needs a new one of it. */
+/** Lists a skill's files, and opens them as previews. Must be mounted anew for another folder. */
 export function SkillContents({ folder }: { folder: string }) {
   const { t } = useTranslation("skills", { keyPrefix: "detail.sections" })
   const [groups, setGroups] = useState<SkillFileGroups | "unreadable">()
-  /** Undefined until the first one, so that the preview's code isn't loaded before; null when it is closed. */
+  /** Undefined until the first preview, so that its code isn't loaded before. Null while the preview is closed. */
   const [previewed, setPreviewed] = useState<SkillFileEntry | null>()
   useEffect(() => {
     let isCurrent = true

@@ -8,13 +8,13 @@ import { SkillHeading } from "./skill-heading.tsx"
 import { SkillLocation } from "./skill-location.tsx"
 
 interface SkillDetailSheetProps {
-  /** The sheet is open while there is one. */
+  /** Null while the sheet is closed. */
   skill: SkillRecord | null
   onClose: () => void
   onUninstall: (skill: SkillRecord) => void
 }
 
-/** What a skill is, where it comes from and what is in it. */
+/** Shows a skill's description, its source and its files. */
 export function SkillDetailSheet({ skill, onClose, onUninstall }: SkillDetailSheetProps) {
   const { t } = useTranslation("skills")
   return (

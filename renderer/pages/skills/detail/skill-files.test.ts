@@ -3,7 +3,7 @@ import type { DirEntry } from "../../../../common/host/files.ts"
 import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { scanSkillFiles } from "./skill-files.ts"
 
-/** A host whose disk holds these files, in this order. */
+/** Returns a fake host with these files on its disk, listed in this order. */
 function hostWith(root: string, files: string[], separator = "/") {
   const host = fakeHost()
   host.answers["files.listDir"] = ({ path }: { path: string }) => {

@@ -10,7 +10,7 @@ const maxFiles = 400
 const skippedFolders = ["node_modules", "__pycache__", "dist", "build"]
 
 export interface SkillFileEntry extends PreviewFile {
-  /** To the skill's folder, with "/" on every system. */
+  /** Relative to the skill's folder, with "/" on every system. */
   relativePath: string
   category: SkillFileCategory
   size: number
@@ -18,7 +18,7 @@ export interface SkillFileEntry extends PreviewFile {
 
 export type SkillFileGroups = Record<"docs" | "scripts" | "hooks" | "assets" | "others", SkillFileEntry[]>
 
-/** What is in a skill's folder. Fails when the folder can't be read. */
+/** Returns the files in a skill's folder. Rejects if the folder can't be read. */
 export async function scanSkillFiles(folder: string): Promise<SkillFileGroups> {
   const root = withSlashes(folder).replace(/\/+$/, "")
   const files: SkillFileEntry[] = []

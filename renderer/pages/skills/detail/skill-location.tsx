@@ -8,7 +8,7 @@ import { Input } from "../../../ui/input.tsx"
 import { openSkillFolder } from "../skill-actions.ts"
 import { shownFolder, skillSourceLabel } from "../skill-source.ts"
 
-/** Where a skill comes from and where it lies. */
+/** Shows a skill's source and its folder. */
 export function SkillLocation({ skill }: { skill: SkillRecord }) {
   const { t } = useTranslation("skills")
   const copy = () =>

@@ -12,7 +12,7 @@ interface InstallSheetProps {
   onUninstall: (skill: SkillRecord) => void
 }
 
-/** The marketplace, to install skills from. */
+/** The marketplace, from which the user installs skills. */
 export function InstallSheet({ open, onClose, onUninstall }: InstallSheetProps) {
   const { t } = useTranslation("skills")
   const { query, setQuery } = useOffers(open)

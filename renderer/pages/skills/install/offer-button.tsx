@@ -14,13 +14,13 @@ interface OfferButtonProps {
   onUninstall: (skill: SkillRecord) => void
 }
 
-/** One button whatever it does, so that the focus stays when an install makes another of it. */
+/** The same button installs, updates and uninstalls, so that it keeps the focus when a click changes its purpose. */
 export function OfferButton({ offer, installed, onUninstall }: OfferButtonProps) {
   const { t } = useTranslation("skills")
   const isBusy = useSkillsStore(
     ({ installing }) => installing[offer.slug] || (installed && installing[installed.slug]),
   )
-  // It lies in a place where nothing is installed or removed.
+  // The skill is in a folder in which Tessro installs and removes nothing.
   if (installed && !canUninstall(installed)) {
     return <span className="text-[12px] text-faint">{skillSourceLabel(installed, t)}</span>
   }

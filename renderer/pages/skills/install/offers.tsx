@@ -12,7 +12,7 @@ interface OffersProps {
   onUninstall: (skill: SkillRecord) => void
 }
 
-/** What the marketplace has found. */
+/** Shows the results of a search in the marketplace. */
 export function Offers({ query, onUninstall }: OffersProps) {
   const { t } = useTranslation("skills", { keyPrefix: "marketplace" })
   const { skills, searchResults, searching, searchError } = useSkillsStore()

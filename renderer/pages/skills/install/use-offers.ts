@@ -3,7 +3,10 @@ import { useSkillsStore } from "../../../core/stores/skills.ts"
 
 const pauseMs = 300
 
-/** Looks in the marketplace for what is typed, while `isOpen`. Nothing typed finds the whole catalogue. */
+/**
+ * Searches the marketplace while `isOpen`, after each pause in typing (a debounce). An empty query finds the whole
+ * catalogue.
+ */
 export function useOffers(isOpen: boolean) {
   const [query, setQuery] = useState("")
   useEffect(() => {
