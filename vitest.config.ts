@@ -4,7 +4,7 @@ import { defineConfig } from "vitest/config"
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 const everywhere = {
-  // How long something takes on a busy machine says nothing about the code.
+  // These are long, since the duration of a test on a busy machine says nothing about the code.
   testTimeout: 60_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 30_000 } },
@@ -17,12 +17,12 @@ const wholeApplication = ["tests/*.test.ts", "**/*faults.test.ts"]
 const pages = ["tests/page/*.test.ts"]
 const notOurs = ["**/node_modules/**", "build/**"]
 
-/** Passed on to all that the tests start: on a machine with uv, each new home would download a Python of its own. */
+/** Inherited by all processes that the tests start: with uv installed, each new home would download its own Python. */
 process.env.UV_OFFLINE = "1"
 
 export default defineConfig({
   test: {
-    // What the code logs is worth reading only where a test has failed.
+    // Logs are worth reading only where a test has failed.
     silent: "passed-only",
     projects: [
       {
@@ -39,7 +39,7 @@ export default defineConfig({
           name: "page",
           include: pages,
           globalSetup: "tests/page/serve-pages.ts",
-          // Each has a browser, which keeps a second core busy.
+          // Each of these tests has a browser, which keeps a second core busy.
           maxWorkers: "50%",
           ...everywhere,
         },

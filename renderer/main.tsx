@@ -16,7 +16,7 @@ import { copySelection } from "./ui/copy-selection.ts"
 
 const { theme, language, setupComplete } = useSettingsStore.getState()
 applyTheme(theme)
-// Chinese and Japanese share letters that they draw differently.
+// Chinese and Japanese share characters, but draw them differently.
 i18next.on("languageChanged", language => {
   document.documentElement.lang = language
 })
@@ -26,12 +26,14 @@ registerExtensions()
 addEventListener("copy", copySelection)
 
 const path = () => location.hash.slice(1) || "/"
-// Before the first render: the chat would flash up, and open a session.
+// Before the first render, since the chat would appear for a moment and open a session.
 if (leadsToSetup(path(), setupComplete)) goTo("/setup")
 
 const firstPage = loadFirstPage(path())
 if (path() === "/")
-  askForChats(firstPage).catch(error => console.warn("The chats could not be asked for ahead:", error))
+  askForChats(firstPage).catch(error =>
+    console.warn("The chats could not be requested before the first render:", error),
+  )
 
 Promise.allSettled([texts, loadFont(), firstPage]).then(() =>
   createRoot(document.getElementById("root")!).render(

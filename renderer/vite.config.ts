@@ -6,7 +6,7 @@ import tailwindcss from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
 import { defineConfig, type Plugin } from "vite"
 
-/** Outside the shell there is no main process: pages for an ordinary browser get one that lives in the page. */
+/** Gives pages in an ordinary browser a main process, which they lack outside the shell. It runs in the page. */
 const fakeBridge: Plugin = {
   name: "fake-bridge",
   apply: (_, { command, mode }) => command === "serve" || mode === "test",
@@ -19,8 +19,8 @@ const fakeBridge: Plugin = {
 }
 
 /**
- * The built page runs its own scripts alone, whatever text finds its way into it. The script that stands in the
- * document is named by its hash. Frames whose document has no address of its own inherit this.
+ * Adds a Content Security Policy: the built page runs only its own scripts, whatever text gets into it (XSS). The
+ * inline script is allowed by its hash. Frames whose document has no URL of its own inherit this policy.
  */
 const scriptPolicy: Plugin = {
   name: "script-policy",
@@ -40,7 +40,7 @@ const scriptPolicy: Plugin = {
 
 const pdfPackage = dirname(fileURLToPath(import.meta.resolve("pdfjs-dist/package.json")))
 
-/** Without these the PDF viewer leaves out Japanese and Chinese text, and some pictures. */
+/** Without these files, the PDF viewer omits Japanese and Chinese text, and some images. */
 const pdfResources: Plugin = {
   name: "pdf-resources",
   configureServer({ middlewares }) {
@@ -59,7 +59,7 @@ const pdfResources: Plugin = {
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
   plugins: [react(), tailwindcss(), fakeBridge, scriptPolicy, pdfResources],
-  // The only format whose workers load a part of their code when it is needed.
+  // The only format in which workers can load a part of their code on demand.
   worker: { format: "es" },
   build: {
     outDir: "../build/page",

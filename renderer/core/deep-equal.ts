@@ -1,4 +1,4 @@
-/** Whether two values that could be written as JSON say the same. An absent field is one without a value. */
+/** Whether two JSON values are equal. A field that is undefined counts as absent. */
 export function deepEqual(one: unknown, other: unknown): boolean {
   if (one === other) return true
   if (typeof one !== "object" || typeof other !== "object" || !one || !other) return false

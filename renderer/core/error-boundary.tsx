@@ -5,7 +5,7 @@ interface State {
   error?: unknown
 }
 
-/** Shows what went wrong in place of the page. */
+/** Shows the error in place of the page if rendering fails. */
 export class RenderErrorBoundary extends Component<{ children: ReactNode }, State> {
   override state: State = { hasError: false }
 
@@ -14,7 +14,7 @@ export class RenderErrorBoundary extends Component<{ children: ReactNode }, Stat
   }
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
-    console.error("The page could not be drawn:", error, componentStack)
+    console.error("The page could not be rendered:", error, componentStack)
   }
 
   override render() {
@@ -22,13 +22,13 @@ export class RenderErrorBoundary extends Component<{ children: ReactNode }, Stat
   }
 }
 
-/** Its words and colours depend on nothing that may be broken. */
+/** The text and colours depend neither on the translations nor on the theme, which may be what is broken. */
 function ErrorScreen({ error }: { error: unknown }) {
   const { message, stack } = error instanceof Error ? error : { message: String(error), stack: "" }
   return (
     <div
       role="alert"
-      // Not the button: whoever was typing would reload the page unread.
+      // Focuses the screen, not its button: somebody who is typing would reload the page before reading the error.
       ref={screen => screen?.focus()}
       tabIndex={-1}
       className="flex h-screen flex-col items-start gap-4 overflow-auto p-8 font-mono outline-none"

@@ -1,4 +1,4 @@
-/** Failures reach the page as bare messages; these phrases tell their kind. The first rule that fits decides. */
+/** Phrases by which errors are classified, since the page gets only their messages. The first match decides. */
 const rules = [
   [
     "CHANNEL_UNAVAILABLE",
@@ -55,7 +55,7 @@ const sentences: Partial<Record<AppErrorCode, string>> = {
   GATEWAY: "Gateway is unavailable. Start or restart the gateway and retry.",
 }
 
-/** One sentence that says what to do, for failures of the application's own tools. */
+/** Returns a sentence that says what to do, for failures of the application's own tools. */
 export function describeAppError(error: unknown): string {
   const { code, message } = toAppError(error)
   return sentences[code] ?? (message || "Unexpected error occurred.")

@@ -1,9 +1,9 @@
 import i18next from "i18next"
 
-/** To make one takes longer than all the rest of a card. */
+/** Cached by language, since creating one takes longer than rendering the rest of a card. */
 let format: { language: string; write: Intl.DateTimeFormat } | undefined
 
-/** Day and time as the user's language writes them; nothing for what is no time. */
+/** Returns day and time in the user's language, or undefined if the date is invalid. */
 export function formatTime(time: Date): string | undefined {
   if (Number.isNaN(time.getTime())) return undefined
   const { language } = i18next

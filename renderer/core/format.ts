@@ -1,9 +1,9 @@
 import i18next from "i18next"
 
-/** English is read in many countries: how dates look there, the system knows. */
+/** Returns the locale for dates: for English the system's, since countries that use English write dates differently. */
 export const dateLocale = () => (i18next.language === "en" ? undefined : i18next.language)
 
-/** To make one takes longer than all the rest of a card. */
+/** Cached by language, since creating one takes longer than rendering the rest of a card. */
 let format: { language: string; write: Intl.RelativeTimeFormat } | undefined
 
 function ago(count: number, unit: Intl.RelativeTimeFormatUnit): string {
@@ -12,7 +12,7 @@ function ago(count: number, unit: Intl.RelativeTimeFormatUnit): string {
   return format.write.format(-count, unit)
 }
 
-/** In the user's language: it stands on cards between words of theirs. */
+/** Returns how long ago something was, in the user's language. After a week, returns the date. */
 export function formatRelativeTime(date: Date, now = Date.now()): string {
   const seconds = Math.floor((now - date.getTime()) / 1000)
   const minutes = Math.floor(seconds / 60)
@@ -25,7 +25,7 @@ export function formatRelativeTime(date: Date, now = Date.now()): string {
   return date.toLocaleDateString(dateLocale())
 }
 
-/** 1234567.891 becomes "1,234,567.891": texts keep their digits, unlike numbers in a number format. */
+/** Inserts thousands separators: "1,234,567.891". Keeps all decimals, which `Intl.NumberFormat` would round. */
 export function formatThousands(value: number | string | null | undefined): string {
   const text = String(value ?? "")
   if (text === "NaN") return ""

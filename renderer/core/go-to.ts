@@ -1,4 +1,4 @@
-/** Opens a page of the application from outside the components: "/settings". */
+/** Opens a page of the application, such as "/settings", from code outside of the components. */
 export function goTo(path: string): void {
   location.hash = path
 }

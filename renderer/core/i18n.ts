@@ -40,20 +40,20 @@ export const supportedLanguages: { code: UiLanguage; label: string }[] = [
   { code: "ru", label: "Русский" },
 ]
 
-/** The texts of one language, as `locales/<language>.ts` brings them. */
+/** The texts of one language, as `locales/<language>.ts` exports them. */
 interface Texts {
   files: Record<string, unknown>
   extra: Record<string, object>
 }
 
-/** English is there from the beginning, for what another language lacks. These load when they are wanted. */
+/** Loaded on first use. English is always loaded, as the fallback for texts that another language lacks. */
 const translations: Record<Exclude<UiLanguage, "en">, () => Promise<Texts>> = {
   zh: () => import("../locales/zh.ts"),
   ja: () => import("../locales/ja.ts"),
   ru: () => import("../locales/ru.ts"),
 }
 
-/** Starts the texts in a language, before the first render. They have come when this ends; English has at once. */
+/** Initialises the translations, before the first render. English is available immediately, others on resolution. */
 export function startTexts(language: UiLanguage): Promise<void> {
   i18next
     .use(initReactI18next)
@@ -66,21 +66,21 @@ export function startTexts(language: UiLanguage): Promise<void> {
       initAsync: false,
       interpolation: { escapeValue: false },
     })
-    .catch(error => console.error("The texts could not be loaded:", error))
+    .catch(error => console.error("The translations could not be loaded:", error))
   addTexts("en", english)
   return loadTexts(language)
 }
 
 let wanted: UiLanguage | undefined
 
-/** Shows the page in a language as soon as its texts are there. */
+/** Switches the page to a language once its texts have loaded, unless another one was chosen in the meantime. */
 export async function changeLanguage(language: UiLanguage): Promise<void> {
   wanted = language
   await loadTexts(language)
   if (wanted === language && i18next.language !== language) await i18next.changeLanguage(language)
 }
 
-/** Extensions bring bundles of their own, so that one is there says nothing. */
+/** Languages whose own texts have loaded. i18next can't tell, since extensions add bundles to it as well. */
 const loaded = new Set<UiLanguage>()
 
 async function loadTexts(language: UiLanguage): Promise<void> {
@@ -100,8 +100,9 @@ function addTexts(language: UiLanguage, { files, extra }: Texts): void {
 }
 
 /**
- * Russian has forms of its own for 2 and for 5, where its texts read as for any other number. Its form for 1 is also
- * that for 21, so a text with a "1" in it can't stand there.
+ * Adds the plural forms that i18next looks up for Russian: "few" (as for 2) and "many" (as for 5), for which the texts
+ * use the same words as for "other". The form "one" also applies to 21, so a text for it that contains "1" is replaced
+ * by that for "other", too.
  */
 function withRussianPlurals(texts: unknown): unknown {
   if (typeof texts !== "object" || texts === null || Array.isArray(texts)) return texts

@@ -3,10 +3,10 @@ import { toast } from "sonner"
 import { create } from "zustand"
 import type { KeyRingNews } from "../../common/host-events.ts"
 
-/** Whether the application waits for the user to open the desktop's key ring. Until then it answers no request. */
+/** Whether the application waits for the user to unlock the desktop's key ring. Until then, it answers no request. */
 export const useKeyRingStore = create(() => ({ isAwaited: false }))
 
-/** Stored keys can't be read while it is closed, and new ones are not encrypted: nobody should learn that by chance. */
+/** Warns the user while the key ring stays locked: stored API keys can't be read, and new ones aren't encrypted. */
 export function showKeyRing(news: KeyRingNews): void {
   useKeyRingStore.setState({ isAwaited: news === "awaited" })
   const id = "key-ring"

@@ -1,6 +1,6 @@
 /**
- * For what is loaded with the first event that needs it. Events come by the hundred, and each `import()` has the
- * bundler's helper look through the whole page.
+ * Returns a function that imports a module once, on first use. It is for events, which arrive by the hundred: at each
+ * `import()`, the bundler's helper searches the whole document.
  */
 export function loadOnce<Module>(load: () => Promise<Module>): () => Promise<Module> {
   let module: Module | undefined

@@ -5,28 +5,28 @@ import { subscribeHostEvent } from "./host/subscribe-host-event.ts"
 
 let followers: readonly Page[] = []
 
-/** Asks every page to do something. One that fails disturbs no other. */
+/** Calls `tell` for every page. Never rejects: a page that fails doesn't affect the others. */
 export async function tellPages(tell: (page: Page) => unknown): Promise<void> {
   const work = followers.map(async page => {
     try {
       await tell(page)
     } catch (error) {
-      console.warn(`The page "${page.path}" could not follow:`, error)
+      console.warn(`The page "${page.path}" failed:`, error)
     }
   })
   await Promise.all(work)
 }
 
-/** Hands an event to the pages that want to hear it. */
+/** Sends an event to the pages that subscribe to it. */
 export const sendToPages = <Channel extends HostEventChannel>(
   channel: Channel,
   payload: HostEventPayload<Channel>,
 ) => tellPages(({ on }) => on?.[channel]?.(payload))
 
-/** Chat messages come on two ways; the gateway's router hands each over once. */
+/** Chat messages arrive on two channels. The gateway's router removes duplicates before it sends them to the pages. */
 const routed: readonly string[] = [hostEventChannels.gateway.chatMessage]
 
-/** From now on these pages hear what they want to. Answers how it ends. */
+/** Subscribes the pages to their events, and returns the function that unsubscribes them. */
 export function followPageEvents(pages: readonly Page[]): () => void {
   followers = pages
   const wanted = new Set(pages.flatMap(({ on }) => Object.keys(on ?? {}) as HostEventChannel[]))

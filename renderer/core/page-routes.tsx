@@ -4,7 +4,7 @@ import { allRoutes, type PageRoute } from "./routes.tsx"
 import { leadsToSetup } from "./setup-redirect.ts"
 import { useSettingsStore } from "./stores/settings.ts"
 
-/** Shows the page that the address names. */
+/** Renders the page for the current path. */
 export function PageRoutes() {
   const devMode = useSettingsStore(settings => settings.devModeUnlocked)
   const setupComplete = useSettingsStore(settings => settings.setupComplete)
@@ -19,7 +19,7 @@ export function PageRoutes() {
     { element: <MainLayout />, children: routes.filter(route => !route.outsideLayout).map(toRoute) },
   ])
   if (!leadsToSetup(pathname, setupComplete)) return page
-  // Who has signed in doesn't go back there.
+  // After signing in, the sign-in page is replaced in the browser's history, so that going back doesn't lead there.
   if (pathname === "/api-key") return <Navigate to="/" replace />
   return <Navigate to="/setup" />
 }

@@ -2,12 +2,12 @@ import { readPersistent, writePersistent } from "./persistent-storage.ts"
 
 interface LastingMapOptions<Value, Kept> {
   idOf: (value: Value) => string
-  /** Nothing for a value that ends with the page. */
+  /** Returns undefined for a value that isn't to be stored. */
   toKept: (value: Value) => Kept | undefined
   fromKept: (kept: Kept) => Value
 }
 
-/** Values by their ids, the oldest first, which the next page takes over. */
+/** Creates a map of values by id, the oldest first, which survives a reload of the page. */
 export function createPersistentMap<Value, Kept>(
   storageKey: string,
   { idOf, toKept, fromKept }: LastingMapOptions<Value, Kept>,
@@ -21,7 +21,7 @@ export function createPersistentMap<Value, Kept>(
       values.clear()
       for (const value of [...kept.map(fromKept), ...newer]) values.set(idOf(value), value)
     } catch (error) {
-      console.warn(`The ${storageKey} of the last page could not be read:`, error)
+      console.warn(`The stored ${storageKey} could not be read:`, error)
     }
   }
   let hasRead = false
@@ -36,13 +36,13 @@ export function createPersistentMap<Value, Kept>(
 
   return {
     values,
-    /** What an earlier page has left is there when this settles. */
+    /** Resolves once the stored values have been read. Never rejects. */
     isRead,
-    /** To be called after each change. Settles when it is on disk, or can't be. */
+    /** To be called after each change. Resolves once the values are on disk, or can't be written. */
     save: (): Promise<void> =>
-      // At once if possible, so that what is written beside it comes to the disk together with it.
+      // Immediately if possible, so that other writes of the same moment share the transaction.
       (hasRead ? write() : isRead.then(write)).catch(error =>
-        console.warn(`The ${storageKey} could not be kept:`, error),
+        console.warn(`The ${storageKey} could not be stored:`, error),
       ),
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest"
 import { writePersistent } from "./persistent-storage.ts"
 
-/** As Chromium does it when the disk is full: no event tells how the transaction has ended. */
+/** Behaves as Chromium does when the disk is full: no event reports how the transaction has ended. */
 class ClosingDatabase extends EventTarget {
   transaction = () => ({
     objectStore: () => ({ put() {} }),

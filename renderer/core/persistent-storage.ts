@@ -1,6 +1,6 @@
 /**
- * Values that are on disk a few milliseconds after they are written, also when all processes of the application are
- * killed then. What the browser calls local storage loses the last seconds.
+ * Persistent values, in IndexedDB. They are on disk a few milliseconds after they are written, even if all processes of
+ * the application are killed then. `localStorage` would lose the last seconds.
  */
 
 const storeName = "values"
@@ -12,7 +12,7 @@ async function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open("tessro", 1)
   request.onupgradeneeded = () => request.result.createObjectStore(storeName)
   const opened = await resultOf(request)
-  // A full disk closes it, and the next use opens it anew.
+  // The browser closes the database when the disk is full. The next use opens it again.
   opened.onclose = () => {
     database = undefined
   }
@@ -33,7 +33,7 @@ function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
   })
 }
 
-/** When a full disk closes the database, the browser can forget to tell how the work in it has ended. */
+/** Rejects when the database closes: if a full disk is the reason, the browser may emit no event for pending work. */
 async function untilClosed<Result>(opened: IDBDatabase, work: Promise<Result>): Promise<Result> {
   const closed = Promise.withResolvers<never>()
   const giveUp = () => closed.reject(new Error("The browser has closed its database. Is the disk full?"))
@@ -54,12 +54,12 @@ let unwritten = new Map<string, unknown>()
 let writing: Promise<void> | undefined
 
 /**
- * What is written without a pause comes to the disk together: a message that is sent stands in the input or in its chat,
- * and never in neither. Later writes come later to the disk too.
+ * Stores a value. Writes without a pause between them share one transaction, so that after a crash, a message that was
+ * being sent is either in the composer or in its chat, never in neither. Later writes also reach the disk later.
  */
 export function writePersistent(key: string, value: unknown): Promise<void> {
   unwritten.set(key, value)
-  // Before the page is drawn anew, which can take long.
+  // Runs before the next rendering, which can take long.
   writing ??= Promise.resolve().then(writeAll)
   return writing
 }
@@ -77,7 +77,7 @@ async function writeAll(): Promise<void> {
   for (const [key, value] of values) store.put(value, key)
   const written = new Promise<void>((resolve, reject) => {
     transaction.oncomplete = () => resolve()
-    // A full disk refuses only here what it seemed to take.
+    // On a full disk, only this reports that writes have failed which had seemed to succeed.
     transaction.onabort = () => reject(transaction.error)
   })
   transaction.commit()
@@ -88,15 +88,16 @@ async function writeAll(): Promise<void> {
 }
 
 const pauseMs = 1000
-/** Some write for minutes without a pause. */
+/** Limits the debounce, since some users write for minutes without a pause. */
 const longestMs = 10_000
 
 let unflushedSince: number | undefined
 let flushing: ReturnType<typeof setTimeout> | undefined
 
 /**
- * The system keeps what is written in its memory for half a minute, and a power cut takes it. This brings all of it to
- * the disk. Not at each key: on a slow disk a message would wait for them all, and a page that ends would lose some.
+ * Flushes all earlier writes to the disk: the operating system keeps them in memory for half a minute, and a power cut
+ * would lose them. This doesn't happen at each key press: on a slow disk, a message would wait for all the flushes, and
+ * a page that closes would lose some.
  */
 function flush(): void {
   unflushedSince = undefined

@@ -1,4 +1,4 @@
 import "./host/bridge.ts"
 
-/** "darwin", "win32", "linux" …; nothing outside the application's window. */
+/** Returns "darwin", "win32", "linux" and so on, or undefined outside of the application's window. */
 export const platform = () => window.desktopBridge?.platform

@@ -13,9 +13,9 @@ const toRoute = (page: Page): PageRoute => ({
   page: lazy(async () => ({ default: await page.load().catch(beginAnew) })),
 })
 
-/** A newer version was built while this one ran, and its files are gone: the new one takes over. */
+/** Reloads the page after a failed import: a newer version was built while this one ran, and has replaced its files. */
 export function beginAnew(error: unknown): Promise<never> {
-  // Right after the start it is another fault, and beginning anew would have no end.
+  // Right after the start, the import must have failed for another reason, and reloading would never end.
   if (performance.now() < 10_000) throw error
   location.reload()
   return new Promise(() => {})
@@ -23,7 +23,7 @@ export function beginAnew(error: unknown): Promise<never> {
 
 const builtIn = pages.map(toRoute)
 
-/** With the pages that extensions bring. */
+/** Returns all pages, including those of extensions. */
 export const allRoutes = (): PageRoute[] => [
   ...builtIn,
   ...rendererExtensions
@@ -33,7 +33,7 @@ export const allRoutes = (): PageRoute[] => [
 
 export const findRoute = (path: string) => allRoutes().find(route => matchPath(route.path, path))
 
-/** Only before the first render: React leaves the place of a page that comes late empty for 0.3 s. */
+/** Loads the first page. Must finish before the first render, or React would leave the window empty for 0.3 s. */
 export async function loadFirstPage(path: string): Promise<void> {
   const route = findRoute(path)
   if (route) route.page = await route.load()

@@ -1,6 +1,6 @@
-/** The main process writes it into the page's address, for tests that begin with the chat. */
+/** The main process sets this parameter in the page's URL, for tests that start with the chat. */
 const isSkipped = () => new URLSearchParams(location.search).get("e2eSkipSetup") === "1"
 
-/** Until the wizard of the first start is finished or skipped, every other path leads to it. */
+/** Whether a path redirects to the setup wizard, as all others do until it is finished or skipped. */
 export const leadsToSetup = (path: string, setupComplete: boolean) =>
   !setupComplete && !path.startsWith("/setup") && !isSkipped()

@@ -16,7 +16,7 @@ import { useUpdatesStore } from "./stores/updates.ts"
 
 const retryMs = 3000
 
-/** Its first request is the page's first: a version that was just installed counts as working from then on. */
+/** Comes first, since the first request of `init` confirms to the updater that a newly installed version works. */
 function followUpdates() {
   useUpdatesStore.getState().init()
 }
@@ -28,7 +28,7 @@ function loadSettings() {
     .catch(error => console.warn("Failed to initialize settings on startup:", error))
 }
 
-/** Without its first answer the page would hear nothing of the gateway, so it asks until there is one. */
+/** Retries until the gateway's status has arrived, since the store subscribes to the gateway's events only then. */
 function followGateway() {
   const retry = setInterval(() => {
     const { isInitialized, init } = useGatewayStore.getState()
@@ -43,10 +43,9 @@ function loadProviders() {
   useProvidersStore.getState().init()
 }
 
-/** The menus work in the wizard, too. Whatever they name would lead back to its first step. */
+/** Whether the setup wizard is open. The menus work there, too, but any page would lead back to the first step. */
 const isInSetup = () => leadsToSetup("/", useSettingsStore.getState().setupComplete)
 
-/** The menus name all pages, also those that are still to come. */
 const followNavigation = () =>
   hostEvents.onNavigate(path => {
     if (isInSetup()) return
@@ -62,8 +61,8 @@ const followNewChat = () =>
   })
 
 /**
- * Typing waits for the gateway and its chats: the answers come while the first page's code is on its way and React
- * draws it. Some of the chats are known to that code alone.
+ * Requests the gateway's status and the list of chats while the first page is still loading and rendering, since typing
+ * and sending have to wait for them. The list needs the first page's code, which alone knows some of the chats.
  */
 export async function askForChats(firstPage: Promise<unknown>): Promise<void> {
   useGatewayStore.getState().init()
@@ -71,7 +70,7 @@ export async function askForChats(firstPage: Promise<unknown>): Promise<void> {
   if (isGatewayReady(useGatewayStore.getState().status)) await useChatStore.getState().loadSessions()
 }
 
-/** What begins with the window's page, in this order. A step can answer how it ends. */
+/** Runs in this order when the page starts. A step can return the function that ends it. */
 const steps: (() => unknown)[] = [
   followUpdates,
   loadSettings,

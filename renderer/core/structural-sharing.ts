@@ -1,6 +1,6 @@
 /**
- * The new value, with everything in it that equals the old one taken from the old one: what did not change keeps
- * its identity, and the components that show it are not drawn again. For lists and plain objects.
+ * Returns the new value, with all parts that haven't changed taken from the old one (structural sharing), so that the
+ * components that show them aren't rendered again. For lists and plain objects. Modifies the new value.
  */
 export function keepEqual<T>(before: unknown, after: T): T {
   return share(before, after) as T

@@ -17,7 +17,7 @@ test("each known reason is a sentence that somebody writes", () => {
   const code = Object.entries(sources)
     .flatMap(([path, text]) => (path.includes(".test.") ? [] : text))
     .join()
-    // A long one stands on several lines.
+    // Joins long sentences, which the code concatenates from several lines.
     .replace(/["`] \+\s+["`]/g, "")
   const isWritten = (reason: string) => {
     const parts = reason.split(/{{\w+}}/).map(part => RegExp.escape(part.replaceAll("\n", "\\n")))

@@ -4,8 +4,8 @@ import { translateReason } from "./translate-reason.ts"
 const ownMessage = /^chat:acp\.\w+$/
 
 /**
- * Our own messages are kept as the keys of their texts, so that they follow the language. The gateway's reasons come as
- * sentences and are translated; others stay as they came.
+ * Translates a message. The page's own messages are stored as translation keys, so that they follow the language.
+ * Sentences of the gateway are recognised by their English text, and anything else is returned unchanged.
  */
 export const messageText = (message: string): string =>
   ownMessage.test(message) ? i18next.t(message as "chat:acp.runCancelled") : translateReason(message, "chat")

@@ -2,14 +2,14 @@ import i18next from "i18next"
 import english from "../locales/extra/en.json"
 
 /**
- * `channels:reasons` holds what is told of messengers, `chat:reasons` why a run or a request to a model failed, and
- * `setup:reasons` why the first steps did.
+ * `channels:reasons` is about messengers, `chat:reasons` about failed runs and requests to models, and `setup:reasons`
+ * about the setup wizard.
  */
 type Namespace = "channels" | "chat" | "setup"
 
 /**
- * A reason in the page's language. It comes in English, as logs and other clients read it, and this text finds the
- * translation; what isn't known here stays as it is.
+ * Translates a reason. It arrives in English, since logs and other clients need it so, and is recognised by its text.
+ * An unknown one is returned unchanged.
  */
 export function translateReason(told: string, namespace: Namespace): string {
   if (i18next.language === "en") return told
@@ -18,14 +18,17 @@ export function translateReason(told: string, namespace: Namespace): string {
     const found = patternOf(text).exec(sentence)
     if (!found) continue
     const { reason, ...named } = found.groups ?? {}
-    // A sentence of its own within the other.
+    // A reason can contain another one, as a sentence of its own.
     const replace = reason === undefined ? named : { ...named, reason: translateReason(reason, namespace) }
     return i18next.t(`${namespace}:reasons.${key}` as "chat:reasons.broke", { replace })
   }
   return told
 }
 
-/** All else that a sentence names is on one line. So the words of others are seldom taken for ours. */
+/**
+ * Patterns for the placeholders that need one. All others match within a line only, so that other people's text is
+ * seldom mistaken for a known sentence.
+ */
 const forms: Record<string, string> = {
   words: "[^]*?",
   reason: "[^]*?",
@@ -38,7 +41,7 @@ const forms: Record<string, string> = {
 
 const patterns = new Map<string, RegExp>()
 
-/** "No connection to {{name}}" fits for every name. */
+/** Returns the pattern for a sentence with placeholders: "No connection to {{name}}" matches any name. */
 export function patternOf(text: string): RegExp {
   const known = patterns.get(text)
   if (known) return known

@@ -1,6 +1,6 @@
 import { create } from "zustand"
 
-/** One thing that the page measured of itself. It never leaves the machine. */
+/** A measurement of the page. It never leaves the machine. */
 export interface UiTelemetryEntry {
   id: number
   event: string
@@ -13,7 +13,7 @@ export interface UiTelemetryEntry {
 
 const keptEntries = 200
 
-/** The newest entries, the oldest of them first. */
+/** The latest entries, the oldest of them first. */
 export const useUiTelemetry = create<{ entries: readonly UiTelemetryEntry[] }>()(() => ({ entries: [] }))
 
 let lastId = 0

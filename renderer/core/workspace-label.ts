@@ -2,7 +2,7 @@ import { isDefaultWorkspace, normalizeWorkspacePath } from "./workspace.ts"
 
 type Labels = Record<string, string>
 
-/** The name under which the page shows a workspace; `defaultLabel` is the translated one of the default workspace. */
+/** Returns a workspace's display name. `defaultLabel` is the translated name of the default workspace. */
 export function workspaceLabel(
   path: unknown,
   defaultLabel: string,
@@ -14,7 +14,7 @@ export function workspaceLabel(
   return disambiguateWorkspaceLabels(normal, knownPaths, labels)
 }
 
-/** A short name that tells a workspace from its namesakes: "proj", "proj1". */
+/** Returns a workspace's own label, or else a unique short name: folders of the same name become "proj" and "proj1". */
 export function disambiguateWorkspaceLabels(
   path: string,
   knownPaths: readonly string[],

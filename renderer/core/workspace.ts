@@ -10,7 +10,7 @@ export interface WorkspaceSettings {
   workspaceLabels: Record<string, string>
 }
 
-/** What of a chat session decides its folder. */
+/** The fields of a chat session that determine its folder. */
 export interface WorkspaceSession {
   workspacePath?: string | null
   createdLocally?: boolean
@@ -35,7 +35,7 @@ export function isDefaultWorkspace(value: unknown): boolean {
   return path !== undefined && defaultWorkspaceForms.some(form => form.test(path))
 }
 
-/** Paths in normal form, each once, without those that are none. */
+/** Returns the valid paths in normal form, without duplicates. */
 function distinctPaths(values: readonly unknown[]): string[] {
   return [...new Set(values.map(normalizeWorkspacePath).filter(path => path !== null))]
 }
@@ -64,7 +64,7 @@ export function normalizeWorkspaceSettings(
   }
 }
 
-/** The settings without a workspace, or null when there is nothing to forget: the default one stays. */
+/** Returns the settings without a workspace, or null if there is nothing to remove: the default one stays. */
 export function withoutWorkspace(settings: WorkspaceSettings, path: string): WorkspaceSettings | null {
   const removed = normalizeWorkspacePath(path)
   if (!removed || isDefaultWorkspace(removed)) return null
@@ -81,7 +81,7 @@ export function withoutWorkspace(settings: WorkspaceSettings, path: string): Wor
   }
 }
 
-/** The folder that a listed chat belongs to. */
+/** Returns the folder to which a chat in the list belongs. */
 export function sessionWorkspacePath(session: WorkspaceSession, globalWorkspace: unknown): string {
   const own = normalizeWorkspacePath(session.workspacePath)
   const local = session.createdLocally ? normalizeWorkspacePath(globalWorkspace) : null
@@ -91,11 +91,11 @@ export function sessionWorkspacePath(session: WorkspaceSession, globalWorkspace:
 export interface ChatCwd {
   cwd: string
   source: "session" | "global" | "default"
-  /** The chat has begun in this folder and stays there. */
+  /** Whether the chat has started in this folder, and stays there. */
   readOnly: boolean
 }
 
-/** The folder in which a chat's agent works. */
+/** Returns the folder in which a chat's agent works. */
 export function resolveChatCwd({
   defaultWorkspace,
   session,

@@ -1,25 +1,25 @@
 let area: ShadowRoot | undefined
 
-/** Stays for the life of the page: only what comes into a place that was there before is said. */
+/** Creates the live region, which stays for the life of the page: screen readers only announce what is added to one. */
 function createArea(): ShadowRoot {
   const place = document.createElement("div")
   place.ariaLive = "polite"
   place.className = "sr-only"
   document.body.append(place)
-  // What is said is no text of the page, and whatever looks for one there shall not find it.
+  // Announcements aren't part of the page's text, so a search for text on the page mustn't find them.
   return place.attachShadow({ mode: "closed" })
 }
 
 /**
- * Has a screen reader say what others see. A status in the page itself does for that only where it stays in its place:
- * in rows that scroll it is said again and again.
+ * Makes screen readers announce what others see. A live region in the page itself works only if it stays in place: in
+ * rows that scroll, it is announced again and again.
  */
 export function announce(text: string): void {
   area ??= createArea()
   const line = document.createElement("p")
   line.textContent = text
-  // After the element that has just got the focus.
+  // Waits until the element that has just got the focus has been announced.
   setTimeout(() => area?.append(line), 300)
-  // Who reads to the end of the page has heard it.
+  // Somebody who reads on to the end of the page has already heard it.
   setTimeout(() => line.remove(), 1000)
 }

@@ -23,7 +23,7 @@ const sizes = {
 export interface ButtonProps extends ComponentProps<"button"> {
   variant?: keyof typeof variants
   size?: keyof typeof sizes
-  /** Work that the button began is still going on: it turns a spinner and takes no click, but keeps the focus. */
+  /** The button's action is still in progress. It shows a spinner and ignores clicks, but keeps the focus. */
   busy?: boolean
 }
 

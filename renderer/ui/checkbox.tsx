@@ -6,7 +6,7 @@ export interface CheckboxProps {
   checked: boolean
   onChange: (checked: boolean) => void
   disabled?: boolean
-  /** Its name; a click on it ticks as well. */
+  /** The label, which can be clicked as well. */
   children: ReactNode
   "data-testid"?: string
 }

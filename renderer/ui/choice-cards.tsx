@@ -6,15 +6,15 @@ export interface ChoiceCardsProps<T extends string> {
   options: readonly { value: T; label: ReactNode; description?: ReactNode; disabled?: boolean }[]
   value: T | null
   onChange: (value: T) => void
-  /** The columns: "grid-cols-2". */
+  /** Sets the columns, as with "grid-cols-2". */
   className?: string
   "aria-label"?: string
   "aria-labelledby"?: string
-  /** That of each card ends with its value. */
+  /** Each card's test id is this one, followed by the card's value. */
   "data-testid"?: string
 }
 
-/** Choices that need more room than a segmented button has, one of them chosen. */
+/** Options of which one is selected, for texts that are too long for `ToggleButtons`. */
 export function ChoiceCards<T extends string>({
   options,
   onChange,

@@ -9,9 +9,9 @@ export interface ConfirmDialogProps {
   confirmLabel?: string
   cancelLabel?: string
   variant?: "default" | "destructive"
-  /** When it isn't that of the page. */
+  /** Set if the dialog isn't in the page's language. */
   lang?: string
-  /** The dialog stays until the caller closes it. While a returned promise is pending, nothing can be pressed. */
+  /** The dialog stays open until the caller closes it. While a returned promise is pending, its buttons do nothing. */
   onConfirm: () => unknown
   onCancel: () => void
   onError?: (error: unknown) => void
@@ -47,7 +47,7 @@ export function ConfirmDialog({
     action
       .catch(error => onError?.(error))
       .finally(() => {
-        // The dialog may have been closed and opened again for another action, which still runs.
+        // The dialog may have been closed and opened again for another action, which is still running.
         if (newestAction.current === action) setBusy(false)
       })
   }

@@ -1,11 +1,14 @@
 import { portableAddress } from "./object-urls.ts"
 import { directionOf } from "./text-direction.ts"
 
-/** Around a selection, these make it what it is. Of a cell or an item of a list only the words are meant. */
+/**
+ * Elements around the selection that are copied with it, since they make it what it is. A part of a table cell or of a
+ * list item is copied as text alone.
+ */
 const surroundings = "a, code, em, h1, h2, h3, h4, h5, h6, ol, pre, s, strong, table, tbody, thead, tr, ul"
-/** Controls and marks, and headings that are only spoken. */
+/** Controls, icons, and headings that are only for screen readers. */
 const unreadable = "[aria-hidden=true], button, svg, .select-none, h2:empty"
-/** Shows a text's own line breaks and indents, as a question's bubble does. */
+/** Elements that show a text's own line breaks and indents, such as the bubble of a prompt. */
 const asTyped = ".whitespace-pre-wrap:not(pre)"
 const paragraphs = "h1, h2, h3, h4, h5, h6, li, p, td, th"
 const keptAttributes = new Set([
@@ -21,8 +24,8 @@ const keptAttributes = new Set([
 ])
 
 /**
- * Copies what is selected without the page's look. The browser would note it at each element, and a word processor
- * would take that for frames around words and for a table without room.
+ * Copies the selection without the page's styles. The browser would write them into each element, and a word processor
+ * would make frames around words of them, and tables without spacing.
  */
 export function copySelection(event: ClipboardEvent): void {
   const { target, clipboardData, defaultPrevented } = event
@@ -38,7 +41,7 @@ export function copySelection(event: ClipboardEvent): void {
   event.preventDefault()
 }
 
-/** A selection that begins or ends at a formula has only some of its signs. */
+/** Extends the range to whole formulas: a selection that begins or ends within one has only some of its symbols. */
 function takeWholeFormulas(range: Range): void {
   const [first, last] = [range.startContainer, range.endContainer].map(node =>
     (node instanceof Element ? node : node.parentElement)?.closest(".katex"),
@@ -47,12 +50,15 @@ function takeWholeFormulas(range: Range): void {
   if (!last) return
   const part = range.cloneRange()
   part.setStartBefore(last)
-  // Three clicks select up to the beginning of what follows.
+  // A triple click selects up to the beginning of what follows.
   if (part.toString()) range.setEndAfter(last)
   else range.setEndBefore(last)
 }
 
-/** A formula stands in the page twice, and the browser copies both, each sign on a line of its own. */
+/**
+ * Returns the selected text, with formulas as their source. The page contains each formula twice, and the browser would
+ * copy both, with each symbol on a line of its own.
+ */
 function textOf(selection: Selection, range: Range): string {
   const formulas = [...document.querySelectorAll<HTMLElement>(".katex")].filter(formula =>
     range.intersectsNode(formula),
@@ -64,18 +70,18 @@ function textOf(selection: Selection, range: Range): string {
     formula.style.display = "none"
     return source
   })
-  // Nothing of this is ever drawn: it is undone before the browser draws again.
+  // The browser never paints this, since it is undone immediately.
   const text = selection.toString()
   for (const source of sources) source.remove()
   for (const formula of formulas) formula.style.display = ""
   return text
 }
 
-/** How a formula was written. */
+/** Returns the source of a formula, as it was written. */
 const sourceOf = (formula: Element) => formula.querySelector("annotation")?.textContent ?? formula.textContent
 
 function documentOf(range: Range): string {
-  // In a document of its own: in this one, the copies of pictures would be loaded.
+  // In a document of its own: in this one, the copied images would be loaded.
   const whole = document.implementation.createHTMLDocument().createElement("div")
   whole.append(range.cloneContents())
   const pictures = [...document.images].filter(picture => range.intersectsNode(picture))
@@ -93,12 +99,12 @@ function documentOf(range: Range): string {
   return whole.innerHTML
 }
 
-/** Leaves what a word processor needs, without classes, buttons and what is only there for this page. */
+/** Removes what a word processor doesn't need: classes, buttons, and what only serves this page. */
 export function leaveOutLook(whole: Element): void {
-  // Word processors leave formulas out. This is how they were written.
+  // Word processors omit formulas, so the source replaces them.
   for (const formula of whole.querySelectorAll("math")) formula.replaceWith(sourceOf(formula))
   for (const box of whole.querySelectorAll("input")) box.replaceWith(box.checked ? "☑" : "☐")
-  // A picture can be a button, too.
+  // An image can be within a button.
   for (const element of whole.querySelectorAll(unreadable))
     element.replaceWith(...element.querySelectorAll('img:not([alt=""])'))
   for (const element of whole.querySelectorAll("*")) {
@@ -106,7 +112,7 @@ export function leaveOutLook(whole: Element): void {
       if (!keptAttributes.has(name)) element.removeAttribute(name)
     }
   }
-  // Word processors don't find out by themselves how Arabic reads. LibreOffice needs both.
+  // Word processors don't detect the direction of Arabic text. LibreOffice needs both attributes.
   for (const element of whole.querySelectorAll<HTMLElement>(paragraphs)) {
     if (directionOf(element.textContent) !== "rtl") continue
     element.dir = "rtl"
@@ -115,10 +121,10 @@ export function leaveOutLook(whole: Element): void {
   for (const cell of whole.querySelectorAll("td")) keepDigits(cell)
 }
 
-/** With its size: a word processor would give a photo as much room as it has dots. */
+/** Sets a copied image's source and size. By default, a word processor would make a photo as large as it has pixels. */
 function carryPicture(copy: HTMLImageElement, shown: HTMLImageElement): void {
   const { src, dataset, width, height } = shown
-  // Of what is out of view, the file may not have been read yet.
+  // If the image is out of view, its file may not have been loaded yet.
   copy.src = dataset.file ?? drawingAsPng(shown) ?? portableAddress(src)
   if (width) Object.assign(copy, { width, height })
   if (isGone(shown)) copy.replaceWith(copy.alt)
@@ -127,7 +133,7 @@ function carryPicture(copy: HTMLImageElement, shown: HTMLImageElement): void {
 const isGone = ({ complete, naturalWidth, dataset }: HTMLImageElement) =>
   complete && !naturalWidth && !dataset.file
 
-/** Few programs take SVG. Twice as fine as it is shown is enough to print it. */
+/** Few programs accept SVG. Twice the resolution on the screen is enough for printing. */
 function drawingAsPng(shown: HTMLImageElement): string | undefined {
   const { src, naturalWidth, width } = shown
   if (!src.startsWith("data:image/svg+xml") || !naturalWidth || !width) return undefined
@@ -139,8 +145,8 @@ function drawingAsPng(shown: HTMLImageElement): string | undefined {
 }
 
 /**
- * A spreadsheet would round the number of a card to 15 digits, and drop leading zeros and a phone number's plus. The
- * first is LibreOffice's.
+ * Marks a number as text. A spreadsheet would round a card number to 15 digits, and drop leading zeros and the plus of
+ * a phone number. The first attribute is for LibreOffice.
  */
 function keepDigits(cell: Element): void {
   if (!/^\s*(0\d+|\d{16,}|\+\d{7,})\s*$/.test(cell.textContent)) return
@@ -148,7 +154,7 @@ function keepDigits(cell: Element): void {
   cell.setAttribute("style", "mso-number-format:'\\@'")
 }
 
-/** Elsewhere a line break would be a space, and an indent nothing. */
+/** Converts line breaks and indents to HTML. Elsewhere, a line break would be a space, and an indent nothing. */
 function keepLines(element: Element): void {
   for (const node of [...element.childNodes]) {
     if (!(node instanceof Text)) continue

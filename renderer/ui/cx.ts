@@ -1,2 +1,2 @@
-/** Joins class names and leaves out what a condition turned off. */
+/** Joins class names, without those that a condition has turned off. */
 export const cx = (...names: (string | false | null | undefined)[]) => names.filter(Boolean).join(" ")

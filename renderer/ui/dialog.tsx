@@ -6,7 +6,7 @@ const widths = { sm: "max-w-[28rem]", md: "max-w-[36rem]", lg: "max-w-[52rem]" }
 interface DialogProps extends ModalProps {
   width?: keyof typeof widths
   closeButton?: boolean
-  /** Parts of its content come and go: its top stays in place, so that nothing moves away under the pointer. */
+  /** Set if parts of the content come and go. The top then stays in place, so nothing moves away from the pointer. */
   grows?: boolean
 }
 

@@ -5,15 +5,15 @@ import { type ReactNode, useState } from "react"
 export interface DisclosureProps {
   label: ReactNode
   defaultOpen?: boolean
-  /** Something in it has to be seen. */
+  /** Set if something in it must be seen, such as an error. */
   mustShow?: boolean
   children: ReactNode
 }
 
-/** Keeps out of sight what few people need. */
+/** Collapses what few people need. */
 export function Disclosure({ label, defaultOpen = false, mustShow = false, children }: DisclosureProps) {
   const [isOpen, setOpen] = useState(defaultOpen)
-  // It stays open while its fault is mended.
+  // It stays open while the user corrects the error.
   if (mustShow && !isOpen) setOpen(true)
   return (
     <Radix.Root open={isOpen} onOpenChange={setOpen}>

@@ -11,9 +11,9 @@ interface DropdownMenuProps {
   side?: "top" | "right" | "bottom" | "left"
   open?: boolean
   onOpenChange?: (open: boolean) => void
-  /** Called when the focus is about to go back to the button; with the default prevented it goes elsewhere. */
+  /** Called when the focus is about to return to the button. `preventDefault` keeps it from doing so. */
   onCloseAutoFocus?: (event: Event) => void
-  /** A longer menu scrolls. */
+  /** A length in CSS. A longer menu scrolls. */
   maxHeight?: string
   "data-testid"?: string
   /** Menu items. */
@@ -73,7 +73,7 @@ export function MenuItem({ icon: Icon, hint, danger, className, children, ...res
   )
 }
 
-/** A choice that can be on or off; several of them stand beside each other. */
+/** A menu item that can be on or off, whatever the others are. */
 export function MenuCheckItem({ children, className, ...rest }: ComponentProps<typeof Radix.CheckboxItem>) {
   return (
     <Radix.CheckboxItem {...rest} className={cx(menuItem, "pr-7", className)}>

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react"
 
-/** What a control takes to be named and described by its field. */
+/** The attributes by which a control is named and described by its field. */
 export interface FieldControl {
   id: string
   "aria-labelledby": string
@@ -10,19 +10,19 @@ export interface FieldControl {
 
 export interface FieldProps {
   label: ReactNode
-  /** It can't be left empty. */
+  /** Whether the field has to be filled in. */
   required?: boolean
   help?: ReactNode
-  /** What is wrong with the value. It stands in place of the help. */
+  /** What is wrong with the value. Replaces the help. */
   error?: ReactNode
   className?: string
-  /** That of the control. */
+  /** The id of the control. */
   id?: string
-  /** The control: `{control => <Input {...control} />}`. */
+  /** Renders the control: `{control => <Input {...control} />}`. */
   children: (control: FieldControl) => ReactNode
 }
 
-/** A name above its control, and below it what helps or what went wrong. */
+/** A control with its name above, and its help or an error below. */
 export function Field({ label, required, help, error, className, id: ownId, children }: FieldProps) {
   const madeId = useId()
   const id = ownId ?? madeId

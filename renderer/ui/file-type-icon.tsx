@@ -12,13 +12,13 @@ import {
 import { folderMimeType } from "../files/file-types.ts"
 
 interface FileType {
-  /** What the file holds: "document", "code" and the like. */
+  /** The kind of content, such as "document" or "code". */
   contentType?: string
   mimeType: string
   ext?: string
 }
 
-/** The first one that fits. */
+/** The first match applies. */
 const icons: [LucideIcon, fits: (type: FileType) => boolean][] = [
   [Folder, type => type.mimeType === folderMimeType],
   [FileImage, type => type.contentType === "snapshot" || type.mimeType.startsWith("image/")],
@@ -31,7 +31,7 @@ const icons: [LucideIcon, fits: (type: FileType) => boolean][] = [
   [FileArchive, type => /zip|compressed|archive|tar|rar|7z/.test(type.mimeType)],
 ]
 
-/** What isn't known of the file is left out. */
+/** Returns the icon of a file. The optional fields can be omitted if they are unknown. */
 export const fileIcon = (type: FileType): LucideIcon => icons.find(([, fits]) => fits(type))?.[0] ?? File
 
 export function FileTypeIcon({ className, ...type }: FileType & { className?: string }) {

@@ -6,7 +6,7 @@ export interface FilterButtonProps extends Omit<ButtonProps, "variant" | "onClic
   onChange: (chosen: boolean) => void
 }
 
-/** Leaves only some entries of a list while it is pressed. */
+/** A button that filters a list while it is pressed. */
 export const FilterButton = ({ chosen, onChange, className, ...rest }: FilterButtonProps) => (
   <Button
     {...rest}

@@ -1,6 +1,6 @@
 import { useRef } from "react"
 
-/** A menu is gone when the dialog that it opened closes; what stays is the button that opened the menu. */
+/** Returns the element that remains when a dialog closes: for an item of a menu, the button that opened the menu. */
 function lastingElement(element: Element | null): HTMLElement | null {
   const menu = element?.closest("[role=menu]")
   const opener = menu?.getAttribute("aria-labelledby")
@@ -8,14 +8,14 @@ function lastingElement(element: Element | null): HTMLElement | null {
 }
 
 /**
- * Gives the focus back to where it was before a dialog opened. The kit does so only for dialogs that have a trigger
- * of their own, and ours are mostly opened by state. Focus that somebody has moved elsewhere meanwhile stays there.
+ * Returns the focus to where it was before a dialog opened. Radix does so only for dialogs that have a trigger of their
+ * own, and ours are mostly opened by state. If the focus was moved elsewhere in the meantime, it stays there.
  */
 export function useFocusReturn() {
   const before = useRef<HTMLElement | null>(null)
   return {
     remember: () => {
-      // Nothing has the focus while an earlier dialog fades out; then that one's opener is still the right place.
+      // Nothing has the focus while an earlier dialog fades out. The element that opened that one is still right.
       if (document.activeElement !== document.body) before.current = lastingElement(document.activeElement)
     },
     giveBack: (event: Event) => {

@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react"
 
-/** For a button whose place another one takes at once: the second half of a double click isn't meant for that. */
+/** Ignores the second click of a double click, for buttons that take the place of the one that was meant. */
 export const firstClick =
   (act: () => unknown) =>
   ({ detail }: MouseEvent): void => {

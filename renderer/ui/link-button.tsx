@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react"
 import { cx } from "./cx.ts"
 
-/** A button among words. */
+/** A button that looks like a link, for use within a text. */
 export const LinkButton = ({ className, ...rest }: ComponentProps<"button">) => (
   <button
     type="button"

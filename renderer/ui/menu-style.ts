@@ -1,4 +1,4 @@
-/** The look of every list that opens over the page: select, dropdown menu. */
+/** The style of all lists that open over the page: selects and dropdown menus. */
 export const menuPanel =
   "z-50 max-w-96 overflow-y-auto rounded-lg border border-line bg-surface p-1 text-[13px] text-ink shadow-card data-[state=open]:animate-pop-in data-[state=closed]:animate-pop-out"
 

@@ -9,20 +9,20 @@ import { useFocusReturn } from "./focus-return.ts"
 
 export interface ModalProps {
   open: boolean
-  /** The user wants it closed: by Escape, by a press outside or by the close button. */
+  /** Called when the user wants to close it: with Escape, a click outside, or the close button. */
   onClose: () => void
   title: ReactNode
   description?: ReactNode
   children?: ReactNode
-  /** Buttons below the content; they stay in view while the content scrolls. */
+  /** Buttons below the content, which stay in view while the content scrolls. */
   footer?: ReactNode
-  /** A press outside leaves it open: something was typed or is going on. */
+  /** Set while a click outside mustn't close it, since something was typed or is in progress. */
   holdsWork?: boolean
-  /** Something in it wants an Escape for itself. */
+  /** Whether an element in it handles the Escape key itself. */
   keepsEscape?: (target: EventTarget | null) => boolean
-  /** Moves the first focus; without it, it goes to the first field or button, which shows its tooltip at once. */
+  /** Sets the first focus. By default the first field or button gets it, and a button then shows its tooltip. */
   initialFocus?: (panel: HTMLElement) => void
-  /** When it isn't that of the page. */
+  /** Set if the content isn't in the page's language. */
   lang?: string
   "data-testid"?: string
 }
@@ -30,11 +30,11 @@ export interface ModalProps {
 interface FrameProps extends ModalProps {
   className: string
   closeButton?: boolean
-  /** The content reaches the edges and brings its own heading and close button. */
+  /** The content reaches the edges, and has its own heading and close button. */
   flush?: boolean
 }
 
-/** What dialog and side sheet share. */
+/** What dialogs and side sheets have in common. */
 export function Modal({
   open,
   onClose,
@@ -50,7 +50,7 @@ export function Modal({
   const { t } = useTranslation("common")
   const focus = useFocusReturn()
   const heading = useRef<HTMLElement>(null)
-  /** The second press of the double click that opened it lands outside. */
+  /** Set for the second click of the double click that opened the dialog: it lands outside. */
   const isSecondPress = useRef(false)
   return (
     <Radix.Root key={useOpenings(open)} open={open} onOpenChange={next => next || onClose()}>
@@ -58,7 +58,7 @@ export function Modal({
         <Radix.Overlay
           onMouseDown={event => {
             isSecondPress.current = event.detail > 1
-            // It would take the focus from the first field.
+            // This click would take the focus from the first field.
             if (isSecondPress.current) event.preventDefault()
           }}
           className="fixed inset-0 z-40 bg-black/30 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in dark:bg-black/50"
@@ -69,7 +69,7 @@ export function Modal({
           {...(!description && { "aria-describedby": undefined })}
           onOpenAutoFocus={event => {
             focus.remember()
-            // The focus goes to a button, which is all that a screen reader would say.
+            // The focus goes to a button, and screen readers would announce nothing else.
             announce([...heading.current!.children].map(({ textContent }) => textContent).join(". "))
             if (!initialFocus) return
             event.preventDefault()
@@ -106,7 +106,7 @@ export function Modal({
             </div>
           )}
           {footer && <footer className="flex justify-end gap-2 px-5 pt-3 pb-4">{footer}</footer>}
-          {/* Last, so that the first focus goes to the content. */}
+          {/* Last in the document, so that the first focus goes to the content. */}
           {closeButton && (
             <div className="absolute top-3 right-3">
               <Button
@@ -125,11 +125,11 @@ export function Modal({
   )
 }
 
-/** The first Escape is for the search, which it empties. */
+/** Whether the key belongs to a search field with text in it, which the first Escape clears. */
 const isSearching = (target: EventTarget | null) =>
   target instanceof HTMLInputElement && target.role === "searchbox" && target.value !== ""
 
-/** A dialog that fades out keeps what it showed, even when its caller has cleared that already. */
+/** Keeps the last content while the dialog fades out, even if its caller has cleared it already. */
 function useLastShown<T>(open: boolean, content: T): T {
   const last = useRef(content)
   useEffect(() => {
@@ -138,7 +138,7 @@ function useLastShown<T>(open: boolean, content: T): T {
   return open ? content : last.current
 }
 
-/** Counts how often it was opened. One that is opened again while it still fades out is a new one, with a first focus. */
+/** Counts the openings. As the dialog's key, the count gives it a first focus, even if it reopens while fading out. */
 function useOpenings(open: boolean): number {
   const [state, setState] = useState({ open, openings: 0 })
   if (state.open !== open) setState({ open, openings: state.openings + (open ? 1 : 0) })

@@ -20,7 +20,7 @@ export interface NoticeProps {
   "data-testid"?: string
 }
 
-/** Tells inside a page or dialog how something stands. */
+/** A message within a page or dialog, about the state of something. */
 export function Notice({ tone, title, icon, children, action, className, ...rest }: NoticeProps) {
   const { icon: ownIcon, box, ink } = tones[tone]
   const Icon = icon ?? ownIcon

@@ -3,14 +3,14 @@ interface HeldPicture {
   mimeType: string
 }
 
-/** By their addresses, as long as they are shown. */
+/** The images by their URLs, for as long as they are shown. */
 const held = new Map<string, HeldPicture>()
 
 const withData = ({ data, mimeType }: HeldPicture) => `data:${mimeType};base64,${data.toBase64()}`
 
-/** An address for a picture, for this page alone. */
+/** Creates a URL for an image, which works only in this page. */
 export function holdPicture(picture: HeldPicture): string {
-  // With another address, the browser gives out no drawing that has HTML in it, as many diagrams have for their labels.
+  // A canvas with an SVG from a blob URL can't be exported if the SVG contains HTML, as the labels of many diagrams do.
   if (picture.mimeType === "image/svg+xml") return withData(picture)
   const address = URL.createObjectURL(new Blob([new Uint8Array(picture.data)], { type: picture.mimeType }))
   held.set(address, picture)
@@ -22,7 +22,7 @@ export function letGoOfPicture(address: string): void {
   held.delete(address)
 }
 
-/** The same picture for other programs. */
+/** Returns a URL of the same image that works in other programs. */
 export function portableAddress(address: string): string {
   const picture = held.get(address)
   return picture ? withData(picture) : address

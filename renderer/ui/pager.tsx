@@ -2,20 +2,20 @@ import type { ReactNode } from "react"
 import { Button } from "./button.tsx"
 
 export interface PagerProps {
-  /** How many there are in all. */
+  /** The total number of entries. */
   count: ReactNode
-  /** "Page 1 of 2" */
+  /** For example "Page 1 of 2". */
   place: ReactNode
   previous: string
   next: string
-  /** Without them there is no such page. */
+  /** This and `onNext` are undefined if there is no such page. */
   onPrevious?: () => void
   onNext?: () => void
   /** More controls, such as the size of a page. */
   children?: ReactNode
 }
 
-/** Leads through a long table, at its foot. */
+/** The buttons below a long table that lead from page to page. */
 export function Pager({ count, place, previous, next, onPrevious, onNext, children }: PagerProps) {
   return (
     <footer className="flex flex-wrap items-center gap-x-3 gap-y-2 py-[7px] pr-[3px] pl-3.5 text-[13px] text-muted">

@@ -5,12 +5,12 @@ import { IconButton } from "./icon-button.tsx"
 import { Input, type InputProps } from "./input.tsx"
 
 interface PasswordInputProps extends Omit<InputProps, "type" | "icon" | "end"> {
-  /** Name the button at its end, in place of the usual words. */
+  /** This and `hideLabel` replace the usual names of the button at the field's end. */
   showLabel?: string
   hideLabel?: string
 }
 
-/** A field for a secret, which can be shown to see what was pasted. */
+/** A field for a secret, which can be shown to check what was pasted. */
 export function PasswordInput({ showLabel, hideLabel, ...props }: PasswordInputProps) {
   const { t } = useTranslation("common")
   const [isShown, setShown] = useState(false)
@@ -26,7 +26,7 @@ export function PasswordInput({ showLabel, hideLabel, ...props }: PasswordInputP
           icon={isShown ? EyeOff : Eye}
           label={isShown ? (hideLabel ?? t("actions.hide")) : (showLabel ?? t("actions.show"))}
           disabled={props.disabled}
-          // So near to the text it has to be easy to hit.
+          // So close to the text, the button has to be easy to hit.
           className="size-[24px]!"
           onClick={() => setShown(!isShown)}
         />

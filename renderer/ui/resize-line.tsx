@@ -3,16 +3,16 @@ import type { ComponentProps, KeyboardEvent } from "react"
 interface ResizeLineProps extends Omit<ComponentProps<"div">, "onChange"> {
   /** Accessible name and title. */
   label: string
-  /** The size that the line sets, and what it is with the line at either end of its way. */
+  /** The size that the line sets. The next two are its values with the line at the far left and the far right. */
   value: number
   leftmost: number
   rightmost: number
-  /** How much a key moves it. */
+  /** The change at each key press. */
   step: number
   onChange: (value: number) => void
 }
 
-/** A line between two parts of the window that the arrow keys move. `useDividerDrag` is for the pointer. */
+/** A line between two parts of the window, which the arrow keys move. `useDividerDrag` moves it with the pointer. */
 export function ResizeLine({ label, value, leftmost, rightmost, step, onChange, ...rest }: ResizeLineProps) {
   const toTheRight = leftmost < rightmost ? step : -step
   const onKeyDown = (event: KeyboardEvent) => {

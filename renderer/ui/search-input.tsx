@@ -12,7 +12,7 @@ export interface SearchInputProps {
   "data-testid"?: string
 }
 
-/** Filters what stands below it. Escape empties it. */
+/** A field that filters what is below it. Escape clears it. */
 export function SearchInput({ value, onChange, placeholder, ...rest }: SearchInputProps) {
   const { t } = useTranslation("common")
   const input = useRef<HTMLInputElement>(null)

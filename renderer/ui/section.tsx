@@ -3,7 +3,7 @@ import { type ReactNode, useId } from "react"
 export interface SectionProps {
   title: ReactNode
   description?: ReactNode
-  /** Stands at the end of the heading, usually a button. */
+  /** Shown at the end of the heading, usually a button. */
   action?: ReactNode
   /** Rows. */
   children: ReactNode
@@ -33,16 +33,16 @@ export function Section({ title, description, action, children, ...rest }: Secti
 export interface RowProps {
   label: ReactNode
   description?: ReactNode
-  /** The controls; they get the id of the label, to be named by it. */
+  /** Renders the controls, which get the label's id for their accessible name. */
   children: (labelId: string) => ReactNode
 }
 
-/** A name with its control. */
+/** A label with its controls. */
 export function Row({ label, description, children }: RowProps) {
   const id = useId()
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 p-3.5">
-      {/* A long text takes further lines before its control has to. */}
+      {/* A long text wraps before its controls do. */}
       <div className="min-w-0 flex-1 basis-[200px]">
         <div id={id} className="font-medium">
           {label}

@@ -9,7 +9,7 @@ import { Spinner } from "./spinner.tsx"
 export interface SelectOption<T extends string> {
   value: T
   label: ReactNode
-  /** Options that follow each other with the same group stand under its name. */
+  /** Consecutive options of the same group are listed under its name. */
   group?: string
   disabled?: boolean
 }
@@ -30,7 +30,7 @@ export interface SelectProps<T extends string> {
   "data-testid"?: string
 }
 
-// The select takes no empty text as a value, while "" is a fair choice ("none") for its callers.
+// Radix doesn't accept an empty string as a value, but callers use "" for "none".
 const encode = (value: string) => `=${value}`
 
 export function Select<T extends string>({

@@ -2,9 +2,9 @@ import { cx } from "./cx.ts"
 import { Modal, type ModalProps } from "./modal.tsx"
 
 interface SideSheetProps extends ModalProps {
-  /** For a document: it takes most of the window, up to the sheet's edges, and brings its own heading. */
+  /** For a document: the sheet takes most of the window. The content reaches its edges and has a heading of its own. */
   wide?: boolean
-  /** For rows with buttons. */
+  /** A little wider, for rows with buttons. */
   roomy?: boolean
 }
 

@@ -1,6 +1,6 @@
 import { cx } from "./cx.ts"
 
-/** Holds the place of something that is still loading; its size comes from the caller. */
+/** A placeholder for something that is still loading. The caller sets its size. */
 export function Skeleton({ className }: { className?: string }) {
   return <span aria-hidden className={cx("block animate-pulse rounded-md bg-hover", className)} />
 }

@@ -6,7 +6,7 @@ export interface SwitchProps {
   checked: boolean
   onChange: (checked: boolean) => void
   disabled?: boolean
-  /** The change is still being carried out: the switch takes no further one, but keeps the focus. */
+  /** The change is still being applied. The switch ignores clicks, but keeps the focus. */
   busy?: boolean
   id?: string
   "aria-label"?: string

@@ -3,7 +3,7 @@ import { cx } from "./cx.ts"
 
 export interface TableColumn<Row> {
   label: string
-  /** Numbers stand at the right, so that their digits do too. */
+  /** Aligns the column to the right, so that the digits of numbers line up. */
   isNumber?: boolean
   /** A width: "w-[120px]". */
   className?: string
@@ -20,7 +20,7 @@ export interface TableProps<Row> {
 
 const padding = "px-[9px] first:pl-3.5 last:pr-3.5 @max-[640px]:px-[6px]"
 
-/** Records in rows. It stands in a card, which gives it its frame. */
+/** A table of records. The card around it provides the frame. */
 export function Table<Row>({ columns, rows, rowKey, ...rest }: TableProps<Row>) {
   return (
     <table {...rest} className="w-full table-fixed border-collapse text-[13px]">

@@ -5,12 +5,12 @@ export interface TabsProps<T extends string> {
   tabs: readonly { value: T; label: string; content: ReactNode }[]
   value: T
   onChange: (value: T) => void
-  /** Stands at the end of the row of tabs. */
+  /** Shown at the end of the row of tabs. */
   end?: ReactNode
   "aria-label": string
 }
 
-/** Views of which one is shown, filling the height that they are given. */
+/** Tabs, whose content fills the available height. */
 export function Tabs<T extends string>({ tabs, value, onChange, end, ...rest }: TabsProps<T>) {
   return (
     <Radix.Root

@@ -9,7 +9,7 @@ const tone = (kind: string, colour: string) => ({
   [`--${kind}-text`]: `var(--${colour})`,
 })
 
-// The toast kit brings colours of its own; these put the page's in their place.
+// Replaces the colours of the toast library (sonner) with those of the page.
 const colours = {
   "--normal-bg": "var(--surface)",
   "--normal-border": "var(--line)",
@@ -38,7 +38,7 @@ export function ToastArea({ theme }: { theme: "light" | "dark" | "system" }) {
       style={colours}
       toastOptions={{
         closeButtonAriaLabel: t("actions.close"),
-        // A dialog turns off the pointer for everything else on the page.
+        // An open dialog turns off the pointer for the rest of the page.
         className: "pointer-events-auto",
         // A scheduled task's result can be pages long.
         classNames: { content: "max-h-[40vh] overflow-y-auto text-pretty whitespace-pre-line" },

@@ -8,11 +8,11 @@ interface ToggleButtonsProps<T extends string> {
   disabled?: boolean
   "aria-label"?: string
   "aria-labelledby"?: string
-  /** That of each button ends with its value. */
+  /** Each button's test id is this one, followed by the button's value. */
   "data-testid"?: string
 }
 
-/** A few choices side by side, one of them chosen. */
+/** A few options side by side, of which one is selected. */
 export function ToggleButtons<T extends string>({ options, onChange, ...rest }: ToggleButtonsProps<T>) {
   return (
     <Radix.Root

@@ -1,7 +1,7 @@
 import { Tooltip as Radix, Slot } from "radix-ui"
 import type { ComponentProps, ReactElement, ReactNode } from "react"
 
-/** Every tooltip needs this around it, once for the whole page. */
+/** Has to be around all tooltips, once for the whole page. */
 export function TooltipProvider({ children }: { children: ReactNode }) {
   return (
     <Radix.Provider delayDuration={300} disableHoverableContent>
@@ -12,12 +12,12 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
 
 interface TooltipProps {
   label: ReactNode
-  /** It repeats the element's name. Described by it, too, a screen reader would say the same words three times. */
+  /** Set if the label repeats the element's name. Otherwise, a screen reader would read the same words three times. */
   isName?: boolean
   side?: "top" | "right" | "bottom" | "left"
-  /** Otherwise it shows while the element has the pointer or the focus. */
+  /** By default, the tooltip shows while the element is hovered or has the focus. */
   open?: boolean
-  /** The one element that the tooltip speaks of. */
+  /** The single element that the tooltip is about. */
   children: ReactElement
 }
 

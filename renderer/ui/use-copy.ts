@@ -2,7 +2,7 @@ import { toast } from "sonner"
 import { errorMessage } from "../core/errors.ts"
 import { useDone } from "./use-done.ts"
 
-/** Copies a text, with its look where there is one; `copied` tells for a moment that it is done. */
+/** Copies a text, with its formatting if there is any. `copied` is true for a moment afterwards. */
 export function useCopy() {
   const [copied, showCopied] = useDone()
   const copy = async (text: string, html?: string) => {

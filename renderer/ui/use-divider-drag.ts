@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useEffectEvent, useState } from "react"
 
-/** Follows the pointer from the press on a line between two parts of the window until it is let go. */
+/** Reports the pointer's position while a line between two parts of the window is being dragged. */
 export function useDividerDrag(onMove: (clientX: number) => void) {
   const [isDragging, setDragging] = useState(false)
   const follow = useEffectEvent(({ clientX }: globalThis.PointerEvent) => onMove(clientX))
@@ -27,7 +27,7 @@ export function useDividerDrag(onMove: (clientX: number) => void) {
     try {
       event.currentTarget.setPointerCapture(event.pointerId)
     } catch {
-      // The window's listeners hear of the pointer in any case, as long as it stays over the page.
+      // The window's listeners get the pointer's events in any case, as long as it stays over the page.
     }
     setDragging(true)
   }

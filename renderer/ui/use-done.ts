@@ -2,7 +2,7 @@ import { useEffect, useState } from "react"
 
 const shownMs = 1600
 
-/** Tells for a moment that something is done. */
+/** `isDone` is true for a moment after each call of `showDone`. */
 export function useDone(): [isDone: boolean, showDone: () => void] {
   const [isDone, setDone] = useState(false)
   useEffect(() => {

@@ -1,8 +1,8 @@
 import { type DragEvent, useState } from "react"
 
 /**
- * Lets files be dropped anywhere on an element. `isOver` is true while something is dragged over it. What was dropped
- * is gone when the event has been handled.
+ * Lets files be dropped anywhere on an element. `isOver` is true while something is dragged over it. `onDrop` must read
+ * the data immediately, since it is gone once the event has been handled.
  */
 export function useDropZone(onDrop: (dropped: DataTransfer) => void) {
   const [isOver, setOver] = useState(false)
@@ -10,7 +10,7 @@ export function useDropZone(onDrop: (dropped: DataTransfer) => void) {
     event.preventDefault()
     event.stopPropagation()
   }
-  // The browser itself moves text into the input.
+  // The browser itself inserts dropped text into the input.
   const isText = ({ dataTransfer: { types } }: DragEvent) => types.length > 0 && !types.includes("Files")
   return {
     isOver,
@@ -21,7 +21,7 @@ export function useDropZone(onDrop: (dropped: DataTransfer) => void) {
     },
     onDragLeave: (event: DragEvent) => {
       consume(event)
-      // Going from one part of the element to another leaves nothing.
+      // Moving between parts of the element doesn't leave it.
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
     },
     onDrop: (event: DragEvent) => {

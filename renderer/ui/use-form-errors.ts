@@ -1,28 +1,28 @@
 import { useEffect, useId, useState } from "react"
 
-/** What a field takes to be found and marked. */
+/** What a field needs so that it can be found and marked. */
 export interface Fault {
   id: string
   error?: string | false
 }
 
 /**
- * What keeps a form from being sent: a text for each field, or false. Nothing is marked until somebody tries to send
- * it. Then the first faulty field gets the focus, and its text until it is right.
+ * Shows what keeps a form from being submitted: for each field, `faults` holds a text or false. Nothing is marked until
+ * somebody tries to submit the form. Then the first invalid field gets the focus, and shows its text until it is valid.
  */
 export function useFormErrors<Name extends string>(faults: Partial<Record<Name, string | false>>) {
   const id = useId()
-  /** A new object for each attempt: the same field gets the focus again. */
+  /** A new object for each attempt, so that the same field gets the focus again. */
   const [marked, setMarked] = useState<{ name: Name }>()
   useEffect(() => {
     const field = marked && document.getElementById(`${id}-${marked.name}`)
-    // One without any choice can't take the focus.
+    // A field without any choices can't get the focus, but it can be scrolled into view.
     field?.scrollIntoView({ block: "nearest" })
     field?.focus()
   }, [marked, id])
   return {
     of: (name: Name): Fault => ({ id: `${id}-${name}`, error: marked?.name === name && faults[name] }),
-    /** Marks the first faulty field, of these or of all, and answers its text. */
+    /** Marks the first invalid field, of these or of all, and returns its text. */
     find(names = Object.keys(faults) as Name[]): string | undefined {
       const name = names.find(each => faults[each])
       setMarked(name && { name })

@@ -3,13 +3,16 @@ import { useSonner } from "sonner"
 
 const gap = 8
 
-/** A new toast comes at the bottom right, but above what may be needed next. */
+/** Shows new toasts at the bottom right, but above what the user may need next. */
 export function useToastsAside(): void {
   const { toasts } = useSonner()
-  /** The last button of the page (null) and of each dialog. One is gone with its dialog; that which opened it isn't. */
+  /**
+   * The last button that was clicked, by its dialog, or by null for the page itself. It is gone when its dialog closes,
+   * but the button that opened the dialog isn't.
+   */
   const pressed = useRef(new Map<Element | null, Element>())
   useEffect(() => {
-    // Enter in a field presses its form's button, too.
+    // Enter in a field also clicks its form's button.
     const remember = ({ target }: MouseEvent) => {
       const element = target as Element
       const button = element.closest("button")
@@ -35,7 +38,7 @@ function stepAside(elements: Element[]): void {
   const { left, right, bottom } = list.getBoundingClientRect()
   let floor = bottom
   const boxes = elements.flatMap(element =>
-    // A dialog that closes takes its buttons with it.
+    // The buttons of a dialog that is closing disappear with it.
     element.closest("[inert]") ? [] : element.getBoundingClientRect(),
   )
   for (const box of boxes.sort((a, b) => b.top - a.top)) {

@@ -3,8 +3,8 @@ import { useTranslation } from "react-i18next"
 import { ConfirmDialog } from "./confirm-dialog.tsx"
 
 /**
- * For what holds changes that are not yet saved: answers how it is left, and the question that may come first. The
- * question goes away when there is nothing to lose any more.
+ * Asks the user before unsaved changes are lost. Returns the function to leave with, and the dialog that it may open.
+ * The dialog closes as soon as there is nothing left to lose.
  */
 export function useUnsavedChanges(
   holdsWork: boolean,

@@ -3,7 +3,7 @@ import { Button, type ButtonProps } from "./button.tsx"
 import { Spinner } from "./spinner.tsx"
 
 interface WorkingButtonProps extends Omit<ButtonProps, "busy"> {
-  /** What is going on; false when nothing is. The button then takes no click, but keeps the focus. */
+  /** What is in progress, or false. Meanwhile, the button ignores clicks, but keeps the focus. */
   work: ReactNode
 }
 

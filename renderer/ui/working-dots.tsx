@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import { cx } from "./cx.ts"
 
-/** Something is under way, perhaps for long: an animation would have the window drawn 60 times a second. */
+/** Shows that something is in progress, perhaps for long. A CSS animation would redraw the window 60 times a second. */
 export function WorkingDots() {
   const [lit, setLit] = useState(0)
   useEffect(() => {

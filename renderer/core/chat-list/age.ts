@@ -1,4 +1,4 @@
-/** The ages by which the history is divided, in their order. */
+/** The sections into which a workspace's chats are divided by age, in the order of the list. */
 export const historyBuckets = ["today", "withinWeek", "withinMonth", "older"] as const
 export type HistoryBucket = (typeof historyBuckets)[number]
 

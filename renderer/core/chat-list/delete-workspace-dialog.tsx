@@ -11,7 +11,7 @@ import type { WorkspaceToDelete } from "./history-actions.ts"
 
 interface DeleteWorkspaceDialogProps {
   workspace: WorkspaceToDelete | null
-  /** Its folder can be reached again: there is nothing to delete. */
+  /** Whether the workspace's folder can be reached again, which closes the dialog. */
   isBack: boolean
   onClose: () => void
 }

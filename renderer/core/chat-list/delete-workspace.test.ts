@@ -14,7 +14,7 @@ const keys = ["1", "2", "3", "4", "5"]
 const removeWorkspace = vi.fn(async () => {})
 const page = { hash: "#/settings" }
 
-/** What the host says of the folder, and which of the chats it can't delete. */
+/** Sets what the main process returns for the folder, and which of the chats can't be deleted. */
 function setUp(folder: unknown, failedKeys: string[] = []) {
   host.answers["files.resolveWorkspaceContext"] = folder
   useChatStore.setState({

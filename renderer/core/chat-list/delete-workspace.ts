@@ -6,7 +6,7 @@ import { useSettingsStore } from "../stores/settings.ts"
 import { sessionKeysInWorkspace } from "./grouping.ts"
 import { isWorkspaceAvailable } from "./use-workspace-availability.ts"
 
-/** Deletes the chats of a workspace whose folder is gone, then the workspace. Answers whether any chat went. */
+/** Deletes the chats of a workspace whose folder is gone, then the workspace. Returns whether any chat was deleted. */
 export async function deleteUnavailableWorkspace(path: string): Promise<boolean> {
   try {
     if (await isWorkspaceAvailable(path)) return false
@@ -14,7 +14,7 @@ export async function deleteUnavailableWorkspace(path: string): Promise<boolean>
     toast.error(i18next.t("chat:sessionList.deleteWorkspaceAvailabilityCheckFailed"))
     return false
   }
-  // Read afresh each time: chats can come and go while the main process works.
+  // Reads the chats again each time, since they can come and go while the main process works.
   const keysNow = () =>
     sessionKeysInWorkspace(
       useChatStore.getState().sessions,

@@ -1,4 +1,7 @@
-/** Finds what gets the focus once `element` is gone: the next row of the history list, else the New Chat button. */
+/**
+ * Returns a function that moves the focus after `element` has been removed: to the next row of the history list, or
+ * else to the New Chat button.
+ */
 export function focusAfter(element: Element | null | undefined): () => void {
   const rows = [...document.querySelectorAll<HTMLElement>('[data-testid="session-history"] li > button')]
   const next = rows.find(
@@ -12,7 +15,7 @@ export function focusAfter(element: Element | null | undefined): () => void {
       ? next
       : document.querySelector<HTMLElement>('[data-testid="sidebar-new-chat"]')
     if (!target) return
-    // The composer of the chat that is shown next must not take it, until the user goes on.
+    // Keeps the composer of the next chat from taking the focus, until the user moves on: see `offerFocus`.
     target.dataset.keepsFocus = ""
     const listeners = new AbortController()
     const release = () => {

@@ -10,7 +10,7 @@ interface FoldHeadingProps {
   "data-testid": string
 }
 
-/** A heading of the history list; a press folds what stands under it. */
+/** A heading of the history list, which collapses and expands the part below it. */
 export function FoldHeading({ open, onToggle, children, className, ...rest }: FoldHeadingProps) {
   return (
     <button

@@ -12,16 +12,19 @@ export interface WorkspaceGroup {
   sessions: { session: ChatSessionSummary; activityMs: number }[]
 }
 
-/** A chat's key holds the time at which it was begun. */
+/** Returns the time at which a chat was started, from a key such as "agent:main:session-1700000000000". */
 export function sessionStartFromKey(key: string): number | undefined {
   return timeOf(Number(key.match(/(?:^|:)session-(\d{11,})(?=$|:)/)?.[1])) || undefined
 }
 
-/** 0 when the value is no time. */
+/** Returns 0 for a value that isn't a time. */
 const timeOf = (value: number | undefined) =>
   value !== undefined && value > 0 && value < Infinity ? value : 0
 
-/** When something last happened in the session; what the user did counts before what the agent did. */
+/**
+ * Returns when the user was last active in the session. If that is unknown, any other activity counts, then the time in
+ * its key. Returns 0 if there is none of these.
+ */
 export function sessionActivityTime(
   { key, updatedAt }: ChatSessionSummary,
   lastActivity: ActivityTimes,
@@ -40,7 +43,7 @@ function workspaceOf(session: ChatSessionSummary, chatWorkspacePath: string): st
   return isDefaultWorkspace(path) ? defaultWorkspacePath : path
 }
 
-/** The default workspace comes first, the others by name. */
+/** The default workspace comes first, the others follow by name. */
 export function groupSessionsByWorkspace(
   sessions: readonly ChatSessionSummary[],
   lastActivity: ActivityTimes,

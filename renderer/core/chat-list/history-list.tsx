@@ -14,11 +14,11 @@ import { WorkspaceSessionGroup } from "./workspace-session-group.tsx"
 
 followQuestions()
 
-// The scroll bar takes the place of the right margin, so that nothing moves when it comes.
+// The scroll bar's track serves as the right margin and is always there, so that nothing moves when the thumb appears.
 const scrollBox =
   "h-full overflow-x-hidden overflow-y-scroll pb-4 pl-[9px] [mask-image:linear-gradient(to_top,transparent,black_16px)] not-hover:[&::-webkit-scrollbar-thumb]:bg-transparent"
 
-/** The chats, by workspace and age. */
+/** The list of chats, by workspace and age. */
 export function HistoryList() {
   const [renamingKey, setRenamingKey] = useState<string | null>(null)
   const hasVanished = useChatStore(chat => renamingKey !== null && !findSession(chat.sessions, renamingKey))

@@ -12,7 +12,7 @@ export interface HistoryBlock {
   path: string
   label: string
   count: number
-  /** Those that have rows, in their order. */
+  /** Only the ages that have chats, the most recent first. */
   buckets: { bucket: HistoryBucket; rows: HistoryRow[] }[]
 }
 
@@ -23,7 +23,7 @@ export interface HistorySource
   now: number
 }
 
-/** What the history list shows: the chats by workspace, in each by age, the newest first. */
+/** Builds the content of the history list: the chats by workspace, and in each by age, the latest activity first. */
 export function buildHistory(source: HistorySource): HistoryBlock[] {
   const { sessions, sessionLabels, sessionLastActivity, sessionUserActivity, now } = source
   const titled = (session: ChatSessionSummary): HistoryRow => ({
@@ -60,7 +60,7 @@ export function buildHistory(source: HistorySource): HistoryBlock[] {
   })
 }
 
-/** A new chat that was neither used nor named is none yet. */
+/** Whether the list shows a chat. A new one is hidden until it is used or named. */
 function isListed({ key, createdLocally }: ChatSessionSummary, source: HistorySource): boolean {
   const { sessionLabels, sessionLastActivity, sessionUserActivity } = source
   return !createdLocally || !!(sessionLastActivity[key] || sessionUserActivity[key] || sessionLabels[key])

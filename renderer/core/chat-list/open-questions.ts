@@ -3,14 +3,14 @@ import { createJSONStorage, persist } from "zustand/middleware"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { hostEvents } from "../host/host-events.ts"
 
-/** What an agent has asked the user. Its work stands still until there is an answer. */
+/** A request for the user's permission. The agent waits until it is answered. */
 export interface OpenQuestion {
   id: string | undefined
   runId: string
   sessionKey: string
 }
 
-/** The questions of all chats, also of those that the page hasn't loaded. A page that is loaded anew still knows them. */
+/** The open questions of all chats, including those that the page hasn't loaded. They survive a reload of the page. */
 export const useOpenQuestions = create(
   persist((): { questions: readonly OpenQuestion[] } => ({ questions: [] }), {
     name: "tessro-open-questions",
@@ -24,7 +24,7 @@ export function questionsAfter(
 ): readonly OpenQuestion[] {
   const { type, runId, sessionKey } = event
   if (type === "run.ended") {
-    // Only the connection to the gateway was lost: its run still waits for the answer.
+    // Only the connection to the gateway was lost: the run may continue, and still waits for the answer.
     if (event.recoveryReason === "gateway_interrupted") return questions
     return questions.filter(question => question.runId !== runId)
   }
@@ -36,7 +36,7 @@ export function questionsAfter(
 
 let isFollowing = false
 
-/** For the life of the window, however often it is called. */
+/** Subscribes for the life of the page. Further calls do nothing. */
 export function followQuestions(): void {
   if (isFollowing) return
   isFollowing = true
@@ -45,6 +45,6 @@ export function followQuestions(): void {
     const after = questionsAfter(questions, event)
     if (after !== questions) useOpenQuestions.setState({ questions: after })
   })
-  // With the gateway its questions go. Those that still matter are asked again.
+  // The gateway's questions are lost when its process ends. Those that still matter are asked again.
   hostEvents.onGatewayExit(() => useOpenQuestions.setState({ questions: [] }))
 }

@@ -2,7 +2,7 @@ import { useChatStore } from "../../chat-state/store.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { goTo } from "../go-to.ts"
 
-/** Shows a chat, ready to type in; the one that is open already is loaded anew. */
+/** Opens a chat and focuses the composer. A chat that is already open is reloaded. */
 export function openSession(key: string): void {
   const { currentSessionKey, loadHistory, switchSession } = useChatStore.getState()
   if (key === currentSessionKey)

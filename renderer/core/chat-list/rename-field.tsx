@@ -41,11 +41,11 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
     save()
   }
   const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
-    // When the whole window loses the focus, the field still has it in the page.
+    // When the whole window loses the focus, `relatedTarget` is null, but the field stays the active element.
     const stays = currentTarget.contains(relatedTarget ?? document.activeElement)
     if (!stays) save()
   }
-  /** A press on a button would take the focus from the field, and that saves. */
+  /** Keeps the focus in the field when a button is pressed, since losing it would save the name. */
   const keepFocus = (event: MouseEvent) => event.preventDefault()
 
   return (

@@ -1,6 +1,6 @@
 const pieceLength = 40
 
-/** Cuts a long list into pieces, counted from its end: new rows come at the top, and those below keep their piece. */
+/** Splits a long list into chunks, counted from its end: a new row at the top leaves all chunks below it unchanged. */
 export function piecesOf<Row>(rows: readonly Row[]): { position: number; piece: Row[] }[] {
   const pieces = []
   for (let end = rows.length; end > 0; end -= pieceLength) {

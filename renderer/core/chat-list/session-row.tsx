@@ -15,15 +15,15 @@ interface SessionRowProps {
   agent: string
   current: boolean
   renaming: boolean
-  /** Most rows of a long list are out of sight, and their buttons are most of what there is to draw. */
+  /** False until the row has come into view: the buttons are slow to render, and most rows of a long list never do. */
   hasButtons: boolean
   actions: HistoryActions
 }
 
-/** Every row's, in pixels. */
+/** Pixels. The same for all rows. */
 export const rowHeight = 27
 
-/** A row that moves to another heading is a new element there, so it is looked up when it is needed. */
+/** Looks the row up each time, since a chat that moves to another heading gets a new element. */
 export const findRow = (sessionKey: string) =>
   document.querySelector<HTMLElement>(`[data-testid="${CSS.escape(`sidebar-session-${sessionKey}`)}"]`)
 
@@ -33,13 +33,13 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
 
   if (renaming) {
     const endRenaming = () => {
-      // The user may have gone elsewhere while the name was saved.
+      // The user may have moved the focus while the name was being saved.
       const hadFocus = field.current?.contains(document.activeElement)
       flushSync(() => actions.endRenaming(sessionKey))
       if (hadFocus) findRow(sessionKey)?.focus()
     }
     return (
-      // A new element: the arrow keys have to see that the entry and its buttons are gone.
+      // The key forces a new element, so that `useArrowKeys` notices that the entry and its buttons are gone.
       <li key="renaming" ref={field} style={{ height: rowHeight }}>
         <RenameField sessionKey={sessionKey} title={title} onEnd={endRenaming} />
       </li>
@@ -74,7 +74,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
   )
 })
 
-/** They are drawn later than their row, which may be the Tab key's stop by now. */
+/** Gives the buttons their row's `tabIndex`: they render later, when the row may already be the list's tab stop. */
 function joinRow(buttons: HTMLElement | null) {
   if (!buttons) return
   const row = buttons.previousElementSibling as HTMLElement
@@ -88,7 +88,10 @@ function RowButtons({
   actions,
 }: Pick<SessionRowProps, "sessionKey" | "title" | "current" | "actions">) {
   const { t } = useTranslation("common")
-  /** A finger doesn't hover, and would delete a chat that it wants to open. */
+  /**
+   * Opens the chat instead when its invisible buttons are tapped: touch has no hover that would show them, and the chat
+   * could be deleted by accident.
+   */
   const openByTouch = (event: MouseEvent) => {
     if (current || (event.nativeEvent as PointerEvent).pointerType !== "touch") return
     event.stopPropagation()

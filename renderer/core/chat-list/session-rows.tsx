@@ -7,13 +7,13 @@ import { rowHeight, SessionRow } from "./session-row.tsx"
 export interface SessionRowsProps {
   rows: HistoryRow[]
   agentOf: (sessionKey: string) => string
-  /** The chat that is shown, and the one that is being renamed. */
+  /** The chat that is shown, if any. */
   currentKey: string | null
   renamingKey: string | null
   actions: HistoryActions
 }
 
-/** In pieces that the browser skips while they are out of sight, so that thousands of rows scroll like a few. */
+/** Renders the rows in chunks. The browser skips those that are out of view, so thousands of rows scroll like a few. */
 export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }: SessionRowsProps) {
   return piecesOf(rows).map(({ position, piece }) => (
     <Piece key={position} length={piece.length}>
@@ -35,11 +35,11 @@ export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }:
   ))
 }
 
-/** Knows whether the browser has ever drawn it: it came into sight, or got the focus. */
+/** A chunk of rows. `wasDrawn` is true once the browser has drawn it, because it came into view or got the focus. */
 function Piece({ length, children }: { length: number; children: (wasDrawn: boolean) => ReactNode }) {
   const list = useRef<HTMLUListElement>(null)
   const [wasDrawn, setDrawn] = useState(false)
-  // Before the first frame: with that the browser tells.
+  // A layout effect, since the browser emits the first event with the first frame.
   useLayoutEffect(() => {
     list.current!.addEventListener("contentvisibilityautostatechange", event => {
       if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) setDrawn(true)

@@ -7,7 +7,7 @@ import { announce } from "../../ui/announce.ts"
 import { useOpenQuestions } from "./open-questions.ts"
 import { useShownChat } from "./use-shown-chat.ts"
 
-/** Says which chat waits for an answer, as the marks in the list show it. The open chat says its question itself. */
+/** Tells screen readers which chat waits for an answer, except for the open one, which announces its own questions. */
 export function useSpokenQuestions(): void {
   const { t } = useTranslation("common")
   const shownChat = useShownChat()

@@ -15,9 +15,9 @@ const steps: Record<string, (entries: TreeWalker) => Node | null> = {
 }
 
 /**
- * Makes a long list one stop for the Tab key. Arrow keys go through its entries, Tab from an entry's first button to
- * its others. The buttons are drawn with a `tabIndex` of -1; which of them are the stop is known to the document
- * alone, or each step would draw the list anew.
+ * Makes a long list a single tab stop (a roving tabindex): the arrow keys move between its entries, Tab from an entry's
+ * first button to its others. The buttons are rendered with a `tabIndex` of -1. Which entry is the tab stop is set only
+ * in the DOM, or each key press would render the list again.
  */
 export function useArrowKeys<T extends HTMLElement>() {
   const list = useRef<T>(null)
@@ -32,7 +32,7 @@ export function useArrowKeys<T extends HTMLElement>() {
   }
 
   const hadFocus = stop.current?.contains(document.activeElement)
-  // After each drawing: the entry that was the stop may be gone, or be a new element under another heading.
+  // Runs after each render: the entry that was the tab stop may be gone, or have a new element under another heading.
   useEffect(() => {
     if (!list.current || stop.current?.isConnected) return
     const id = stop.current?.querySelector("button")?.dataset.testid

@@ -12,8 +12,8 @@ const calmMs = 2000
 const pageLoadTime = Date.now()
 
 /**
- * The history list as it is now. Blocks and rows that did not change are the same objects as before. While a chat is
- * being renamed the rows keep their places: one that moves to another heading would lose what was typed.
+ * Returns the content of the history list. Blocks and rows that didn't change stay the same objects. While a chat is
+ * being renamed, the rows keep their places: one that moves to another heading would lose what was typed.
  */
 export function useHistory(renamingKey: string | null): HistoryBlock[] {
   const isRenaming = renamingKey !== null
@@ -49,7 +49,7 @@ export function useHistory(renamingKey: string | null): HistoryBlock[] {
   ])
 }
 
-/** The gateway may know only later in which folder a chat is. */
+/** Returns the sessions. The renamed one keeps its workspace, even if the gateway reports another in the meantime. */
 function useSessionsInPlace(renamingKey: string | null) {
   const sessions = useChatStore(chat => chat.sessions)
   const workspacePath = useMemo(() => {
@@ -65,7 +65,7 @@ function useSessionsInPlace(renamingKey: string | null) {
   )
 }
 
-/** The activity times change with every streamed event; the list follows them with a pause. */
+/** Returns the times of the last activity, throttled, since they change with every streamed event. */
 function useCalmActivity(isPaused: boolean) {
   const [times, setTimes] = useState(() => useChatStore.getState().sessionLastActivity)
   useEffect(() => {

@@ -3,13 +3,13 @@ import { hostApi } from "../host/host-api.ts"
 import { isDefaultWorkspace, normalizeWorkspacePath } from "../workspace.ts"
 import { type AvailabilityMap, createWorkspaceChecks } from "./workspace-checks.ts"
 
-/** Throws when the question could not be asked. */
+/** Throws if the check itself fails. */
 export async function isWorkspaceAvailable(path: string): Promise<boolean> {
   const answer = await hostApi.files.resolveWorkspaceContext({ workspaceRoot: path, executionCwd: path })
   return answer.ok
 }
 
-/** Which of the workspaces' folders can be reached: looked up when the list changes and when the window is back. */
+/** Returns which workspaces' folders can be reached. Checks them when the list changes or the window gets the focus. */
 export function useWorkspaceAvailability(paths: readonly string[]): AvailabilityMap {
   const [statuses, setStatuses] = useState<AvailabilityMap>({})
   const checks = useRef<ReturnType<typeof createWorkspaceChecks>>(null)

@@ -1,12 +1,12 @@
 import { useTranslation } from "react-i18next"
 import { useOpenQuestions } from "./open-questions.ts"
 
-/** A dot for a chat whose agent waits for the user. */
+/** A dot that shows that an agent waits for the user, in one of the chats that `isWaiting` accepts. */
 export function WaitingMark({ isWaiting }: { isWaiting: (sessionKey: string) => boolean }) {
   const isShown = useOpenQuestions(({ questions }) =>
     questions.some(({ sessionKey }) => isWaiting(sessionKey)),
   )
-  // Thousands of rows have none.
+  // `Mark` is separate because thousands of rows have none, and need no translation.
   return isShown && <Mark />
 }
 

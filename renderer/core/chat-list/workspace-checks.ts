@@ -3,7 +3,7 @@ export type AvailabilityMap = Readonly<Record<string, Availability>>
 
 const checksAtOnce = 4
 
-/** Looks which folders can be reached. A new pass drops what older ones still find out. */
+/** Checks which folders can be reached, a few at a time. A new pass makes the results of older ones stale. */
 export function createWorkspaceChecks(
   isAvailable: (path: string) => Promise<boolean>,
   onChange: (statuses: AvailabilityMap) => void,

@@ -20,7 +20,7 @@ const statuses: Record<string, ChannelStatus> = {
   failed: "error",
 }
 
-/** Shows what the gateway says of a messaging channel, and has a lost one connected again. */
+/** Applies a messaging channel's status from the gateway. Schedules a reconnect if the connection was lost. */
 export function applyChannelStatus(
   store: ChannelsReceiver,
   event: { channelId?: unknown; status?: unknown },

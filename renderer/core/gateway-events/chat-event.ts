@@ -1,9 +1,9 @@
-/** A step of a reply, as the gateway tells it to its chat clients. */
+/** An event of a reply, as the gateway sends it to its chat clients. */
 export interface ChatEvent {
   runId?: string
   sessionKey?: string
   seq?: number
-  /** "delta", "final", "error", "aborted" or another one. */
+  /** Usually "delta", "final", "error" or "aborted". */
   state?: string
   message?: unknown
   stream?: unknown

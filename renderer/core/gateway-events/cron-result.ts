@@ -11,7 +11,7 @@ export interface CronOutcome {
 export type CronResultKind =
   { kind: "result" | "error"; text: string } | { kind: "unavailable" | "empty" | "failed" }
 
-/** What there is to say about a scheduled run that has ended. */
+/** Returns what to show when a scheduled run has ended. */
 export function cronRunResultKind(outcome: CronOutcome): CronResultKind {
   const { status, resultText, errorText, historyState } = outcome
   if (status !== "completed") {

@@ -6,7 +6,10 @@ const windowMs = 30_000
 const dedupeKeys = (event: ChatEvent): string[] =>
   [chatEventDedupeKey(event), finalMessageDedupeKey(event)].filter(key => key !== null)
 
-/** The gateway tells some steps of a reply twice, on two ways. Only the first telling passes. */
+/**
+ * Returns a function that accepts each event once within half a minute. The gateway sends some of them twice: as a
+ * notification, and as a chat message.
+ */
 export function createDuplicateFilter(
   now: () => number = Date.now,
   keysOf: (event: ChatEvent) => string[] = dedupeKeys,
@@ -34,7 +37,7 @@ function chatEventDedupeKey(event: ChatEvent): string | null {
     return `delta-nosq|${runId}|${sessionKey}|${hashEventPayload(event.message ?? event)}`
   }
   if (!seq && state === "final" && event.message != null) {
-    // Without a number only the message itself tells one reply of a run from the next.
+    // Without a sequence number, only the message itself distinguishes the replies of a run.
     return `${runId}|${sessionKey}||final|${message?.id ?? hashEventPayload(event.message)}`
   }
   if (runId || sessionKey || seq || state) return `${runId}|${sessionKey}|${seq}|${state}`
@@ -43,7 +46,7 @@ function chatEventDedupeKey(event: ChatEvent): string | null {
   return null
 }
 
-/** A final message can come back under another run or number. */
+/** A final message can be repeated with another run id or sequence number. */
 function finalMessageDedupeKey({ state, message }: ChatEvent): string | null {
   return state === "final" && isFields(message) && message.id != null ? `final-msgid|${message.id}` : null
 }

@@ -1,4 +1,4 @@
-/** A short text that equal payloads share, whatever the order of their fields. */
+/** Returns a hash (FNV-1a) that is the same for equal payloads, whatever the order of their fields. */
 export function hashEventPayload(value: unknown): string {
   const text = canonicalText(value)
   let hash = 2166136261

@@ -2,13 +2,13 @@ import { type ChatEvent, type Fields, isFields } from "./chat-event.ts"
 
 const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
 
-/** The parts of a gateway notification that speak of a chat. Each may stand in the parameters or in their data. */
+/** Reads what a gateway notification says about a chat. Each field can be in `params` or in `params.data`. */
 export function readNotification(notification: { method: string; params?: unknown } | null | undefined): {
   chatEvent?: ChatEvent
-  /** A chat in which a run began or ended. */
+  /** Set if a run of this session has started or ended. */
   activeSession?: string
 } {
-  // Agents' runs arrive as runtime events.
+  // The page gets the events of agents' runs as runtime events.
   if (!notification || notification.method === "agent") return {}
   const params = fieldsOf(notification.params)
   const data = fieldsOf(params.data)
@@ -25,7 +25,7 @@ export function readNotification(notification: { method: string; params?: unknow
   }
 }
 
-/** A chat message comes wrapped or bare, and as a step of a reply or as a whole message. */
+/** Converts a payload to a chat event. It holds an event or a bare message, and either can be wrapped in `message`. */
 export function readChatMessage(payload: unknown): ChatEvent | undefined {
   if (typeof payload !== "object" || payload === null) return undefined
   const outer = payload as Fields

@@ -3,7 +3,7 @@ import type { ChatMessage, ChatStore } from "../../chat-state/types.ts"
 /** Loads a store on first use. */
 type Load<T> = () => Promise<T>
 
-/** What the router asks of the chat store. */
+/** The part of the chat store that the router uses. */
 export interface ChatReceiver {
   getState(): Pick<
     ChatStore,
@@ -22,10 +22,10 @@ export interface ChatReceiver {
   setState(change: Pick<ChatStore, "sessionLastActivity">): void
 }
 
-/** The stores that take events. An event that nobody takes is dropped. */
+/** The stores that receive the gateway's events. An event without a receiver is dropped. */
 export interface Receivers {
   chat?: Load<ChatReceiver>
-  /** Told when the run of a chat in the background has ended. */
+  /** Notified when a run of a chat in the background has ended. */
   backgroundRuns?: Load<{ syncCachedSessionRunIdle(sessionKey: string): void }>
   /** Reads what a scheduled run has written. */
   cronHistory?: Load<{
@@ -34,5 +34,8 @@ export interface Receivers {
   }>
 }
 
-/** Their page enters them when it starts: they need the gateway's store themselves, so it can't load them. */
+/**
+ * Filled by the chat page's module. The router doesn't import these stores, since that would be a circle: they import
+ * the gateway's store, which creates the router.
+ */
 export const receivers: Receivers = {}

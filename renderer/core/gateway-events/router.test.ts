@@ -41,7 +41,7 @@ beforeEach(() => {
   gatewayReady = true
 })
 
-/** The handlers answer nothing, so let the work that they began come to its end. */
+/** Waits for the work that the handlers have started, since they return nothing. */
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
 test("a step that arrives as notification and as chat message is handed over once", async () => {
@@ -105,7 +105,7 @@ test.each<[RuntimeEvent, { list: boolean; history: boolean; idle: boolean }]>([
     { list: false, history: false, idle: false },
   ],
 ])("%j reloads %j", async (event, { list, history, idle }) => {
-  // The store's own handler ends the run; the router must have looked before.
+  // The store's handler ends the run, so the router must read `activeRunId` before it.
   chat.handleRuntimeEvent.mockImplementation(() => Object.assign(chat, { activeRunId: null }))
   newRouter().runtimeEvent({ ...event, ts: 700 })
   await settled()

@@ -10,7 +10,7 @@ import { receivers as allReceivers, type ChatReceiver, type Receivers } from "./
 import { showResult } from "./show-result.ts"
 
 interface RouterOptions {
-  /** While the gateway's subsystems still load, it can't list the chats. */
+  /** The gateway can't list the chats while it is still loading its subsystems. */
   isGatewayReady: () => boolean
   receivers?: Receivers
   now?: () => number
@@ -20,7 +20,7 @@ interface RouterOptions {
 
 const rememberedDeliveries = 200
 
-/** Hands each event of the gateway to the store that owns the matter. No handler ever throws. */
+/** Routes each event of the gateway to the store that is responsible. No handler ever throws. */
 export function createGatewayRouter({
   isGatewayReady,
   receivers = allReceivers,
@@ -42,7 +42,7 @@ export function createGatewayRouter({
     isGatewayReady() ? chat.getState().loadSessions() : Promise.resolve()
 
   return {
-    /** The gateway answers and has loaded everything. */
+    /** To be called when the gateway has loaded all its subsystems. */
     gatewayReady: () =>
       withChat(chat => {
         const { refreshAdmissions, currentSessionKey, currentAgentId } = chat.getState()
@@ -61,7 +61,7 @@ export function createGatewayRouter({
       const { type, sessionKey, runId } = event
       withChat(chat => {
         if (sessionKey) markActivity(chat, sessionKey, typeof event.ts === "number" ? event.ts : now())
-        // As they are before the event: the handler may end the run that was active.
+        // Read before the event is handled, since the handler may end the active run.
         const { currentSessionKey, sessions, activeRunId, loadHistory, handleRuntimeEvent } = chat.getState()
         handleRuntimeEvent(event)
         if (type !== "run.started" && type !== "run.ended") return
@@ -88,7 +88,8 @@ export function createGatewayRouter({
       const needsHistory =
         result.status === "completed" && result.historyState === "available" && !result.resultText?.trim()
       const outcome = needsHistory ? { ...result, ...(await readLastReply(receivers, result)) } : result
-      // Only the latest of each task: while nobody sees the window no toast ends, and hundreds make the page stand still.
+      // The id limits this to one toast for each task: while the window is in the background no toast expires, and
+      // hundreds would freeze the page.
       notify(cronResultMessage(outcome), { id: `cron:${result.sessionKey}` })
       withChat(chat => {
         markActivity(chat, result.sessionKey, result.endedAt ?? now())
@@ -101,7 +102,7 @@ export function createGatewayRouter({
   }
 }
 
-/** A store that isn't there, or that fails, must not disturb the others. */
+/** Calls `use` with a store. Never rejects: a store that is missing or fails must not affect the others. */
 async function reach<T>(load: (() => Promise<T>) | undefined, use: (store: T) => unknown): Promise<void> {
   try {
     if (load) await use(await load())

@@ -23,6 +23,6 @@ test("a result waits for a user who works in another program, and leaves by itse
   hasFocus = true
   page.dispatchEvent(new Event("focus"))
   showResult("Sun", { id: "weather" })
-  // Undefined is the usual time.
+  // Undefined stands for the default duration.
   expect(shown()).toEqual({ Sun: undefined, "Three orders": undefined })
 })

@@ -2,7 +2,7 @@ import { toast } from "sonner"
 
 const unseen = new Map<string, string>()
 
-/** While the user works in another program, its few seconds would pass behind that program's window. */
+/** Shows a toast. It stays until the window has the focus, since the user may be working in another program. */
 export function showResult(message: string, { id }: { id: string }): void {
   if (document.hasFocus()) {
     toast(message, { id, duration: undefined })
@@ -15,7 +15,7 @@ export function showResult(message: string, { id }: { id: string }): void {
 
 function beginToEnd(): void {
   const shown = new Set(toast.getToasts().map(({ id }) => id))
-  // The click that brought the window back may have closed one.
+  // The click that focused the window may have closed a toast.
   for (const [id, message] of unseen) if (shown.has(id)) toast(message, { id, duration: undefined })
   unseen.clear()
 }

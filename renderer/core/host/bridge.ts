@@ -1,7 +1,7 @@
 import type { DesktopBridge, HostBridge } from "../../../common/bridge.ts"
 
 declare global {
-  /** Missing when the page runs outside the application's window. */
+  /** Both fields are undefined if the page runs outside of the application's window. */
   interface Window {
     readonly tessro?: HostBridge
     readonly desktopBridge?: DesktopBridge

@@ -11,7 +11,7 @@ beforeEach(() => {
 
 const binding = { channelType: "signal", accountId: "a", agentId: "main" }
 
-/** No payload expected means that the request has no such key. */
+/** Without an expected payload, the request must not have the key `payload` at all. */
 const calls: [call: () => Promise<unknown>, action: string, payload?: unknown][] = [
   [() => hostApi.gateway.status(), "gateway.status"],
   [() => hostApi.gateway.restart(), "gateway.restart"],

@@ -9,8 +9,8 @@ import { invokeHost } from "./invoke-host.ts"
 import { given, methods, methodsOf } from "./methods.ts"
 
 /**
- * Every request that the page makes of the main process: one group for each host module, one method for each
- * action. Most methods take the action's payload as it is; the others take its fields one by one.
+ * All requests that the page can send to the main process: one group for each host module, one method for each action.
+ * Most methods take the action's payload as it is, the others take its fields as arguments.
  */
 export const hostApi = {
   app: {

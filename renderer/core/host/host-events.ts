@@ -17,7 +17,7 @@ const onLogin =
       callback(payload as ChannelLoginPayloads[Step]),
     )
 
-/** One subscription for each event that the main process sends. Each answers the function that ends it. */
+/** Subscriptions to the events of the main process. Each method returns the function that unsubscribes. */
 export const hostEvents = {
   onGatewayStatus: on(gateway.statusChanged),
   onGatewayMessage: on(gateway.message),

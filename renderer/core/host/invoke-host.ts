@@ -2,7 +2,7 @@ import type { HostActionName, HostModuleName, HostParameters, HostResult } from 
 import "./bridge.ts"
 import { recordCall } from "./record-call.ts"
 
-/** Asks the main process for one action and answers its result. What the main process refuses is thrown. */
+/** Calls an action of the main process and returns its result. Throws if the main process reports an error. */
 export async function invokeHost<M extends HostModuleName, A extends HostActionName<M>>(
   module: M,
   action: A,

@@ -11,7 +11,7 @@ type Methods<M extends HostModuleName, A extends HostActionName<M>> = {
   readonly [Name in A]: (...payload: HostParameters<M, Name>) => Promise<HostResult<M, Name>>
 }
 
-/** Methods that hand on what they get, under the names of their actions. */
+/** Creates a method for each action, which takes the action's payload. */
 export function methods<M extends HostModuleName, A extends HostActionName<M>>(module: M, ...actions: A[]) {
   return Object.fromEntries(
     actions.map(action => [
@@ -21,7 +21,7 @@ export function methods<M extends HostModuleName, A extends HostActionName<M>>(m
   ) as unknown as Methods<M, A>
 }
 
-/** The actions whose payload is complete with this one field. */
+/** The actions that need no other field in their payload. */
 type ActionOfField<M extends HostModuleName, Field extends string> = {
   [A in HostActionName<M>]: HostPayload<M, A> extends { [F in Field]?: unknown }
     ? { [F in Field]: never } extends HostPayload<M, A>
@@ -36,7 +36,7 @@ type FieldMethods<M extends HostModuleName, Field extends string, A extends Host
   ) => Promise<HostResult<M, Name>>
 }
 
-/** Methods that take one value, which is the field `field` of their payload. */
+/** Creates a method for each action, which takes only the value of the payload's field `field`. */
 export function methodsOf<M extends HostModuleName, Field extends string, A extends ActionOfField<M, Field>>(
   module: M,
   field: Field,
@@ -50,7 +50,7 @@ export function methodsOf<M extends HostModuleName, Field extends string, A exte
   ) as unknown as FieldMethods<M, Field, A>
 }
 
-/** The same object without the fields that have no value. */
+/** Returns the object without its undefined fields. */
 export function given<T extends object>(fields: T): T {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 }

@@ -4,15 +4,18 @@ interface Call {
   /** "module.action" */
   name: string
   payload: unknown
-  /** As `performance.now` told it. */
+  /** A time from `performance.now()`. */
   startedAt: number
   failure?: Error
 }
 
-/** Reports what the page does, and would fill the list by itself. */
+/** The page sends its diagnostics with this action, and they alone would fill the list. */
 const unrecorded = "diagnostics.recordAcpTrace"
 
-/** Keeps how long a call took, never what was sent or answered. Diagnostic mode tells more of calls to the gateway. */
+/**
+ * Records how long a call took, but never its payload or result. In diagnostic mode, also records the method and the
+ * error of calls to the gateway.
+ */
 export function recordCall({ name, payload, startedAt, failure }: Call): void {
   if (name === unrecorded) return
   const { method } = (payload ?? {}) as { method?: string }

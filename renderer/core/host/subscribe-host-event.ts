@@ -2,7 +2,7 @@ import type { EventListener } from "../../../common/bridge.ts"
 import type { HostEventPayload, PageEventChannel } from "../../../common/host-events.ts"
 import "./bridge.ts"
 
-/** Calls back at each event of the channel, until the answered function is called. */
+/** Subscribes to a channel, and returns the function that unsubscribes. */
 export function subscribeHostEvent<Channel extends PageEventChannel>(
   channel: Channel,
   callback: (payload: HostEventPayload<Channel>) => void,

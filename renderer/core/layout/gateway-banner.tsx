@@ -5,7 +5,7 @@ import { Spinner } from "../../ui/spinner.tsx"
 import { isGatewayTransitioning, isGatewayWarmingUp } from "../gateway-state.ts"
 import { useGatewayStore } from "../stores/gateway.ts"
 
-/** Says that the gateway isn't ready yet. It takes its place at once and leaves it faded out: nothing else moves. */
+/** Shows that the gateway isn't ready yet. Its opacity is animated, but not its height, so nothing around it slides. */
 export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation("common")
   const restarting = useGatewayStore(({ status }) => isGatewayTransitioning(status))
@@ -35,7 +35,7 @@ export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
   )
 }
 
-/** The text that fades out is the one that was shown. */
+/** Returns `text` while the banner is visible. While it fades out, returns the text that was last visible. */
 function useLastWhile<Text>(visible: boolean, text: Text): Text {
   const last = useRef(text)
   useEffect(() => {

@@ -22,6 +22,6 @@ export function GatewayPageEntry({ collapsed }: { collapsed: boolean }) {
 
 async function openGatewayPage() {
   const { success, url } = await hostApi.gateway.controlUi()
-  if (!success || !url) throw new Error("The gateway gave no address.")
+  if (!success || !url) throw new Error("The gateway returned no URL.")
   await window.desktopBridge?.openExternal(url)
 }

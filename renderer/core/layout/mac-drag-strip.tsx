@@ -1,7 +1,7 @@
 import { cx } from "../../ui/cx.ts"
 import { platform } from "../platform.ts"
 
-/** macOS lays its window buttons over the page; beside them the window is moved. */
+/** The strip by which the window is dragged on macOS, which draws its window buttons over the page. */
 export function MacDragStrip({ testId, className }: { testId: string; className?: string }) {
   if (platform() !== "darwin") return null
   return (

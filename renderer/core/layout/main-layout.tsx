@@ -7,7 +7,7 @@ import { MacDragStrip } from "./mac-drag-strip.tsx"
 import { Sidebar } from "./sidebar.tsx"
 import { TitleBarSlot } from "./title-bar.tsx"
 
-/** The frame of the pages. A page fills the content area; `Page` gives it the usual margins and heading. */
+/** The frame around the pages. A page fills the content area; `Page` gives it the usual margins and heading. */
 export function MainLayout() {
   const system = platform()
   return (

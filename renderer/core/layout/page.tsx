@@ -3,24 +3,24 @@ import { announce } from "../../ui/announce.ts"
 import { cx } from "../../ui/cx.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 
-/** Heading and content stand in one line, whether there is a scroll bar or not. */
+/** Keeps heading and content aligned, with or without a scroll bar. */
 const column = "[scrollbar-gutter:stable_both-edges]"
 
 interface PageProps {
   id?: string
   "data-testid"?: string
-  /** There is nothing to show yet: a spinner takes the place of everything else. */
+  /** Whether to show only a spinner, without heading and content. */
   isLoading?: boolean
   title: ReactNode
-  /** Says a state of the whole page, beside the title. */
+  /** Shows the state of the whole page, beside the title. */
   badge?: ReactNode
   subtitle?: ReactNode
-  /** Stands at the right of the heading, usually the page's main button. */
+  /** Shown to the right of the heading: usually the page's main button. */
   action?: ReactNode
   children: ReactNode
 }
 
-/** An ordinary page: its heading stays in place, the rest scrolls. Where that would leave little room, all of it does. */
+/** An ordinary page. Its heading stays in place while the content scrolls, but in a very low window both scroll. */
 export function Page({ title, badge, subtitle, action, isLoading, children, ...rest }: PageProps) {
   if (isLoading) {
     return (
@@ -42,7 +42,7 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
       <div
         className={cx(
           column,
-          // What a widget hides somewhere in the content would else make the window scroll.
+          // `relative` contains the invisible elements of widgets. Otherwise, they would make the window scroll.
           "relative min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(transparent,black_12px)] flat:overflow-visible flat:[mask-image:none]",
         )}
       >
@@ -52,7 +52,7 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
   )
 }
 
-/** Also for a page that needs the whole width. Where there is too little beside it, the buttons stand below. */
+/** Exported for pages that need the whole width. In a narrow window, the buttons beside the heading wrap below it. */
 export function PageHeading({ title, badge, subtitle }: Pick<PageProps, "title" | "badge" | "subtitle">) {
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => announce(heading.current!.textContent), [])

@@ -18,7 +18,7 @@ interface NavItemProps extends EntryProps {
   testId: string
 }
 
-/** Highlighted on its page and on everything below it. */
+/** A link that is highlighted while its page, or a path below it, is open. */
 export function SidebarNavItem({ to, testId, ...entry }: NavItemProps) {
   const navigate = useNavigate()
   const isOpen = useMatch(`${to}/*`) !== null
@@ -45,7 +45,7 @@ export function SidebarNavItem({ to, testId, ...entry }: NavItemProps) {
 }
 
 interface SidebarButtonProps extends EntryProps, Omit<ComponentProps<"button">, "children"> {
-  /** Stands at the end of the expanded entry. */
+  /** Shown at the end of the entry, but only in the expanded sidebar. */
   end?: ReactNode
 }
 
@@ -76,7 +76,7 @@ function Content({ icon: Icon, label, collapsed }: EntryProps) {
   )
 }
 
-/** The collapsed sidebar shows icons alone; their names come under the pointer. */
+/** Shows the entry's name as a tooltip in the collapsed sidebar, which has only icons. */
 function WithTooltip({ label, collapsed, children }: Omit<EntryProps, "icon"> & { children: ReactElement }) {
   return collapsed ? (
     <Tooltip isName side="right" label={label}>

@@ -27,7 +27,7 @@ export function Sidebar() {
   useChatBootstrap()
   useSpokenQuestions()
   useEffect(() => {
-    // The history shows their names.
+    // The history list shows the agents' names.
     useAgentsStore.getState().fetchAgents()
   }, [])
   useEffect(() => {
@@ -50,9 +50,9 @@ export function Sidebar() {
         />
         <SidebarPages collapsed={collapsed} />
       </div>
-      {/* Large letters leave little height: the whole sidebar scrolls before less than a few chats are in sight. */}
+      {/* Large text leaves little height. The whole sidebar scrolls rather than show less than a few chats. */}
       <div className={cx("flex-1", collapsed ? "min-h-0" : "min-h-[130px]")}>
-        {/* Hidden, it keeps its place and what is folded. */}
+        {/* The hidden list keeps its scroll position, and which parts are collapsed. */}
         <Activity mode={collapsed ? "hidden" : "visible"}>
           <HistoryList />
         </Activity>

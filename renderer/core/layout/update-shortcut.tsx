@@ -4,7 +4,7 @@ import { cx } from "../../ui/cx.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 import { useUpdatesStore } from "../stores/updates.ts"
 
-/** The next step of an update, while there is one. */
+/** Shows the state of an update, with a button for its next step: the download or the installation. */
 export function UpdateShortcut({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation("settings", { keyPrefix: "updates" })
   const { status, updateInfo, progress, downloadUpdate, installUpdate } = useUpdatesStore()

@@ -7,10 +7,10 @@ import { UpdateToastCard, type UpdateToastVariant } from "./update-toast-card.ts
 const variants: UpdateToastVariant[] = ["available", "downloaded"]
 const idOf = (variant: UpdateToastVariant) => `tessro-update-${variant}`
 
-/** A toast that is still on its way out would take a new one with the same id along. */
+/** Milliseconds. A toast that is still being dismissed would remove a new one with the same id. */
 const pauseAfterDismissal = 300
 
-/** Tells of each new version once, and once more when it is there to be installed. */
+/** Shows a toast for each new version, and another one when it is ready to be installed. */
 export function UpdateToasts() {
   const { t } = useTranslation("settings", { keyPrefix: "updates.toast" })
   const status = useUpdatesStore(updates => updates.status)

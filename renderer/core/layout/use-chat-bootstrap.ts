@@ -6,7 +6,7 @@ import { tellPages } from "../page-events.ts"
 import { useGatewayStore } from "../stores/gateway.ts"
 import { useProvidersStore } from "../stores/providers.ts"
 
-/** Loads the chats each time the gateway becomes ready, and the open chat once for each gateway and connection. */
+/** Loads the list of chats whenever the gateway becomes ready, and the open chat once for each connection to it. */
 export function useChatBootstrap(): void {
   const ready = useGatewayStore(({ status }) => isGatewayReady(status))
   const instance = useGatewayStore(({ status }) => gatewayInstance(status))
@@ -35,7 +35,10 @@ export function useChatBootstrap(): void {
 
 const retryMs = 2000
 
-/** A list can fail. A change of the account forgets all chats, and the gateway restarts only when no agent is at work. */
+/**
+ * Retries until the list of chats has loaded. The request can fail. And a change of the account resets the chats, while
+ * the gateway's restart, which would load them, waits until no agent is working.
+ */
 function useMissingChats(ready: boolean): void {
   const hasList = useChatStore(chat => chat.sessionsListed)
   useEffect(() => {

@@ -8,7 +8,7 @@ interface AgentsStore extends AgentsSnapshot {
   fetchAgents: () => Promise<void>
   createAgent: (name: string, options?: { inheritWorkspace?: boolean }) => Promise<void>
   updateAgent: (id: string, name: string) => Promise<void>
-  /** Null goes back to the default model. */
+  /** Null resets the agent to the default model. */
   updateAgentModel: (id: string, modelRef: string | null) => Promise<void>
   deleteAgent: (id: string) => Promise<void>
   assignChannel: (id: string, channelType: string) => Promise<void>
@@ -26,7 +26,7 @@ const emptySnapshot: AgentsSnapshot = {
 }
 
 export const useAgentsStore = create<AgentsStore>()(set => {
-  /** Every action of the main process answers the agents as they are then. */
+  /** Applies a snapshot of the agents, which every action of the main process returns. */
   const apply = (snapshot: Partial<AgentsSnapshot> | null | undefined) => {
     if (!snapshot) return
     const keys = Object.keys(emptySnapshot) as (keyof AgentsSnapshot)[]
@@ -34,7 +34,7 @@ export const useAgentsStore = create<AgentsStore>()(set => {
     const { agents, defaultAgentId, ...others } = whole as unknown as AgentsSnapshot
     set({
       ...others,
-      // The configuration can hold them in capitals, the keys of chats have them in small letters.
+      // The configuration can have ids in upper case, but the keys of chats have them in lower case.
       agents: agents.map(agent => ({ ...agent, id: agent.id.toLowerCase() })),
       defaultAgentId: defaultAgentId.toLowerCase(),
     })

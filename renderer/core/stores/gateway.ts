@@ -6,7 +6,7 @@ import { hostApi } from "../host/host-api.ts"
 import { hostEvents } from "../host/host-events.ts"
 import { succeeded } from "./succeeded.ts"
 
-/** The last answer to a health request, with what the gateway's own events added since. */
+/** The last result of a health check, and what the gateway's events have added since. */
 export type HealthRecord = (GatewayHealth | { ok: true }) & { brantlixHealth?: unknown; presence?: unknown }
 
 interface GatewayStore {
@@ -14,7 +14,7 @@ interface GatewayStore {
   health: HealthRecord | null
   isInitialized: boolean
   lastError: string | null
-  /** Asks for the status and begins to follow the gateway's events. Can be called again, above all after a failure. */
+  /** Fetches the status and subscribes to the gateway's events. After a failure, it can be called again. */
   init: () => Promise<void>
   start: () => Promise<void>
   stop: () => Promise<void>
@@ -36,7 +36,7 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
     if (state === "running" && gatewayReady !== false) router.gatewayReady()
   }
 
-  /** Makes up for a status event that was missed, or that the main process saw no reason to send. */
+  /** Fetches the status again, since an event may have been missed, or not sent because nothing had changed. */
   const reconcile = async (log = false) => {
     const status = await hostApi.gateway.status().catch(() => null)
     const before = get().status.state
@@ -82,7 +82,7 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
     }
   }
 
-  /** Shows "starting" at once; how it ends comes as a status event. */
+  /** Shows "starting" immediately (an optimistic update). The outcome arrives as a status event. */
   const launch = async (request: () => Promise<object>, fallback: string) => {
     const show = (state: "starting" | "error", error?: string) =>
       set(({ status }) => ({ status: { ...status, state, ...(state === "error" && { error }) } }))

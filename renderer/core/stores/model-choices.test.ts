@@ -34,7 +34,7 @@ const accounts = [
       modelCatalog: [
         { id: "big", name: " Big One " },
         { id: "big", name: "Twice" },
-        // The service calls it so itself.
+        // Here the provider's own name for the model begins with the provider's key.
         { id: "catalog/mini", name: "Mini" },
       ],
     },

@@ -3,7 +3,7 @@ import type { CatalogModel, ProviderAccount, ProviderVendor } from "../../../com
 import { usableAccounts } from "../../../common/usable-accounts.ts"
 import type { ProviderStatus } from "./provider-status.ts"
 
-/** What the pickers for providers and models offer, made from the provider accounts. */
+/** The entries of the pickers for providers and models, derived from the provider accounts. */
 
 export interface ProviderChoice {
   runtimeProviderKey: string
@@ -28,7 +28,7 @@ export function modelRefDisplayName(ref: string | null | undefined): string {
   return parseModelRef(ref)?.modelId ?? (ref?.trim() || "Model")
 }
 
-/** The choice that a reference means. A bare model id will do, whoever provides it. */
+/** Returns the choice for a reference. If it is only a model's id, any provider will do. */
 export function findModelChoice(
   choices: List<ModelChoice>,
   ref: string | null | undefined,
@@ -89,8 +89,8 @@ export function modelChoicesForRuntime(
 }
 
 /**
- * Where several services offer a model of the same name, not each of them may get to read the chat. The service comes
- * first: the button that shows the choice has no room for the end of a long name.
+ * Adds the provider's name to models that several providers offer under the same name, since not each provider may be
+ * allowed to read the chat. It comes first because the button that shows the choice truncates long names.
  */
 export function tellApart(choices: readonly ModelChoice[], accounts: List<ProviderAccount>): ModelChoice[] {
   const names = new Map(listOf(accounts).map(({ id, label }) => [id, label]))
@@ -101,10 +101,10 @@ export function tellApart(choices: readonly ModelChoice[], accounts: List<Provid
 }
 
 function modelIdsOf(account: ProviderAccount, catalog: readonly CatalogModel[], key: string): string[] {
-  // These are the provider's own names, also where they begin like its key: "groq/compound".
+  // The provider's own names, which stay complete even if they begin with its key: "groq/compound".
   const offered = catalog.flatMap(({ id }) => (typeof id === "string" && id.trim()) || [])
   if (offered.length) return offered
-  // Without a model of its own an account isn't set up yet, whatever its fallbacks say.
+  // An account without a model of its own isn't set up yet, even if it has fallbacks.
   const models = account.model?.trim() ? [account.model, ...listOf(account.fallbackModels)] : []
   return models.map(model => withoutProviderKey(model.trim(), key))
 }

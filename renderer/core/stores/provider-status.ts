@@ -1,6 +1,6 @@
 import type { ProviderAccount, ProviderConfig, ProviderKeyInfo } from "../../../common/provider-account.ts"
 
-/** An account in its older form, with what is known of its key. */
+/** An account in its legacy form, with the state of its API key. */
 export type ProviderStatus = Omit<ProviderConfig, "metadata"> & ProviderKeyInfo
 
 export function statusOfAccount(account: ProviderAccount, key: ProviderKeyInfo | undefined): ProviderStatus {
@@ -46,7 +46,7 @@ export function accountOfProvider(
   }
 }
 
-/** Changes of the older form as changes of the account; what isn't defined stays as it is. */
+/** Converts changes from the legacy form. Omits undefined fields, so that they stay as they are. */
 export function accountUpdates(changes: Partial<ProviderConfig>): Partial<ProviderAccount> {
   const updates: Partial<ProviderAccount> = {
     label: changes.name,

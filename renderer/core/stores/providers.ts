@@ -8,7 +8,7 @@ import { accountOfProvider, accountUpdates, type ProviderStatus, statusOfAccount
 import { logged, succeeded } from "./succeeded.ts"
 
 interface ProviderSnapshot {
-  /** The same accounts in their older form, each with what is known of its key. */
+  /** The same accounts in their legacy form, each with the state of its API key. */
   statuses: ProviderStatus[]
   accounts: ProviderAccount[]
   vendors: ProviderVendor[]
@@ -25,7 +25,7 @@ type KeyValidation = (
 
 interface ProvidersStore extends ProviderSnapshot {
   loading: boolean
-  /** Whether the accounts have ever arrived: until then an empty list says nothing. */
+  /** False until the accounts have first loaded. Until then, an empty list means nothing. */
   hasLoaded: boolean
   error: string | null
   init: () => Promise<void>
@@ -58,7 +58,7 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
       set({ error: errorMessage(error), loading: false })
     }
   }
-  /** Every change of an account ends with the accounts as the main process has them then. */
+  /** Waits for a change of an account, then reloads all accounts from the main process. */
   const change = (logMessage: string, fallback: string, request: Promise<object>) =>
     logged(
       logMessage,

@@ -4,7 +4,7 @@ import { resolveUiLanguage } from "../../../common/ui-language.ts"
 export interface RendererSettings extends SharedSettings {
   /** Pixels. */
   sidebarWidth: number
-  /** The first-run wizard was finished. */
+  /** Whether the setup wizard was finished or skipped. */
   setupComplete: boolean
 }
 
@@ -16,7 +16,7 @@ export const defaultRendererSettings: RendererSettings = {
 
 export const clampSidebarWidth = (width: number) => Math.min(420, Math.max(220, Math.round(width)))
 
-/** The settings that a file or a storage holds. What can't be meant leaves the place to the default. */
+/** Reads settings that were stored. Leaves out invalid ones, so that their defaults apply. */
 export function readFields(source: unknown): Partial<RendererSettings> {
   const { language, sidebarWidth, ...fields } = ownFields(source)
   return {
@@ -26,7 +26,7 @@ export function readFields(source: unknown): Partial<RendererSettings> {
   }
 }
 
-/** What of an object are settings of the page. */
+/** Returns those of an object's fields that are settings of the page and have the right type. */
 export function ownFields(source: unknown): Partial<RendererSettings> {
   const values = (source ?? {}) as Record<string, unknown>
   const usable = Object.entries(defaultRendererSettings).filter(

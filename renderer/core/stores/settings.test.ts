@@ -5,7 +5,7 @@ import { fakeHost } from "./testing/fake-host.ts"
 
 let host: ReturnType<typeof fakeHost>
 
-/** The store of a page that was just loaded. */
+/** Returns the store of a newly loaded page. */
 async function loadPage() {
   vi.resetModules()
   const { useSettingsStore } = await import("./settings.ts")

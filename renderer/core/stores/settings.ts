@@ -3,7 +3,7 @@ import { toast } from "sonner"
 import { create } from "zustand"
 import { persist } from "zustand/middleware"
 import type { AppSettings, Theme } from "../../../common/app-settings.ts"
-import { defaultWorkspacePath } from "../../../common/shared-settings.ts"
+import { defaultWorkspacePath, type SharedSettings } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { hostApi } from "../host/host-api.ts"
 import { messageText } from "../translate-message.ts"
@@ -39,7 +39,7 @@ interface SettingsStore extends RendererSettings {
   setSidebarWidth: (value: number) => void
   setDevModeUnlocked: (value: boolean) => void
   setChatWorkspacePath: (path: string) => void
-  /** Fails when the main process could not save it. */
+  /** Rejects if the main process can't store the change. */
   removeWorkspace: (path: string) => Promise<void>
   markSetupComplete: () => void
   resetSettings: () => void
@@ -47,73 +47,94 @@ interface SettingsStore extends RendererSettings {
 
 const storageKey = "tessro-settings"
 
-/** The page's own copy of the settings: there from the first frame, brought up to date by `init`. */
+/** Stored by the page alone. The settings file has them as well, but `init` prefers the values of the page. */
+const pageFields = ["sidebarCollapsed", "startMinimized", "updateChannel"] as const
+
+/** Adds those that the settings file doesn't have: `sidebarWidth` and `setupComplete`. */
+type PageSetting = (typeof pageFields)[number] | Exclude<keyof RendererSettings, keyof SharedSettings>
+type ProxySetting = Extract<keyof SharedSettings, `proxy${string}`>
+
+/**
+ * The page's copy of the settings; the original is the settings file of the main process. `localStorage` holds the copy
+ * as well, so that it is available from the first frame. `init` then updates it from the file.
+ */
 export const useSettingsStore = create<SettingsStore>()(
   persist(
     (set, get) => {
-      /** Changes only the page: the next start brings back what the main process has, unless `localFields` names it. */
-      const keep =
-        <K extends keyof RendererSettings>(key: K) =>
-        (value: RendererSettings[K]) =>
-          set({ [key]: value } as Pick<RendererSettings, K>)
-      /** Has the main process save it too. */
-      const share =
-        <K extends keyof RendererSettings & keyof AppSettings>(key: K) =>
+      const change = <K extends keyof RendererSettings>(key: K, value: RendererSettings[K]) =>
+        set({ [key]: value } as Pick<RendererSettings, K>)
+
+      /** For settings that are stored in the settings file. */
+      const storeInFile =
+        <K extends keyof SharedSettings>(key: K) =>
         (value: RendererSettings[K]) => {
-          keep(key)(value)
-          tellHost({ [key]: value })
+          change(key, value)
+          writeToFile({ [key]: value })
         }
+      /** For settings that are stored in `localStorage` alone. */
+      const storeInPage =
+        <K extends PageSetting>(key: K) =>
+        (value: RendererSettings[K]) =>
+          change(key, value)
+      /** For the proxy settings: their form stores them in the settings file before it calls the setter. */
+      const applyStored =
+        <K extends ProxySetting>(key: K) =>
+        (value: RendererSettings[K]) =>
+          change(key, value)
 
       return {
         ...defaultRendererSettings,
 
         init: async () => {
-          const remembered = rememberedFields()
+          const stored = fieldsStoredInPage()
           try {
             const { damagedFile, ...host } = await hostApi.settings.getAll()
-            if (damagedFile) sayDamaged(damagedFile)
+            if (damagedFile) warnOfCorruptFile(damagedFile)
             const workspaces = normalizeWorkspaceSettings(
               host.chatWorkspacePath,
               host.recentWorkspacePaths,
               host.workspaceLabels,
             )
             const fields = readFields({ ...host, ...workspaces })
-            for (const key of localFields) if (remembered.has(key)) delete fields[key]
+            for (const key of pageFields) if (stored.has(key)) delete fields[key]
             set(fields)
-            tellHost(changedFields(host, workspaces))
+            writeToFile(changedFields(host, workspaces))
           } catch {
-            // Without the host, what the page remembers stands.
+            // Without the main process, the page's copy applies.
           }
         },
 
-        setTheme: share("theme"),
-        setLanguage: language => share("language")(resolveUiLanguage(language)),
-        setStartMinimized: keep("startMinimized"),
-        setLaunchAtStartup: share("launchAtStartup"),
-        setTelemetryEnabled: share("telemetryEnabled"),
-        setChatRuntime: share("chatRuntime"),
-        setGatewayAutoStart: share("gatewayAutoStart"),
-        setGatewayPort: share("gatewayPort"),
-        setProxyEnabled: keep("proxyEnabled"),
-        setProxyServer: keep("proxyServer"),
-        setProxyHttpServer: keep("proxyHttpServer"),
-        setProxyHttpsServer: keep("proxyHttpsServer"),
-        setProxyAllServer: keep("proxyAllServer"),
-        setProxyBypassRules: keep("proxyBypassRules"),
-        setUpdateChannel: keep("updateChannel"),
-        setAutoCheckUpdate: share("autoCheckUpdate"),
-        setAutoDownloadUpdate: share("autoDownloadUpdate"),
-        setSidebarCollapsed: keep("sidebarCollapsed"),
-        setSidebarWidth: width => set({ sidebarWidth: clampSidebarWidth(width) }),
-        setDevModeUnlocked: share("devModeUnlocked"),
+        setTheme: storeInFile("theme"),
+        setLanguage: language => storeInFile("language")(resolveUiLanguage(language)),
+        setLaunchAtStartup: storeInFile("launchAtStartup"),
+        setTelemetryEnabled: storeInFile("telemetryEnabled"),
+        setChatRuntime: storeInFile("chatRuntime"),
+        setGatewayAutoStart: storeInFile("gatewayAutoStart"),
+        setGatewayPort: storeInFile("gatewayPort"),
+        setAutoCheckUpdate: storeInFile("autoCheckUpdate"),
+        setAutoDownloadUpdate: storeInFile("autoDownloadUpdate"),
+        setDevModeUnlocked: storeInFile("devModeUnlocked"),
+
+        setStartMinimized: storeInPage("startMinimized"),
+        setUpdateChannel: storeInPage("updateChannel"),
+        setSidebarCollapsed: storeInPage("sidebarCollapsed"),
+        setSidebarWidth: width => storeInPage("sidebarWidth")(clampSidebarWidth(width)),
+        markSetupComplete: () => storeInPage("setupComplete")(true),
+
+        setProxyEnabled: applyStored("proxyEnabled"),
+        setProxyServer: applyStored("proxyServer"),
+        setProxyHttpServer: applyStored("proxyHttpServer"),
+        setProxyHttpsServer: applyStored("proxyHttpsServer"),
+        setProxyAllServer: applyStored("proxyAllServer"),
+        setProxyBypassRules: applyStored("proxyBypassRules"),
 
         setChatWorkspacePath: path => {
           const before = get()
           const after = normalizeWorkspaceSettings(path, before.recentWorkspacePaths, before.workspaceLabels)
           const { workspaceLabels, ...paths } = after
           set(after)
-          tellHost(paths)
-          if (!sameValue(workspaceLabels, before.workspaceLabels)) tellHost({ workspaceLabels })
+          writeToFile(paths)
+          if (!sameValue(workspaceLabels, before.workspaceLabels)) writeToFile({ workspaceLabels })
         },
         removeWorkspace: async path => {
           const patch = withoutWorkspace(get(), path)
@@ -122,10 +143,9 @@ export const useSettingsStore = create<SettingsStore>()(
           await hostApi.settings.setMany(patch)
         },
 
-        markSetupComplete: () => set({ setupComplete: true }),
         resetSettings: () => {
           set(defaultRendererSettings)
-          tellHost({
+          writeToFile({
             chatWorkspacePath: defaultWorkspacePath,
             recentWorkspacePaths: [defaultWorkspacePath],
             workspaceLabels: {},
@@ -137,22 +157,19 @@ export const useSettingsStore = create<SettingsStore>()(
     {
       name: storageKey,
       version: 0,
-      partialize: state => withoutProxies(ownFields(state)) as RendererSettings,
+      partialize: state => withoutProxyServers(ownFields(state)) as RendererSettings,
       merge: (stored, state) => ({ ...state, ...readFields(stored) }),
     },
   ),
 )
 
-/** Their addresses may hold passwords. The main process has them. */
-function withoutProxies(fields: Partial<RendererSettings>): Partial<RendererSettings> {
+/** Removes the URLs of the proxies, which can contain passwords, so that only the main process stores them. */
+function withoutProxyServers(fields: Partial<RendererSettings>): Partial<RendererSettings> {
   const { proxyServer, proxyHttpServer, proxyHttpsServer, proxyAllServer, ...others } = fields
   return others
 }
 
-/** The main process never hears of changes to these, so what the page remembers of them counts. */
-const localFields = ["sidebarCollapsed", "startMinimized", "updateChannel"] as const
-
-function rememberedFields(): Set<string> {
+function fieldsStoredInPage(): Set<string> {
   try {
     return new Set(Object.keys(JSON.parse(localStorage.getItem(storageKey) ?? "{}").state ?? {}))
   } catch {
@@ -160,17 +177,17 @@ function rememberedFields(): Set<string> {
   }
 }
 
-/** One write for each key. What could not be saved holds until the next `init` brings back what the main process has. */
-function tellHost(settings: Partial<AppSettings>): void {
+/** Writes each setting on its own. One that can't be stored applies until `init` reads the old value from the file. */
+function writeToFile(settings: Partial<AppSettings>): void {
   for (const [key, value] of Object.entries(settings)) {
-    hostApi.settings.set(key as keyof AppSettings, value).catch(sayNotSaved)
+    hostApi.settings.set(key as keyof AppSettings, value).catch(showNotSaved)
   }
 }
 
-const sayDamaged = (path: string) =>
+const warnOfCorruptFile = (path: string) =>
   toast.warning(i18next.t("settings:wasDamaged", { path }), { duration: Number.POSITIVE_INFINITY })
 
-const sayNotSaved = ({ message }: Error) =>
+const showNotSaved = ({ message }: Error) =>
   toast.error(i18next.t("settings:notSaved", { error: messageText(message) }), { id: "settings-not-saved" })
 
 function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<WorkspaceSettings> {
@@ -180,7 +197,7 @@ function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<Wo
   )
 }
 
-/** Equal lists or maps of texts; the order counts in lists alone. */
+/** Whether two lists or maps of texts are equal. The order matters only in lists. */
 function sameValue(a: unknown, b: unknown): boolean {
   const text = (value: unknown) =>
     JSON.stringify(

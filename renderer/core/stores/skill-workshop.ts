@@ -3,10 +3,10 @@ import { useSkillsStore } from "./skills.ts"
 
 const limit = 256
 
-/** Workshop calls that change skills on disk and haven't ended yet: their session, by session and call. */
+/** The session keys of workshop calls that are changing skills on disk, by session and call. */
 const applying = new Map<string, string>()
 
-/** An agent can change skills with its workshop tool. When such a change has worked, the list is read again. */
+/** Reloads the list of skills after an agent has changed them with its workshop tool. */
 export function trackSkillWorkshopApply(event: RuntimeEvent): void {
   const { sessionKey } = event
   if (!sessionKey) return

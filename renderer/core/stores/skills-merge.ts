@@ -1,6 +1,6 @@
 import type { SkillConfig, SkillRecord, SkillSource } from "../../../common/skill-record.ts"
 
-/** A skill as the gateway's "skills.status" tells it. */
+/** A skill in the gateway's response to "skills.status". */
 export interface GatewaySkill {
   skillKey: string
   slug?: string
@@ -18,7 +18,7 @@ export interface GatewaySkill {
   filePath?: string
 }
 
-/** The skills on disk, brought up to date by what the gateway says of them. */
+/** Updates the skills on disk with the gateway's entries, and adds those that only the gateway can find. */
 export function mergeGatewaySkills(
   local: SkillRecord[],
   entries: readonly GatewaySkill[] | null | undefined,
@@ -44,7 +44,7 @@ export function mergeGatewaySkills(
   return skills.sort(compareSkills)
 }
 
-/** Enabled skills first, of them those that are always on. */
+/** Sorts enabled skills first, then core skills, then by name. */
 export const compareSkills = (a: SkillRecord, b: SkillRecord) =>
   Number(b.enabled) - Number(a.enabled) || Number(b.isCore) - Number(a.isCore) || a.name.localeCompare(b.name)
 
@@ -55,11 +55,11 @@ function matchKeys(id: string, { slug, name, baseDir }: Pick<GatewaySkill, "slug
   return [normal(id), normal(slug), normal(name), folder].filter(Boolean)
 }
 
-/** Of the skills that ship with the gateway, the page shows this one alone. */
+/** Whether this is the one skill that the page shows of those that ship with the gateway. */
 const isSkillCreator = ({ skillKey, slug }: GatewaySkill) =>
   [skillKey, slug].some(key => normal(key) === "skill-creator")
 
-/** Skills that only the gateway can find. */
+/** Whether only the gateway can find the skill. */
 const isGatewaysOwn = ({ source }: GatewaySkill) =>
   ["brantlix-plugin", "brantlix-extra"].includes(normal(source))
 

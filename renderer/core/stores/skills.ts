@@ -11,13 +11,13 @@ interface SkillsStore {
   searchResults: MarketplaceSkill[]
   loading: boolean
   searching: boolean
-  /** This and `error` hold a key of the page's texts, or the failure's own words. */
+  /** Like `error`, either a key of the page's translations or the error's own message. */
   searchError: string | null
   /** The slugs that are being installed or removed. */
   installing: Record<string, boolean>
   error: string | null
   skillUpdateApplying: boolean
-  /** Answers whether there is a list to show. */
+  /** Returns whether there is a list to show. */
   fetchSkills: () => Promise<boolean>
   searchSkills: (query: string) => Promise<void>
   installSkill: (slug: string, version?: string) => Promise<void>
@@ -32,13 +32,13 @@ interface SkillsStore {
 
 let preinstalledRefresh: Promise<PreinstalledUpdates> | null = null
 
-/** Grows with every turn of a switch. */
+/** Incremented at the start and at the end of each change that enables or disables skills. */
 let switchTurns = 0
 
-/** Of several searches only the last one counts, in whatever order the answers come. */
+/** The number of the latest search. Responses to earlier ones are stale. */
 let searches = 0
 
-/** Asks again when a switch was turned meanwhile: the answer would turn it back. */
+/** Repeats the request if a skill was enabled or disabled in the meantime: the stale response would revert that. */
 async function askAfterSwitches<T>(ask: () => Promise<T>): Promise<T> {
   const turns = switchTurns
   const answer = await ask()
@@ -71,7 +71,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
       const status = Promise.allSettled([
         askAfterSwitches(async () => {
           const entries = await gatewaySkills()
-          // A switch can also be turned while it waits to be merged.
+          // Waits inside the request, since skills can also be enabled or disabled while the entries wait to be merged.
           await Promise.allSettled([local])
           return entries
         }),
@@ -81,7 +81,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
         set({ skills: skills ?? [], loading: false, error: null })
         status
           .then(([gateway]) => {
-            // The list may have changed since the request left.
+            // Merges into the current list, which may have changed since the request was sent.
             if (gateway.status === "fulfilled") {
               set({ skills: mergeGatewaySkills(get().skills, gateway.value) })
             }
@@ -119,7 +119,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
       whileInstalling(slug, "Install error:", async () => {
         const answer = await hostApi.skills.fennoryInstall({ slug, version })
         if (!answer.success) throw new Error(failureText(answer.error || "Install failed", "install"))
-        // An update finds the skill under its own key, which need not be its slug.
+        // An updated skill is already listed, under a key that can differ from its slug.
         const known = get().skills.find(skill => skill.slug === slug)
         await get().setSkillsEnabled([known?.id ?? slug], true)
         await get().fetchSkills()
@@ -181,7 +181,7 @@ async function gatewaySkills(): Promise<GatewaySkill[] | undefined> {
   return ((await hostApi.skills.status()) as { skills?: GatewaySkill[] } | undefined)?.skills
 }
 
-/** The key of the skills page's own text for the failures that have one, else what the failure says. */
+/** Returns a key of the skills page's translations for timeouts and rate limits, and the error's message otherwise. */
 function failureText(error: unknown, operation: "search" | "install" | "fetch"): string {
   const { code } = toAppError(error, { module: "skills", operation })
   if (code === "TIMEOUT") return `${operation}TimeoutError`

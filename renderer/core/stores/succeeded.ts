@@ -1,11 +1,11 @@
-/** Hands on an answer that reports success, and throws the error of one that doesn't. */
+/** Returns a response that reports success, and throws the error of any other. */
 export function succeeded<T extends object>(answer: T, fallback: string): Extract<T, { success: true }> {
   const { success, error } = (answer ?? {}) as { success?: unknown; error?: string }
   if (success !== true) throw new Error(error || fallback)
   return answer as Extract<T, { success: true }>
 }
 
-/** Reports a failure to the console and passes it on to the dialog that asked for the work. */
+/** Logs an error, and throws it again for the dialog that started the operation. */
 export async function logged<T>(message: string, work: Promise<T>): Promise<T> {
   try {
     return await work

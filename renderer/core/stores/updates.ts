@@ -12,7 +12,7 @@ interface UpdatesStore {
   progress: UpdateProgress | null
   error: string | null
   isInitialized: boolean
-  /** Seconds, while an update is about to install itself. */
+  /** Seconds until an update installs itself, or null. */
   autoInstallCountdown: number | null
   init: () => Promise<void>
   checkForUpdates: () => Promise<void>
@@ -27,11 +27,11 @@ interface UpdatesStore {
 const firstCheckAfter = 10_000
 const longestCheck = 30_000
 
-/** How far an update is, as the main process tells. It decides; the page asks and shows. */
+/** The state of an update, as the main process reports it. The page only sends requests to change it. */
 export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
   let initializing: Promise<void> | null = null
 
-  /** What a check could not do that nobody has asked for is nothing to show. */
+  /** Set during requests that the user hasn't started, whose errors aren't shown. */
   let hidesErrors = false
 
   const fail = (error: string | null) =>
@@ -42,7 +42,7 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
     else set({ status, error: error || null })
   }
 
-  /** For what the user does not wait for. */
+  /** Sends a request that the user doesn't wait for, and only logs its error. */
   const quietly = async (what: string, request: () => Promise<unknown>) => {
     try {
       await request()
@@ -57,14 +57,14 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
     hostEvents.onUpdateAutoInstallCountdown(({ seconds, cancelled }) =>
       set({ autoInstallCountdown: cancelled ? null : seconds }),
     )
-    // A failure from before this page was there.
+    // The status can contain an error from before this page was loaded.
     hidesErrors = true
     await quietly("get update status", async () => apply(await hostApi.updates.status()))
     hostApi.updates.setAutoDownload(false).catch(() => {})
     hidesErrors = false
     set({ isInitialized: true })
     setTimeout(() => {
-      // Otherwise the user has asked already: the answer, the error or the offer must not go without a word.
+      // Any other status comes from a check that the user has started, whose result or error must be shown.
       const isFree = ["idle", "not-available"].includes(get().status)
       if (useSettingsStore.getState().autoCheckUpdate && isFree) checkUnasked()
     }, firstCheckAfter)
@@ -76,14 +76,14 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
     hidesErrors = false
   }
 
-  /** How it goes on comes as events; only a refusal comes as the answer. */
+  /** Starts a step. Its progress arrives as events, and only an error as the response. */
   const begin = async (request: () => Promise<{ success: boolean; error?: string }>, fallback: string) => {
     const answer = await request().catch(error => ({ success: false, error: String(error) }))
     if (answer?.success === true) return
     const error = answer?.error || fallback
-    // What is still offered can be tried again.
+    // An update that is still available can be tried again.
     if (get().status !== "available") fail(error)
-    // It was asked for on any page, and only the settings show how it stands.
+    // The user can start this from any page, but only the settings show its state.
     toast.error(error)
   }
 

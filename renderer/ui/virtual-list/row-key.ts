@@ -1,4 +1,4 @@
-/** The key of the row that holds it, as the row's element tells it. Empty for what is in none. */
+/** Returns the key of the row that contains the node, or an empty text if none does. */
 export function rowKeyOf(node: Node | null | undefined): string {
   const element = node instanceof Element ? node : node?.parentElement
   return element?.closest<HTMLElement>("[data-row]")?.dataset.row ?? ""

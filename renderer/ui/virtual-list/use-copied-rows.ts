@@ -3,15 +3,15 @@ import { flushSync } from "react-dom"
 import { copySelection } from "../copy-selection.ts"
 import { rowKeyOf } from "./row-key.ts"
 
-/** Keys of rows. Empty where the selection goes beyond the list. */
+/** Keys of rows. Empty where the selection extends beyond the list. */
 interface CopiedRows {
   first: string
   last: string
 }
 
 /**
- * The rows that are being copied, for as long as that takes: of those out of view the copy would else hold nothing, and
- * nobody would see it.
+ * Returns the rows that are being copied, for as long as that takes, so that the list renders all of them. Otherwise,
+ * the rows out of view would be missing from the copy, and nobody would notice.
  */
 export function useCopiedRows(
   list: RefObject<HTMLElement | null>,
@@ -29,7 +29,7 @@ export function useCopiedRows(
     const isWithinRow = first !== "" && first === last
     if (isWithinRow || !range.intersectsNode(current)) return
     flushSync(() => setCopied({ first, last }))
-    // New rows are invisible until they are measured, and what is invisible isn't copied.
+    // New rows are invisible until they are measured, and invisible text isn't copied.
     const rows = [...current.querySelectorAll<HTMLElement>("[data-row]")]
     for (const { style } of rows) style.visibility = "visible"
     copySelection(event)

@@ -3,7 +3,7 @@ import { rowKeyOf } from "./row-key.ts"
 import { useCopiedRows } from "./use-copied-rows.ts"
 import { useSelectAll } from "./use-select-all.ts"
 
-/** Row keys; empty where there is none. */
+/** Keys of rows. Empty if there is none. */
 interface Held {
   focus: string
   selectionStart: string
@@ -18,7 +18,7 @@ function findHeld(list: HTMLElement | null): Held {
   const isSelected = selection && !selection.isCollapsed
   return {
     focus: rowKeyOf(document.activeElement),
-    // With the Shift key the next click selects from the last one on.
+    // The next click with the Shift key selects from the last click on.
     selectionStart: rowKeyOf(selection?.anchorNode),
     selectionEnd: isSelected ? rowKeyOf(selection.focusNode) : "",
     isAllSelected: !!isSelected && selection.anchorNode === list,
@@ -34,17 +34,18 @@ const isSame = (one: Held, other: Held) =>
 interface Wishes {
   /** The key of the row that gets the focus next. */
   next?: string
-  /** Keys of rows that somebody wants in the page. */
+  /** The keys of other rows that have to be rendered. */
   wanted?: ReadonlySet<string>
-  /** Rows from the first one on were copied. */
+  /** Called when rows were copied from the first one on. */
   onCopyFromStart?: () => void
 }
 
 const none: ReadonlySet<string> = new Set()
 
 /**
- * Of a long list only the rows near the view are in the page. These stay there, too: they hold the focus or a part of the
- * selection, or are wanted. The whole list can be selected and copied all the same. `list` has nothing but the rows.
+ * Returns the indexes of rows that a virtual list has to render even if they are out of view: they have the focus or a
+ * part of the selection, or are requested. Also makes it possible to select and copy the whole list. `list` must
+ * contain nothing but rows.
  */
 export function useKeptRows(
   list: RefObject<HTMLElement | null>,
@@ -74,7 +75,7 @@ export function useKeptRows(
     if (wanted.size > 0) {
       for (const [index, { key }] of rows.entries()) if (wanted.has(key)) kept.add(index)
     }
-    // A click with the Shift key goes on from there.
+    // A click with the Shift key extends the selection from there.
     if (held.isAllSelected) kept.add(0)
     const keep = (from: number, to: number) => {
       for (let index = from; index <= to; index++) kept.add(index)

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from "react"
 
-/** Ctrl+A selects the whole list that has the focus or the last click, and what is drawn of it later is selected, too. */
+/** Makes Ctrl+A select the whole list that has the focus or the last click, including rows that are rendered later. */
 export function useSelectAll(list: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const listeners = new AbortController()
@@ -17,12 +17,12 @@ export function useSelectAll(list: RefObject<HTMLElement | null>): void {
       "keydown",
       event => {
         const { ctrlKey, metaKey, altKey, shiftKey, keyCode, defaultPrevented } = event
-        // By its code the key is known in Russian, too.
+        // The key's code is the same on other keyboard layouts, such as the Russian one.
         const isMeant = (ctrlKey || metaKey) && !altKey && !shiftKey && keyCode === 65
         if (!isMeant || defaultPrevented || !list.current) return
         const { activeElement: focused, body } = document
         if (focused?.closest("input, textarea, [contenteditable]")) return
-        // A click on text gives the focus to the body, unless something around the text takes it.
+        // A click on text gives the focus to the body, unless an element around the text takes it.
         const isUsed = focused === body ? isClicked : isAround(list.current, focused)
         if (!isUsed) return
         event.preventDefault()
@@ -34,6 +34,6 @@ export function useSelectAll(list: RefObject<HTMLElement | null>): void {
   }, [list])
 }
 
-/** In the list, or in the room beside it. */
+/** Whether the node is in the list, or around it. */
 const isAround = (list: HTMLElement | null, node: Node | null): boolean =>
   !!list && !!node && (list.contains(node) || node.contains(list))

@@ -2,8 +2,8 @@ import { vi } from "vitest"
 import type { HostRequest } from "../../../../common/host-api.ts"
 
 /**
- * For tests: a main process whose answers the test sets, by "module.action". A function makes its answer of the payload,
- * and an error is thrown at the page.
+ * Replaces the main process in tests. The test sets the responses in `answers`, by "module.action". A function gets the
+ * payload and returns the response, an error makes the call fail.
  */
 export function fakeHost() {
   const answers: Record<string, unknown> = {}
