@@ -83,6 +83,6 @@ function writeInto(folder: string) {
 function correctRule(path: string) {
   const text = shownText(path)
   if (!text?.includes(formerRule)) return
-  const mayReplace = () => shownText(path) === text
+  const mayReplace = (target: string) => shownText(target) === text
   replaceFile(path, text.replace(formerRule, rule), { mode: modeOf(path), mayReplace, isShared: true })
 }

@@ -7,56 +7,77 @@ import {
   fstatSync,
   fsyncSync,
   ftruncateSync,
+  lstatSync,
   openSync,
   readFileSync,
-  readlinkSync,
   renameSync,
-  statSync,
+  type Stats,
   writeSync,
 } from "node:fs"
+import { basename, dirname } from "node:path"
 
-/**
- * A new file. It is kept open, since in a shared folder, a colleague can replace its path by a link to one of the
- * user's own files (a symlink attack).
- */
+/** Open, since in a team's folder a colleague can put a link in its place, to a file of the user's own. */
 export type NewFile = { path: string; file: number; content: string | Buffer }
 
+/** `O_PATH` of Linux, which Node doesn't name: a folder that can be written may still be unreadable. */
+const asPlace = 0o10000000
+
 /**
- * Replaces an old file by a new one, and keeps its owner and group: in a shared folder, colleagues could otherwise no
- * longer write to their own files. If the new file can't be given to the old one's owner, its content is written into
- * the old file.
+ * A folder under a path that leads to this very one, even when a colleague puts a link in its place meanwhile. Only Linux
+ * has such paths.
+ */
+export function inSameFolder<T>(folder: string, work: (folder: string) => T): T {
+  if (process.platform !== "linux") return work(folder)
+  const held = openSync(folder, constants.O_DIRECTORY | asPlace)
+  const place = `/proc/self/fd/${held}`
+  try {
+    return work(lstatSync(place, { throwIfNoEntry: false }) ? place : folder)
+  } catch (error) {
+    // To people the other path says nothing.
+    const { message } = error as Error
+    throw Object.assign(error as Error, { message: message.replaceAll(place, folder) })
+  } finally {
+    closeSync(held)
+  }
+}
+
+/**
+ * Lets a new file take the place of an old one. In a team's folder a colleague could no longer write their own file after
+ * that: so the new one is given to whom the old one belongs, or else the old one gets its text.
  */
 export function takePlace({ path, file, content }: NewFile, target: string) {
-  const old = statSync(target, { throwIfNoEntry: false })
+  const old = lstatSync(target, { throwIfNoEntry: false })
   const made = fstatSync(file)
-  // Without rights, the group doesn't matter: a private file can have any, as after a backup from another computer.
+  // A private file can have any group, as after a backup from another computer, and is still replaced as a whole.
   const isForGroup = (made.mode & 0o070) !== 0
-  try {
-    if (old && (old.uid !== made.uid || (isForGroup && old.gid !== made.gid)))
-      fchownSync(file, old.uid, old.gid)
-  } catch {
+  if (old && (old.uid !== made.uid || (isForGroup && old.gid !== made.gid))) {
     try {
-      overwrite(target, content)
-      return
+      fchownSync(file, old.uid, old.gid)
     } catch {
-      // The old file can't be written either, such as one that this program created under sudo, or the disk is full.
+      try {
+        overwrite(target, content, old)
+        return
+      } catch {
+        // It can't be written, such as one of this program's own that was made with sudo, or there is no room.
+      }
     }
   }
   renameSync(path, target)
 }
 
-/** Writes into an existing file. If the disk is full, restores the old content. */
-export function overwrite(target: string, content: string | Buffer) {
-  // Opened without the flag to create it: in a folder like /tmp, the system refuses that for a colleague's file.
+/** The same file with another text, or with its old one when there is no room. */
+export function overwrite(target: string, content: string | Buffer, old: Stats) {
+  // Never as if the file were new: in a folder like /tmp, the system refuses that for a colleague's.
   const file = openSync(target, "r+")
   try {
-    if (process.platform === "linux" && readlinkSync(`/proc/self/fd/${file}`) !== target)
+    const { dev, ino } = fstatSync(file)
+    if (dev !== old.dev || ino !== old.ino)
       throw new Error(`${target} has just been replaced by somebody else`)
-    const old = readFileSync(file)
+    const before = readFileSync(file)
     try {
       put(file, typeof content === "string" ? Buffer.from(content) : content)
     } catch (error) {
-      put(file, old)
+      put(file, before)
       throw error
     }
   } finally {
@@ -66,12 +87,12 @@ export function overwrite(target: string, content: string | Buffer) {
 
 function put(file: number, text: Buffer) {
   for (let place = 0; place < text.length; ) place += writeSync(file, text, place, text.length - place, place)
-  // Truncated only now, so that the file is never empty.
+  // Only now: at no moment is the file empty.
   ftruncateSync(file, text.length)
   fsyncSync(file)
 }
 
-/** Whether this user can add files to a folder. That isn't true for everybody who can change a file in it. */
+/** Who may change a file may not always add another one beside it. */
 export function mayAddTo(folder: string): boolean {
   try {
     accessSync(folder, constants.W_OK)
@@ -82,13 +103,16 @@ export function mayAddTo(folder: string): boolean {
 }
 
 /**
- * Copies the access control list of a file (`setfacl`), which gives rights to individual users. Node can't read it, but
- * with such a list, the group seems to have more rights than all others.
+ * What single colleagues may do with a file (`setfacl`) stands in a list that Node can't read. Where there is one, the
+ * group seems to have more rights than all others.
  */
 export function copyAccessList(from: string, { file }: NewFile) {
-  const mode = statSync(from, { throwIfNoEntry: false })?.mode ?? 0
+  const mode = lstatSync(from, { throwIfNoEntry: false })?.mode ?? 0
   if ((mode >> 3) & ~mode & 0o7)
-    spawnSync("cp", ["--attributes-only", "--preserve=mode", from, "/dev/fd/3"], {
+    spawnSync("cp", ["--attributes-only", "--preserve=mode", `./${basename(from)}`, "/dev/fd/3"], {
+      cwd: dirname(from),
       stdio: ["ignore", "ignore", "ignore", file],
+      // A colleague can put a pipe there.
+      timeout: 1000,
     })
 }

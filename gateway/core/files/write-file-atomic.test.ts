@@ -4,7 +4,9 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -25,7 +27,8 @@ test("a link that a colleague puts in the place of a file meanwhile changes none
     symlinkSync(own, path)
   }
   const before = statSync(own)
-  // Only root can give a file away. Other users write into the colleague's file instead.
+  const old = statSync(file)
+  // Only root can give the file away. Others write into that of the colleague.
   if (process.getuid?.() === 0) chownSync(file, 4710, 4711)
   const mayReplace = () => {
     link(`${file}.${process.pid}.tmp`)
@@ -33,9 +36,45 @@ test("a link that a colleague puts in the place of a file meanwhile changes none
   }
   replaceFile(file, "new", { mode: 0o664, mayReplace })
   link(file)
-  expect(() => overwrite(file, "new")).toThrow("replaced by somebody else")
+  expect(() => overwrite(file, "new", old)).toThrow("replaced by somebody else")
   expect(statSync(own)).toEqual(before)
   expect(readFileSync(own, "utf8")).toBe("old")
+  rmSync(root, { recursive: true })
+})
+
+test.runIf(process.platform === "linux")("nor does one in the place of the folder", () => {
+  const root = mkdtempSync(join(tmpdir(), "write-file-"))
+  const [shared, aside, own] = ["shared", "aside", "own"].map(name => join(root, name)) as [
+    string,
+    string,
+    string,
+  ]
+  for (const folder of [shared, own]) {
+    mkdirSync(folder)
+    writeFileSync(join(folder, "a.txt"), "old")
+  }
+  const mayReplace = (target: string) => {
+    renameSync(shared, aside)
+    symlinkSync(own, shared)
+    // The new text would lie there if the link had been there a moment before, too.
+    writeFileSync(join(own, `a.txt.${process.pid}.tmp`), "new")
+    return readFileSync(target, "utf8") === "old"
+  }
+  expect(replaceFile(join(shared, "a.txt"), "new", { mayReplace })).toBe(true)
+  expect(readFileSync(join(own, "a.txt"), "utf8")).toBe("old")
+  expect(readFileSync(join(aside, "a.txt"), "utf8")).toBe("new")
+  rmSync(root, { recursive: true })
+})
+
+test("a program that ran as the colleague it belongs to never runs as the user", () => {
+  const root = mkdtempSync(join(tmpdir(), "write-file-"))
+  const file = join(root, "a")
+  const mayReplace = () => {
+    const modes = readdirSync(root).map(name => statSync(join(root, name)).mode & 0o7777)
+    expect(modes).toEqual([0o755])
+    return true
+  }
+  replaceFile(file, "new", { mode: 0o4755, mayReplace })
   rmSync(root, { recursive: true })
 })
 
@@ -54,7 +93,7 @@ test("of a longer text nothing stays behind a new one in the same file", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, "a.txt")
   writeFileSync(file, "a long old text")
-  overwrite(file, "néw")
+  overwrite(file, "néw", statSync(file))
   expect(readFileSync(file, "utf8")).toBe("néw")
   rmSync(root, { recursive: true })
 })

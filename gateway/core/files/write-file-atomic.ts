@@ -1,39 +1,48 @@
-import { closeSync, existsSync, fchmodSync, mkdirSync, openSync, rmSync, writeFileSync } from "node:fs"
-import { dirname } from "node:path"
-import { copyAccessList, mayAddTo, overwrite, takePlace } from "./preserve-ownership.ts"
+import { closeSync, fchmodSync, lstatSync, mkdirSync, openSync, rmSync, writeFileSync } from "node:fs"
+import { basename, dirname, join } from "node:path"
+import { copyAccessList, inSameFolder, mayAddTo, overwrite, takePlace } from "./preserve-ownership.ts"
 import { realTarget } from "./real-path.ts"
 import { underWriteLock } from "./write-lock.ts"
 
 type Options = {
-  /** If missing, the system's default for new files. */
+  /** As the system gives it to any new file when absent. */
   mode?: number
   /**
-   * Called right before the file is replaced. If it returns false, the old file stays, and the result is false. Gets
-   * the resolved path, since in a shared folder, `path` can lead to another file by then.
+   * Asked at the last moment; when it says no the old file stays, and the answer is false. Gets the file that is meant:
+   * in a shared folder `path` can lead to another one by then.
    */
   mayReplace?: (target: string) => boolean
-  /**
-   * Set if the application writes this file, too. No other write can then come between `mayReplace` and the
-   * replacement.
-   */
+  /** The application writes this file too: no other writer comes between the question and the exchange. */
   isShared?: boolean
 }
 
 /**
- * Replaces a file atomically: readers see the old content or the new one, and a full disk or a power cut leaves the old
- * one. If the path is a link, its target is replaced.
+ * Replaces a file as a whole: readers see the old content or the new one, and a full disk or a power cut leaves the
+ * old one. A link stays a link: what it leads to is written.
  */
 export function replaceFile(path: string, content: string | Buffer, options: Options = {}): boolean {
-  const { mode, mayReplace = () => true, isShared } = options
   const target = realTarget(path)
   mkdirSync(dirname(target), { recursive: true })
-  if (existsSync(target) && !mayAddTo(dirname(target))) {
+  try {
+    return inSameFolder(dirname(target), folder => replace(join(folder, basename(target)), content, options))
+  } catch (error) {
+    // The temporary file says nothing to anybody, and a full disk names no file at all.
+    throw Object.assign(error as Error, { path: target })
+  }
+}
+
+function replace(target: string, content: string | Buffer, options: Options): boolean {
+  const { mayReplace = () => true, isShared } = options
+  // Without the right to run as its owner: a colleague's program would run as the user until it has its place.
+  const mode = options.mode === undefined ? undefined : options.mode & 0o777
+  const old = lstatSync(target, { throwIfNoEntry: false })
+  if (old && !mayAddTo(dirname(target))) {
     if (!mayReplace(target)) return false
-    overwrite(target, content)
+    overwrite(target, content, old)
     return true
   }
   const temporary = `${target}.${process.pid}.tmp`
-  // Something else may be there, such as a link that would lead the text elsewhere. The temporary file must be new.
+  // What lies there may be a link, which would lead the text elsewhere: only a new file will do.
   rmSync(temporary, { force: true })
   let file: number | undefined
   try {
@@ -48,15 +57,12 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
       return true
     }
     return isShared ? underWriteLock(exchange) : exchange()
-  } catch (error) {
-    // The user doesn't know the temporary file, and the error of a full disk has no path at all.
-    throw Object.assign(error as Error, { path: target })
   } finally {
     if (file !== undefined) closeSync(file)
     rmSync(temporary, { force: true })
   }
 }
 
-/** For the gateway's own files: they contain API keys and chats, so only their owner can read them. */
+/** For this program's own files: they hold keys and chats, and nobody else has to read them. */
 export const writeFileAtomic = (path: string, text: string, mayReplace?: () => boolean) =>
   replaceFile(path, text, { mode: 0o600, mayReplace, isShared: true })

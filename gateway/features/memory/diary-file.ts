@@ -24,6 +24,6 @@ export function editDiary(workspace: string, change: (text: string) => string) {
     const before = mode === undefined ? undefined : readEditable(path)
     const after = change(before || emptyDiary)
     if (after === (before || emptyDiary)) return
-    if (replaceFile(path, after, { mode, mayReplace: () => readText(path) === before })) return
+    if (replaceFile(path, after, { mode, mayReplace: target => readText(target) === before })) return
   }
 }
