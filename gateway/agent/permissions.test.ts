@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { chat, prompt, results, send, start } from "../testing/chat.ts"
@@ -119,6 +120,26 @@ test("outside the folder a file is written only with the user's word, and never 
   await send(gateway, "Go")
   expect(existsSync(join(gateway.home, "..", "gateway-outside.txt"))).toBe(false)
   expect(results(gateway)[1].content[0].text).toContain("Not allowed")
+})
+
+test("a link that a colleague puts in the place of a file while the user is asked leads to no other one", async () => {
+  const root = mkdtempSync(join(tmpdir(), "permissions-"))
+  const [team, own] = [join(root, "team"), join(root, "own")]
+  const patch = `*** Begin Patch\n*** Delete File: ${team}/a.txt\n*** End Patch`
+  const gateway = await start({ turns: [[{ tool: { name: "apply_patch", input: { input: patch } } }]] })
+  for (const folder of [team, own]) {
+    mkdirSync(folder)
+    writeFileSync(join(folder, "a.txt"), "x")
+  }
+  const asked = prompt(gateway, "Go")
+  await gateway.event("acp.question")
+  rmSync(team, { recursive: true })
+  symlinkSync(own, team)
+  await answerNext(gateway, "allow")
+  await asked
+  expect(existsSync(join(own, "a.txt"))).toBe(true)
+  expect(results(gateway)[0].content[0].text).toContain("replaced by somebody else")
+  rmSync(root, { recursive: true })
 })
 
 test.each([

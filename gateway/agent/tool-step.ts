@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { requireResponsiveDrive } from "../core/files/network-drives.ts"
+import { realTarget } from "../core/files/real-path.ts"
 import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import { requireFolder } from "../sessions/workspaces.ts"
@@ -88,7 +89,12 @@ async function execute(
   await Promise.all(Array.from(places, place => requireResponsiveDrive(place)))
   // Corrects Unicode variants in the names, so that the user is asked about the files that the tool will find.
   call.locations = call.locations.map(withOwnLetters)
-  await requirePermission(run, tool, call, tool.check?.(input.data, context))
+  const doubt = tool.check?.(input.data, context)
+  const meant = tool.writes ? call.locations.map(realTarget) : []
+  await requirePermission(run, tool, call, doubt)
+  // In a team's folder a colleague can put a link there while the user reads the question.
+  const moved = call.locations.find((path, index) => meant[index] && realTarget(path) !== meant[index])
+  if (moved) throw new Error(`${moved} has just been replaced by somebody else, and was left so.`)
   requireFolder(run.cwd)
   noteBegin(run, tool, call.toolCallId)
   run.waitsFor = "tool"
