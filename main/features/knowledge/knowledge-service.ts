@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
 import { localRoot } from "../../../common/knowledge-notes.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { textIn } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
@@ -16,6 +17,8 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
 
   /** Prepares the vault once. After a failure, the next action retries. */
   async function ready(): Promise<{ success: true; root: string }> {
+    // It can be a link to a network drive. Four waits for one that is gone would keep all other files waiting, too.
+    await requireResponsiveDrive(root)
     preparation ??= prepareVault(home, root).catch(error => {
       preparation = undefined
       throw error

@@ -15,6 +15,9 @@ import type { HostService } from "../../../common/host-api.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createKnowledgeHostService } from "./knowledge-service.ts"
 
+const requireAnswer = vi.hoisted(() => vi.fn())
+vi.mock("../../core/files/network-drives.ts", () => ({ requireAnswer }))
+
 const home = temporaryHome()
 let notes: string
 let vault: HostService<"knowledge">
@@ -249,6 +252,13 @@ test("the vault of another program keeps its names when it is put in the place o
   put("10-19 Finance/tax.md")
   await start()
   expect(textOf("10-19 Finance/tax.md")).toBe("10-19 Finance/tax.md")
+})
+
+test("notes on a drive that has gone since the start are not waited for", async () => {
+  requireAnswer.mockRejectedValueOnce(new Error("does not answer"))
+  await expect(vault.tree()).rejects.toThrow("does not answer")
+  expect(requireAnswer).toHaveBeenLastCalledWith(notes)
+  await vault.tree()
 })
 
 test("notes that a skill brings along are added beside the user's own", async () => {
