@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs"
 import { basename, join } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import { closestWith } from "../../tools/paths.ts"
+import { versionOf } from "../../tools/text-file.ts"
 
 const manifest = "package.json"
 
@@ -37,8 +38,11 @@ type Package = { scripts?: Record<string, unknown>; "lint-staged"?: unknown }
 function closestPackage(folder: string): Package | undefined {
   const top = closestWith(manifest, folder)
   if (!top) return undefined
+  const file = join(top, manifest)
+  // A pipe has no version, and would be waited for.
+  if (!versionOf(file)) return undefined
   try {
-    return JSON.parse(readFileSync(join(top, manifest), "utf8").replace(/^\uFEFF/, ""))
+    return JSON.parse(readFileSync(file, "utf8").replace(/^\uFEFF/, ""))
   } catch {
     return undefined
   }

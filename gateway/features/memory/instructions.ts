@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { keepWithin, quoteFile } from "../../agent/quote-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
+import { versionOf } from "../../tools/text-file.ts"
 import type { RunScene } from "../feature.ts"
 import { dayOfNote, noteOf, notesFolder, today, yesterday } from "./paths.ts"
 
@@ -27,7 +28,9 @@ function olderNotes(workspace: string): string {
   const days = names.flatMap(name => dayOfNote(`memory/${name}`) ?? []).filter(day => day < yesterday())
   let notes = ""
   for (const name of days.sort().reverse().map(noteOf)) {
-    const text = ifThere(() => readFileSync(join(workspace, name), "utf8").trim())
+    const file = join(workspace, name)
+    // A pipe has no version, and would be waited for.
+    const text = ifThere(() => versionOf(file) && readFileSync(file, "utf8").trim())
     if (text) notes = `${name}:\n${text}\n${notes}`
     if (notes.length > longestOlder) break
   }
