@@ -6,6 +6,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from "node:fs"
@@ -252,6 +253,15 @@ test("the vault of another program keeps its names when it is put in the place o
   put("10-19 Finance/tax.md")
   await start()
   expect(textOf("10-19 Finance/tax.md")).toBe("10-19 Finance/tax.md")
+})
+
+test("nor is it changed when it was linked there before the first start", async () => {
+  rmSync(home.path(".brantlix"), { recursive: true })
+  mkdirSync(home.path("Notes/10-19 Finance"), { recursive: true })
+  mkdirSync(home.path(".brantlix"))
+  symlinkSync(home.path("Notes"), notes)
+  await start()
+  expect(existsSync(home.path("Notes/10-19 Finance"))).toBe(true)
 })
 
 test("notes on a drive that has gone since the start are not waited for", async () => {

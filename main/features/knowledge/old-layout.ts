@@ -26,7 +26,8 @@ export async function moveOldLayout(vault: string, attic: string): Promise<void>
   }
   await putAway(join(vault, localRoot), attic)
   await putAway(join(vault, cloudRoot), attic)
-  const names = (await exists(markBeside)) ? [] : await readdir(vault)
+  const isOthers = (await exists(markBeside)) || (await lstat(vault)).isSymbolicLink()
+  const names = isOthers ? [] : await readdir(vault)
   const numbered = names.filter(name => !isSkipped(name) && /^\d\d-[^.]/.test(name))
   // Written before the names are changed: if that is interrupted, they must not be shortened a second time.
   await writeFile(join(vault, mark), "")
