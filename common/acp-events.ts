@@ -1,13 +1,13 @@
 import type { RequestPermissionRequest, SessionNotification } from "@agentclientprotocol/sdk"
 
-/** In all three, `generation` numbers the load of the session: the page drops what belongs to an older one. */
+/** In all three envelopes, `generation` numbers the load of the session: the page ignores events of an older load. */
 
 export interface AcpSessionUpdateEnvelope {
   sessionKey: string
   generation: number
-  /** The update replays what was said before the session was loaded. */
+  /** Set if the update replays what was said before the session was loaded. */
   historical?: true
-  /** As the agent sent it, with the session key in place of its session id. */
+  /** The agent's notification, but its `sessionId` is the session key. */
   notification: SessionNotification
 }
 
@@ -15,19 +15,22 @@ export interface AcpPermissionRequestEnvelope {
   sessionKey: string
   generation: number
   requestId: string
-  /** As the agent sent it, with the session key in place of its session id. */
+  /** A question of the agent, or the gateway's about a change to a skill. Its `sessionId` is the session key. */
   request: RequestPermissionRequest
 }
 
 export type AcpRunRecoveryState = "running" | "recovering" | "blocked" | "terminal"
 
-/** How a prompt's run fares after the connection to its agent broke. */
+/**
+ * Reports how a prompt's run is recovered, after its connection was lost or the output limit truncated its reply. Also
+ * sent when a run that needed no recovery ends.
+ */
 export interface AcpRunRecoveryEnvelope {
   sessionKey: string
   generation: number
   messageId: string
   originRunId: string
-  /** The run now followed: the first one or the one that carries it on. */
+  /** The run that is followed now: the prompt's first one, or one that has resumed it. */
   runId: string
   state: AcpRunRecoveryState
   attempt: number

@@ -1,7 +1,7 @@
 export type Theme = "light" | "dark" | "system"
 export type UiLanguage = "en" | "zh" | "ja" | "ru"
 
-/** Everything that the settings store keeps. The keys are also the only ones that the page may ask for. */
+/** All settings that the application stores. The page can access no other keys. */
 export interface AppSettings {
   theme: Theme
   language: UiLanguage

@@ -1,6 +1,6 @@
 import type { HostRequest, HostResponse } from "./host-api.ts"
 
-/** What the page finds in its global scope: `tessro` and `desktopBridge`, and nothing else of the application. */
+/** The page's only access to the application: the global objects `tessro` (`HostBridge`) and `desktopBridge`. */
 
 export interface HostBridge {
   hostInvoke(request: HostRequest): Promise<HostResponse>
@@ -10,16 +10,16 @@ export type EventListener = (...args: unknown[]) => void
 
 export interface DesktopBridge {
   ipc: {
-    /** For the channels in `legacy-ipc-channels.ts`. */
+    /** Calls the main process on one of the `legacyInvokeChannels`. */
     invoke(channel: string, ...args: unknown[]): Promise<unknown>
-    /** Answers a function that ends this one subscription. */
+    /** Returns a function that removes the listener. */
     on(channel: string, listener: EventListener): () => void
     once(channel: string, listener: EventListener): void
-    /** Without a listener, every subscription of the channel ends. */
+    /** Removes one listener or, without `listener`, all listeners of the channel. */
     off(channel: string, listener?: EventListener): void
   }
   openExternal(url: string): Promise<unknown>
-  /** Where a file lies that the user dropped or picked; "" for any other. */
+  /** Returns the path of a `File` that the user has dropped or selected, or "" for any other value. */
   getPathForFile(file: unknown): string
   platform: string
   isDev: boolean

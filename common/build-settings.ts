@@ -1,27 +1,30 @@
-/** Values of this build that are no user's settings. An empty one hides or disables what needs it. */
+/** Settings that are the same for all users of a build. An empty one hides or disables the feature that needs it. */
 export const buildSettings = {
-  /** The menu's Help entries. */
+  /** The links of the Help menu. */
   documentationUrl: "",
   issueTrackerUrl: "",
-  /** Setup guides of the messaging channels: their texts hold only a path below one of these two. */
+  /** The base URLs of the messengers' setup guides: the translated texts contain only the paths. */
   helpWikiUrl: "",
   brantlixDocumentationUrl: "",
-  /** In the settings' section "About". */
+  /** Shown in the settings, under "About". */
   websiteUrl: "",
-  /** Shown and drawn as a QR code in the settings' section "Support". */
+  /** Shown in the settings, under "Support". The URL is also drawn as a QR code. */
   supportPhone: "",
   supportUrl: "",
-  /** The folder "release" that `npm run release` writes, on a web server. `TESSRO_UPDATE_FEED_BASE_URL` goes before it. */
+  /**
+   * The URL of the folder `release`, which `npm run release` writes, on a web server. `TESSRO_UPDATE_FEED_BASE_URL`
+   * overrides it.
+   */
   updateFeedUrl: "",
-  /** Where Python and its packages come from when their own servers can't be reached. Both are needed. */
+  /** Mirrors for Python and its packages, for networks that can't reach the usual servers. Both must be set. */
   pythonMirrorUrl: "",
   packageIndexMirrorUrl: "",
-  /** Answers "/generate_204" when their own servers can be reached. */
+  /** The base URL of a server that responds to "/generate_204" only in networks that need no mirrors. */
   connectivityCheckUrl: "",
-  /** The service that gets the few usage events. Both are needed. */
+  /** The service that collects usage events. Both must be set. */
   analyticsUrl: "",
   analyticsKey: "",
-  /** Requests to this provider name the application and its site. */
+  /** Requests to this host name the application and its website. */
   openRouterApiHost: "openrouter.ai",
   attributionSiteUrl: "https://tessro.localhost",
 }

@@ -21,7 +21,7 @@ export interface ChannelView {
   defaultAccountId: string
   status: ChannelConnection
   statusReason?: GatewayHealthReason | "runtime_error"
-  /** The default account first. */
+  /** The default account comes first. */
   accounts: ChannelAccountView[]
 }
 

@@ -1,10 +1,10 @@
-/** What the gateway tells of one account, as far as signs of life go. */
+/** The fields of the gateway's report on an account that show whether its connection works. */
 export interface ChannelSigns {
   connected?: boolean
   linked?: boolean
   running?: boolean
   lastError?: string
-  /** Epoch milliseconds. */
+  /** Epoch milliseconds, like the next two. */
   lastInboundAt?: number
   lastOutboundAt?: number
   lastConnectedAt?: number
@@ -18,7 +18,7 @@ export interface ChannelSummary {
 
 const recently = 10 * 60 * 1000
 
-/** Any of these texts says something. What comes from the gateway may be of another type. */
+/** Whether one of the values is a text that isn't blank. The gateway's fields can be of another type. */
 const saysSomething = (...texts: unknown[]) => texts.some(text => typeof text === "string" && text.trim())
 
 export const accountHasError = (account: ChannelSigns) => saysSomething(account.lastError)

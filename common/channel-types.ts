@@ -1,6 +1,6 @@
 const gatewayWeChat = "brantlix-weixin"
 
-/** The gateway has a name of its own for this messaging channel. */
+/** Returns the application's name for one of the gateway's messaging channels. Only WeChat has another name there. */
 export const toChannelType = (gatewayChannelId: string) =>
   gatewayChannelId === gatewayWeChat ? "wechat" : gatewayChannelId
 
@@ -11,7 +11,7 @@ export const isWeChatChannel = (channel: string) => toChannelType(channel) === "
 
 export type ChannelLoginStep = "qr" | "success" | "error"
 
-/** The event by which the page follows a login by QR code. */
+/** Returns the event that reports one step of a login by QR code. */
 export const channelEventName = (channel: string, step: ChannelLoginStep) =>
   `channel:${toChannelType(channel)}-${step}` as const
 
@@ -20,7 +20,10 @@ const maxLength = 64
 const accepted = /^[a-z0-9][a-z0-9_-]{0,63}$/i
 const reserved = new Set(["__proto__", "prototype", "constructor"])
 
-/** An account's id as it may stand in the configuration and in file names. */
+/**
+ * Converts a text to an account id that is safe as a key of the configuration and in file names. Returns `fallback` if
+ * nothing is left of it.
+ */
 export function normalizeAccountId(text: string | undefined, fallback = defaultAccountId): string {
   const trimmed = text?.trim() ?? ""
   const lower = trimmed.toLowerCase()

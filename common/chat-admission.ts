@@ -7,17 +7,17 @@ export type ChatAdmissionReason =
   | "gateway_interrupted"
   | "queued_behind_active_work"
 
-/** What became of one chat turn that the gateway accepted. It may hold more fields than these. */
+/** The state of a chat turn that the gateway has accepted. The gateway can send more fields than these. */
 export interface ChatAdmission {
   idempotencyKey: string
   runId: string
   sessionKey: string
   state: ChatAdmissionState
-  /** Grows with each change of the same turn. */
+  /** Numbers the accepted turns: the latest one has the highest number. */
   sequence: number
   acceptedAt: number
   updatedAt: number
   reason?: ChatAdmissionReason
-  /** Why a running turn only waits at the moment, in the gateway's words. */
+  /** Why a running turn is paused at the moment, as a sentence of the gateway. */
   waitReason?: string
 }

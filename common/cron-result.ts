@@ -1,6 +1,6 @@
 import type { RunEndedEvent } from "./runtime-event.ts"
 
-/** The end of a scheduled task's run. */
+/** The result of a scheduled task's run. */
 export interface CronResult {
   agentId: string
   jobId: string
@@ -10,6 +10,6 @@ export interface CronResult {
   status: RunEndedEvent["status"]
   errorText?: string
   historyState: "available"
-  /** Tells two reports of the same run apart from two runs. */
+  /** Identifies the run, so that a repeated report isn't taken for another run. */
   deliveryId: string
 }

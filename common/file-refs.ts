@@ -4,28 +4,28 @@ export interface WorkspaceFileRef {
   relativePath: string
 }
 
-/** A file that a chat's transcript names. It leads somewhere only while that chat is open. */
+/** A file that a chat's transcript refers to. The main process resolves it only while that chat is shown. */
 export interface AttachmentFileRef {
   sessionKey: string
   generation: number
-  /** A path, a "file:" or web address, or the gateway's address of a file that it sent. */
+  /** A path, a "file:" or web URL, or the gateway's URL of a file that it has sent. */
   uri: string
   stagingId?: string
   transcriptMessageId?: string
 }
 
-/** The copy of a file that waits to be sent with a prompt. */
+/** A copy of an attachment, made when the user attaches it. A folder isn't copied: `stagedPath` is its own path. */
 export interface StagedAttachment {
   id: string
   fileName: string
   mimeType: string
   fileSize: number
   stagedPath: string
-  /** An image as a data URL. */
+  /** A data URL. Null if the file is no image. */
   preview: string | null
 }
 
-/** How a staged file travels with a prompt. */
+/** A staged file, as the page sends it with a prompt. */
 export interface ChatMediaItem {
   filePath: string
   fileName: string
@@ -35,7 +35,7 @@ export interface ChatMediaItem {
 
 export interface FileTreeNode {
   name: string
-  /** From the tree's root, with slashes; empty for the root. */
+  /** Relative to the root of the tree, with forward slashes. Empty for the root itself. */
   relPath: string
   absPath: string
   isDir: boolean

@@ -1,6 +1,6 @@
 import type { GatewayState } from "./gateway-status.ts"
 
-/** Counters and moments (epoch milliseconds) by which the gateway's connection is judged. */
+/** Counters and times (epoch milliseconds) that tell how well the gateway responds. */
 export interface GatewayDiagnostics {
   consecutiveHeartbeatMisses: number
   consecutiveRpcFailures: number
@@ -13,7 +13,7 @@ export interface GatewayDiagnostics {
   lastSocketCloseCode?: number
 }
 
-/** What the gateway last said about one of its abilities. */
+/** The last known state of one of the gateway's subsystems. */
 export type CapabilityState =
   | { state: "unknown" }
   | { state: "healthy"; checkedAt: number; payload: unknown; durationMs?: number }
@@ -32,7 +32,7 @@ export interface RunActivityEntry {
   runId: string
   sessionKey?: string
   phase: RunPhase
-  /** Only while the phase is "tool". */
+  /** Set only in the phase "tool". */
   toolName?: string
   startedAt: number
   updatedAt: number
@@ -40,7 +40,7 @@ export interface RunActivityEntry {
 
 export interface RunActivitySnapshot {
   activeCount: number
-  /** The most recently updated first. */
+  /** The most recently updated run comes first. */
   activeRuns: (RunActivityEntry & { durationMs: number })[]
 }
 
@@ -71,7 +71,7 @@ export type GatewayHealthReason =
   | "rpc_timeout"
   | "channels_status_timeout"
 
-/** The verdict on the gateway that the channels page shows. */
+/** Whether the gateway works, and if not, why. Shown on the channels page. */
 export interface GatewayHealthSummary {
   state: GatewayHealthState
   reasons: GatewayHealthReason[]

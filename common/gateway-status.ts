@@ -1,20 +1,20 @@
 export type GatewayState = "stopped" | "starting" | "running" | "reconnecting" | "error"
 
-/** The gateway always listens here. */
+/** The port on which the gateway listens, except in tests that run several gateways. */
 export const defaultGatewayPort = 18789
 
-/** Where the gateway's life cycle stands. The page gets the whole record at every change. */
+/** The state of the gateway's process. The page gets the whole record at each change. */
 export interface GatewayStatus {
   state: GatewayState
   port: number
   pid?: number
-  /** Epoch milliseconds of the last completed handshake. */
+  /** Epoch milliseconds. When the last handshake was completed. */
   connectedAt?: number
-  /** Milliseconds since `connectedAt` at the last update, not a live clock. */
+  /** Milliseconds from `connectedAt` to the last change of the status. Doesn't continue to count. */
   uptime?: number
-  /** False while the gateway answers but its subsystems are still loading. */
+  /** False until the gateway's subsystems are ready. It may respond to some requests before. */
   gatewayReady?: boolean
-  /** The last failed start; it outlives a later start that works. */
+  /** Why the last start failed. Remains set when a later start succeeds. */
   error?: string
   reconnectAttempts?: number
   startupErrorCode?: "windows-process-init"

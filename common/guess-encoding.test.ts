@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { guessEncoding } from "./guess-encoding.ts"
 
-/** The first lines of bank statements, as LibreOffice saved them. */
+/** The first lines of bank statements, in Base64, as LibreOffice saved them. */
 test.each([
   ["GB18030", "yNXG2jvVqtKqO73wtu4KMjAyNi0wMS0wMzu157fROzEyMCw1MA==", "电费"],
   ["Shift_JIS", "k/qVdDuT4JdlO4vginoKMjAyNi0wMS0wMzuTZItDkeM7MTIwNTA=", "電気代"],

@@ -1,33 +1,39 @@
 import { detectAll } from "jschardet"
 
-/** Of languages that are written in the letters a to z and some more, with how much each counts: many fit nearly as well. */
+/**
+ * Encodings of Latin scripts, with the factor for jschardet's confidence: it often finds several nearly equally likely.
+ */
 const latin: Record<string, number> = { "Windows-1252": 3, "Windows-1254": 2.5, "Windows-1250": 2 }
 const others = [
   ...["GB18030", "Big5", "CP932", "CP949", "EUC-JP"],
   ...["Windows-1251", "KOI8-R", "Windows-1253", "Windows-1255", "Windows-1256", "CP874"],
 ]
-/** What `TextDecoder` calls otherwise. */
+/** The names that `TextDecoder` has for some of jschardet's encodings. */
 const names: Record<string, string> = { CP932: "Shift_JIS", CP949: "EUC-KR", CP874: "windows-874" }
 
 const foreign = /[^\0-\x7f]+/g
+// Valid UTF-8 beyond ASCII, with one character per byte: finds "Ã¤" (the bytes of "ä"), but not "ä" itself (a byte of
+// Windows-1252).
 const wellFormed =
   /(?<![^\0-\x7f])(?:[\xc2-\xdf][\x80-\xbf]|[\xe0-\xef][\x80-\xbf]{2}|[\xf0-\xf4][\x80-\xbf]{3})+/g
 
 /**
- * In which encoding a text has to be read, by its name for `TextDecoder` and iconv. Offices, banks and spreadsheets still
- * save texts as their country did before there was UTF-8. The gateway and the application both have this file.
+ * Returns the encoding of a text, by a name that `TextDecoder` and iconv know. Offices, banks and spreadsheets still
+ * save files in the encodings that their countries used before UTF-8. The gateway and the application each have a copy
+ * of this file.
  */
 export function guessEncoding(bytes: Uint8Array): string {
-  // From the first word with a foreign letter on.
+  // Starts shortly before the first character beyond ASCII.
   const start = Math.max(0, bytes.findIndex(byte => byte > 127) - 20)
   const part = bytes.subarray(start, start + 8192)
-  // Each sign is a byte here.
+  // One character per byte.
   const text = String.fromCharCode(...part)
-  // Some of its letters may be lost, where it was cut or put together.
+  // UTF-8 can have invalid bytes where it was truncated, or joined from several texts.
   if (countIn(text, wellFormed) > countIn(text, foreign) / 2) return "UTF-8"
 
-  // "Größe" has its foreign letters among others, and "Цена" or "价格" has nothing else. Nowhere do the signs in front of
-  // "@" belong to a foreign letter, and "à" alone tells nothing.
+  // In Latin scripts, most letters of a word are ASCII, as in "Größe". In others, none is, as in "Цена" or "价格". Words
+  // consist of bytes from "@" on, since lower ones are hardly ever a part of another character. A single "à" says
+  // nothing about the script.
   const words = (text.match(/[^\0-?]{2,}/g) ?? []).filter(word => countIn(word, foreign)).join("")
   const isLatin = countIn(words, foreign) <= words.length / 2
   const found = detectAll(part, {
@@ -38,7 +44,7 @@ export function guessEncoding(bytes: Uint8Array): string {
     return { name, weight: confidence * (latin[name] ?? 1) }
   })
   const { name } = found.toSorted((one, other) => other.weight - one.weight)[0]!
-  // Banks have the euro where Windows has a sign that nobody writes.
+  // This byte is the euro sign for banks, and in Windows-1252 "¤", which nobody writes.
   if (name === "Windows-1252" && text.includes("\xa4")) return "ISO-8859-15"
   return names[name] ?? name.replace("W", "w")
 }

@@ -1,2 +1,5 @@
-/** Keys travel in a header. One that was copied where it is shown shortened ("sk-ab…yz") doesn't fit into it. */
+/**
+ * Whether a text, such as an API key, can be sent in an HTTP header. A key that was copied from where it is shown
+ * abbreviated, as "sk-ab…yz", can't.
+ */
 export const fitsHeader = (text: string): boolean => !/[\u0100-\uffff]/.test(text)

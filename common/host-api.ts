@@ -24,8 +24,8 @@ import type { WebBrowserActions } from "./host/webBrowser.ts"
 import type { WindowActions } from "./host/window.ts"
 
 /**
- * Every request that the page can make of the main process: a module, its actions, what each takes and answers.
- * The main process registers services of these types, and the page's client is derived from them.
+ * All requests that the page can send to the main process: modules with their actions. The main process registers
+ * services of these types, and the page's client is derived from them.
  */
 export interface HostModules {
   app: AppActions
@@ -59,20 +59,20 @@ export type HostActionName<M extends HostModuleName> = keyof HostModules[M] & st
 
 type Action = (...payload: never[]) => unknown
 
-/** An action's payload as an argument list: empty for an action that takes nothing. */
+/** An action's payload as a list of arguments, which is empty if the action takes none. */
 export type HostParameters<
   M extends HostModuleName,
   A extends HostActionName<M>,
 > = HostModules[M][A] extends Action ? Parameters<HostModules[M][A]> : never
 export type HostPayload<M extends HostModuleName, A extends HostActionName<M>> = HostParameters<M, A>[0]
 
-/** What an action answers once awaited. */
+/** What an action's promise resolves with. */
 export type HostResult<
   M extends HostModuleName,
   A extends HostActionName<M>,
 > = HostModules[M][A] extends Action ? ReturnType<HostModules[M][A]> : never
 
-/** A module as the main process implements it: the same actions, each free to answer later. */
+/** A module as the main process implements it. Its actions may return promises. */
 export type HostService<M extends HostModuleName> = {
   [A in HostActionName<M>]: HostModules[M][A] extends (...payload: infer P) => infer R
     ? (...payload: P) => R | Promise<R>

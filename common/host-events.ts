@@ -16,28 +16,34 @@ type ChannelTable = typeof hostEventChannels
 
 export type HostEventChannel = ValueOf<{ [Group in keyof ChannelTable]: ValueOf<ChannelTable[Group]> }>
 
-/** A sign-in that needs the user: a code to type on a web page, or an address to paste back. */
+/**
+ * A step of a sign-in that the user has to do: enter a code on a web page, or paste the URL at which the browser
+ * arrived.
+ */
 export type OAuthCode =
   | { provider: string; verificationUri: string; userCode: string; expiresIn: number }
   | { provider: string; mode: "manual"; authorizationUrl: string; message: string }
 
-/** The desktop's key ring: its question is open for a while already, it is settled, or the key ring stays closed. */
+/**
+ * The state of the desktop's key ring (`askForKeyRing`): its password prompt has been open for a while, it was
+ * unlocked, or the user has left it locked.
+ */
 export type KeyRingNews = "awaited" | "settled" | "closed"
 
-/** What each channel carries. `unknown` comes from the gateway as it is. */
+/** The payload of each channel. `unknown` payloads are forwarded from the gateway without a check. */
 interface Payloads extends Record<HostEventChannel, unknown> {
   "gateway:status-changed": GatewayStatus
   "gateway:message": unknown
   "gateway:notification": { method: string; params?: unknown }
   "gateway:health-changed": unknown
   "gateway:presence-changed": unknown
-  /** `{ message }` with a chat event in it, or the bare parameters of an older gateway's notification. */
+  /** `{ message }` with a chat event, or the parameters of an older gateway's notification. */
   "gateway:chat-message": unknown
-  /** Holds `channelId` and `status`. */
+  /** An object with `channelId` and `status`. */
   "gateway:channel-status": unknown
-  /** No code when a signal ended the gateway. */
+  /** Null if a signal ended the gateway's process. */
   "gateway:exit": { code: number | null }
-  /** A bare text tells why the start at launch failed. */
+  /** A text says why the gateway couldn't be started at launch. */
   "gateway:error": { message: string } | string
   "chat:runtime-event": RuntimeEvent
   "chat:cron-result": CronResult
@@ -49,33 +55,33 @@ interface Payloads extends Record<HostEventChannel, unknown> {
   "oauth:success": { provider: string; accountId: string; success: true }
   "oauth:error": { message: string }
   "update:status-changed": UpdateStatus
-  /** Once a second; -1 seconds when the countdown was cancelled. */
+  /** Sent every second. `seconds` is -1 if the countdown was cancelled. */
   "update:auto-install-countdown": { seconds: number; cancelled?: true }
-  /** A route of the page. */
+  /** A route in the page. */
   navigate: string
   "new-chat": undefined
-  /** Where the command was installed. */
+  /** The path of the installed command. */
   "brantlix:cli-installed": string
   "key-ring": KeyRingNews
 }
 
-/** The events of a messaging channel's login by QR code, on "channel:<type>-qr" and so on. */
+/** The events of a login by QR code. Their channels are named "channel:<type>-qr" and so on: see `channelEventName`. */
 export interface ChannelLoginPayloads extends Record<ChannelLoginStep, unknown> {
-  /** `qr` is the image: a data URL, or the bare Base64 of a PNG. */
+  /** `qr` is the image, as a data URL or as a PNG in Base64. */
   qr: { qr: string; raw: string; sessionKey?: string }
-  /** `rawAccountId` is the messenger's own name for the account. */
+  /** `rawAccountId` is the messenger's id of the account. */
   success: { accountId?: string; rawAccountId?: string; message?: string }
   error: string
 }
 export type ChannelLoginChannel = `channel:${string}-${ChannelLoginStep}`
 
-/** Every channel on which the page may listen; extensions name their own. */
+/** All channels that the page can subscribe to. Extensions choose the names of their own. */
 export type PageEventChannel = HostEventChannel | ChannelLoginChannel | `ext:${string}`
 
 export type HostEventPayload<Channel extends PageEventChannel> = Channel extends HostEventChannel
   ? Payloads[Channel]
   : unknown
 
-/** What follows the channel's name when an event is sent: nothing for an event without payload. */
+/** The arguments after the channel's name when an event is sent: none for an event without a payload. */
 export type HostEventArguments<Channel extends PageEventChannel> =
   HostEventPayload<Channel> extends undefined ? [] : [payload: HostEventPayload<Channel>]

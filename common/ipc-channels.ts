@@ -1,7 +1,10 @@
-/** Carries every request of the page. */
+/** The channel of all requests that the page sends. */
 export const hostInvokeChannel = "host:invoke"
 
-/** The channels on which the main process sends events to the page. The bridge lets no other names through. */
+/**
+ * The channels on which the main process sends events to the page. Besides these, the bridge only allows logins of
+ * messaging channels ("channel:…") and extensions ("ext:…").
+ */
 export const hostEventChannels = {
   gateway: {
     statusChanged: "gateway:status-changed",

@@ -1,4 +1,4 @@
-/** The folders' names on disk and in every path, whatever the user's language. */
+/** The names of these folders on the disk and in paths. They are the same in all languages. */
 export const localRoot = "本地知识库"
 export const cloudRoot = "云端知识库"
 export const uncategorized = "未分类"
@@ -17,7 +17,7 @@ export const nameOfNote = (relPath: string): string =>
 
 const isHeadedBy = (text: string, title: string) => text.split("\n", 1)[0]!.trimEnd() === `# ${title}`
 
-/** A text that begins with its title doesn't get it twice. */
+/** Puts the title above a text, unless the text already starts with it. */
 export const withHeading = (title: string, text: string): string =>
   isHeadedBy(text, title) ? text : `# ${title}\n\n${text}`
 

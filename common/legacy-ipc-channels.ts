@@ -1,7 +1,7 @@
 /**
- * The request channels from before "host:invoke" that the bridge still lets through. Only extensions of the page
- * that were written for an earlier version may call them. Tessro's own pages don't, nor does the chat page that is
- * called Legacy. What answers them is named "legacy" too, and stays complete.
+ * The request channels from before "host:invoke". Only extensions of the page that were written for an earlier version
+ * may call them: Tessro's own pages don't, and neither does the chat page that is called Legacy. The code that handles
+ * them is named "legacy", too, and has to remain complete.
  */
 export const legacyInvokeChannels: readonly string[] = [
   "gateway:status",

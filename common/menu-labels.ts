@@ -1,6 +1,6 @@
 import type { UiLanguage } from "./app-settings.ts"
 
-/** The labels of the application menu. "{{appName}}" stands for the application's name. */
+/** The labels of the application menu. "{{appName}}" is replaced with the application's name. */
 export const menuLabels = {
   en: {
     app: {

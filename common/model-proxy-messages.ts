@@ -1,8 +1,8 @@
-/** Where the model-request proxy's worker passes the requests for one provider on to. */
+/** A route of the model-request proxy: its worker forwards requests for `routeId` to this URL. */
 export interface ProxyRoute {
   routeId: string
   upstreamBaseUrl: string
-  /** How long the provider may be silent. */
+  /** The read timeout for the provider's response. */
   timeoutMs: number
 }
 
@@ -13,5 +13,8 @@ export type FromProxyWorker =
   | { type: "route.ready"; requestId: string }
   | { type: "route.error"; requestId: string; message: string }
 
-/** Tells a worker on which port an earlier one was: a reply that has begun only knows that address. */
+/**
+ * The environment variable with the port of the previous worker. A new worker reuses that port if it is free, since the
+ * gateway continues to use the old URL until a running reply ends.
+ */
 export const proxyPortVariable = "TESSRO_MODEL_PROXY_PORT"

@@ -1,6 +1,6 @@
 import type { ProviderAccount } from "./provider-account.ts"
 
-/** A model's full name is "provider/model", with the name under which the gateway knows the provider. */
+/** A model's full name, "provider/model". The provider key is the gateway's name for the provider. */
 export interface ModelRef {
   providerKey: string
   modelId: string
@@ -13,20 +13,20 @@ export function parseModelRef(ref: string | null | undefined): ModelRef | null {
   return { providerKey: text.slice(0, slash), modelId: text.slice(slash + 1) }
 }
 
-/** The model without its provider's key in front. */
+/** Removes the provider key from a model's full name, and returns any other name unchanged. */
 export function withoutProviderKey(model: string, providerKey: string): string {
   return model.startsWith(`${providerKey}/`) ? model.slice(providerKey.length + 1) : model
 }
 
 /**
- * How an account stores a model of its provider: by its own name, or by the full one where the own name would be taken
- * for that. Groq has a model that is called "groq/compound".
+ * Returns the name under which an account stores a model: the model's own name or, if that looks like a full name, the
+ * full one. Groq's model "groq/compound" becomes "groq/groq/compound".
  */
 export function storedModelName(modelId: string, providerKey: string): string {
   return modelId.startsWith(`${providerKey}/`) ? `${providerKey}/${modelId}` : modelId
 }
 
-/** The name under which the gateway knows an account's provider. */
+/** Returns the gateway's name for an account's provider. */
 export function runtimeProviderKey(
   account: Pick<ProviderAccount, "id" | "vendorId" | "authMode" | "metadata">,
 ): string {
@@ -35,11 +35,12 @@ export function runtimeProviderKey(
   return metadata?.runtimeKey || runtimeProviderKeyFor(vendorId, id)
 }
 
-/** The same for an id without an account. */
+/** Returns the gateway's name for a vendor's provider, if only ids are known. */
 export function runtimeProviderKeyFor(vendorId: string, accountId: string): string {
   if (vendorId === "minimax-portal-cn") return "minimax-portal"
   if (vendorId !== "custom" && vendorId !== "ollama") return vendorId
-  // There can be several accounts of these, so each has a key of its own; some ids are such a key already.
+  // A user can have several accounts of these two vendors, so each gets a key of its own. Some account ids already are
+  // such a key.
   const isKey = accountId.startsWith(`${vendorId}-`) && /^[^-]{8}$/.test(accountId.slice(vendorId.length + 1))
   return isKey ? accountId : `${vendorId}-${accountId.replaceAll("-", "").slice(0, 8)}`
 }

@@ -1,8 +1,8 @@
-/** The user's account on the LumarixAI platform, among the accounts of the providers. */
+/** The id of the user's LumarixAI account among the provider accounts. */
 export const platformAccountId = "lumarix-ai"
 
-/** The name under which the gateway knows the provider of the platform's models. */
+/** The gateway's name for the provider of the platform's models. */
 export const platformProviderKey = "custom-lumarixa"
 
-/** Whether one of the platform's models takes in pictures. Its catalog doesn't tell. */
+/** Whether one of the platform's models has vision support. The platform's catalogue doesn't say. */
 export const seesPictures = (modelId: string) => /^doubao-seed-2-[01]|^doubao_seed_1\.8$/.test(modelId)

@@ -1,12 +1,12 @@
 /**
- * What Tessro writes beside a block of a prompt, as `_meta.tarvo`. It isn't for the model: the transcript keeps it, and
- * it tells which files were sent. The gateway reads it too, in `sessions/summary.ts`, and shares no code with this.
+ * What Tessro adds to a block of a prompt, as `_meta.tarvo`. The model doesn't get it, but the transcript keeps it, and
+ * with it the names of the files that were sent. The gateway has its own code to read it, `ownData`.
  */
 export interface PromptFileData {
   fileName?: string
-  /** Finds the copy that was made to be sent. */
+  /** Identifies the staged copy of the file. */
   stagingId?: string
-  /** The files that the block tells in words, for a model that can't see them. */
+  /** Set if the block describes these files in words, for a model without vision support. */
   described?: DescribedFile[]
 }
 
@@ -19,7 +19,10 @@ export interface DescribedFile {
 
 export const withFileData = (tarvo: PromptFileData) => ({ _meta: { tarvo } })
 
-/** Transcripts can hold anything. */
+/**
+ * Returns the data of a transcript's block. Ignores fields with invalid values, since a transcript can contain
+ * anything.
+ */
 export function fileDataOf(block: unknown): PromptFileData {
   const { fileName, stagingId, described } = (block as Partial<Block> | null | undefined)?._meta?.tarvo ?? {}
   return {

@@ -1,8 +1,8 @@
 export type ProviderAuthMode = "api_key" | "oauth_device" | "oauth_browser" | "local"
-/** The protocols that an account can choose. */
+/** The protocols that the user can choose for an account. */
 export type ProviderApiProtocol = "openai-completions" | "openai-responses" | "anthropic-messages"
 
-/** Every protocol that the gateway speaks. */
+/** All protocols that the gateway supports. */
 export const gatewayApiProtocols = [
   "openai-completions",
   "openai-responses",
@@ -24,13 +24,13 @@ export interface CatalogModel {
 }
 
 export interface ProviderMetadata {
-  /** The name that the gateway's configuration had for this provider before there was an account of it. */
+  /** Set if the account was created from an entry in the gateway's configuration: the key of that entry. */
   runtimeKey?: string
   modelCatalog?: CatalogModel[]
   [field: string]: unknown
 }
 
-/** One way to reach models: a vendor with the user's key or sign-in. Its secrets are kept apart. */
+/** The user's access to the models of one vendor, with a key or a sign-in. Secrets are stored separately. */
 export interface ProviderAccount {
   id: string
   vendorId: string
@@ -39,7 +39,7 @@ export interface ProviderAccount {
   baseUrl?: string
   apiProtocol?: ProviderApiProtocol
   headers?: Record<string, string>
-  /** What the gateway's configuration says about each request, such as `timeoutSeconds`. */
+  /** Options for all requests, in the form of the gateway's configuration, such as `timeoutSeconds`. */
   request?: Record<string, unknown>
   model?: string
   fallbackModels?: string[]
@@ -52,11 +52,11 @@ export interface ProviderAccount {
   updatedAt: string
 }
 
-/** The legacy form of the same, in which stored files and some callers still have it. */
+/** The legacy form of a `ProviderAccount`, which stored files and some callers still use. */
 export interface ProviderConfig {
   id: string
   name: string
-  /** The vendor's id. */
+  /** The vendor id. */
   type: string
   baseUrl?: string
   apiProtocol?: ProviderApiProtocol
@@ -72,25 +72,28 @@ export interface ProviderConfig {
 
 export interface ProviderKeyInfo {
   hasKey: boolean
-  /** Most of the key as asterisks. */
+  /** The key, with asterisks in place of most characters. */
   keyMasked: string | null
 }
 
 export interface ProviderVendor {
   id: string
   name: string
-  /** The environment variable that holds its key. */
+  /** The environment variable for the vendor's key. */
   envVar?: string
-  /** Whether the user has set it: an account needs no other key then. */
+  /** Whether the user has set `envVar`. Then an account needs no key. */
   hasKeyInEnvironment?: boolean
   defaultModelId?: string
   modelIdPlaceholder?: string
   defaultAuthMode?: ProviderAuthMode
-  /** Whether its sign-in can be used: the application must be registered with the vendor. */
+  /**
+   * Whether the user can sign in instead of entering a key. For that, the application must be registered with the
+   * vendor.
+   */
   canSignIn: boolean
-  /** The page on which the user gets a key. */
+  /** The URL of the page on which the user can create a key. */
   apiKeyUrl?: string
-  /** Another address and model of the same vendor, for those who pay for its coding plan. */
+  /** Another base URL and model of the vendor, for subscribers of its coding plan. */
   codePlan?: { baseUrl: string; modelId: string }
   providerConfig?: {
     baseUrl?: string

@@ -2,7 +2,7 @@ interface Common<Type extends string> {
   type: Type
   runId: string
   sessionKey?: string
-  /** The run that this one carries on. */
+  /** The run that this one has resumed. */
   resumedFromRunId?: string
   seq?: number
   ts?: number
@@ -22,11 +22,14 @@ export interface RunEndedEvent extends Common<"run.ended"> {
   recoveryReason?: string
   canContinue?: boolean
   partialOutput?: string
-  /** What began the run. Older gateways don't tell. */
+  /** What started the run. Undefined if the gateway is an older one. */
   origin?: RunOrigin
 }
 
-/** The user, in the chat (`acp`) or on its older way (`chat`), a scheduled task, or a message from outside. */
+/**
+ * What started a run: the user in the chat (`acp`) or in the legacy chat (`chat`), a scheduled task, or a message from
+ * a messenger.
+ */
 export type RunOrigin = "acp" | "chat" | "task" | "channel"
 
 export interface RunCompletedEvent extends Common<"run.completed"> {
@@ -63,7 +66,7 @@ export interface AssistantDeltaEvent extends Common<"assistant.delta"> {
   text?: string
   delta?: string
   phase?: string
-  /** `text` replaces what was streamed so far. */
+  /** Set if `text` replaces what was streamed so far. */
   replace?: boolean
   mediaUrls?: string[]
 }
@@ -84,7 +87,7 @@ export interface ToolStartedEvent extends ToolCommon<"tool.started"> {
 
 export interface ToolUpdatedEvent extends ToolCommon<"tool.updated"> {
   partialResult?: unknown
-  /** The following describe a process that the tool left running. */
+  /** This and the following fields describe a background process that the tool has started. */
   processSessionId?: string
   outputCursor?: number
   outputFingerprint?: string
@@ -131,11 +134,11 @@ export interface ApprovalUpdatedEvent extends Common<"approval.updated"> {
   phase?: string
   status?: string
   message?: string
-  /** The outcome of an answer that the application gave by itself. */
+  /** Set if the application answered the question automatically: whether that succeeded. */
   resolution?: "auto-allowed" | "auto-allow-failed"
 }
 
-/** One step of an agent's run, made from what the gateway reports. */
+/** An event in an agent's run, converted from the gateway's events. */
 export type RuntimeEvent =
   | RunStartedEvent
   | RunEndedEvent

@@ -1,7 +1,7 @@
-/** Every chat has a key of this form, and each agent a main chat from the beginning. */
+/** Returns the session key of an agent's chat. Each agent has a chat "main" from the start. */
 export const agentSessionKey = (agentId: string, chat = "main") => `agent:${agentId}:${chat}`
 
-/** Some callers name a chat in an older way, without its agent. */
+/** Whether a session key has the current form. Some callers use an older form, without the agent. */
 export const isAgentSessionKey = (key: unknown): key is string =>
   typeof key === "string" && key.startsWith("agent:")
 
@@ -15,7 +15,10 @@ export interface CronSessionKey {
   runSessionId?: string
 }
 
-/** "agent:<agent>:cron:<job>", or one run of the job: "…:run:<session>". */
+/**
+ * Parses the key of a scheduled task's chat, "agent:<agent>:cron:<job>", or of one of its runs, "…:run:<session>".
+ * Returns null for any other key.
+ */
 export function parseCronSessionKey(key: string): CronSessionKey | null {
   const [prefix, agentId, kind, jobId, run, runSessionId, ...rest] = key.split(":")
   if (prefix !== "agent" || kind !== "cron" || !jobId || rest.length > 0) return null

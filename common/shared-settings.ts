@@ -1,7 +1,7 @@
 import type { AppSettings } from "./app-settings.ts"
 import { defaultGatewayPort } from "./gateway-status.ts"
 
-/** The settings that the page knows too. The others, such as the gateway's token, stay in the main process. */
+/** The settings of which the page keeps a copy. It ignores the others, such as the gateway token. */
 export type SharedSettings = Omit<
   AppSettings,
   | "machineId"
@@ -13,10 +13,10 @@ export type SharedSettings = Omit<
   | "disabledSkills"
 >
 
-/** The agent's own workspace, kept with its tilde. */
+/** The gateway's default workspace, stored with its tilde. */
 export const defaultWorkspacePath = "~/.brantlix/workspace"
 
-/** What holds until the user chooses. Each process finds out the system's language in its own way. */
+/** Returns the defaults. Each process determines the system's language in its own way. */
 export const defaultSharedSettings = (language: AppSettings["language"]): SharedSettings => ({
   theme: "system",
   language,

@@ -1,4 +1,4 @@
-/** What the user set for a skill in the gateway's configuration. */
+/** A skill's settings in the gateway's configuration. */
 export interface SkillConfig {
   enabled?: boolean
   apiKey?: string
@@ -24,14 +24,14 @@ export interface SkillRecord {
   version?: string
   author?: string
   config: SkillConfig
-  /** Always on. */
+  /** Set if the skill can be neither disabled nor removed. */
   isCore: boolean
-  /** Came with the gateway or the application. */
+  /** Whether the skill ships with the gateway or the application. */
   isBundled: boolean
   source: SkillSource
   baseDir: string
   filePath: string
-  /** Where the skill was installed from. */
+  /** Where the skill was installed from, if its folder has a record of that. */
   marketplace?: {
     provider: string
     slug: string
@@ -41,15 +41,15 @@ export interface SkillRecord {
   }
 }
 
-/** Written by the user or an agent: once it is deleted, nothing brings it back. */
+/** Whether the user or an agent has written the skill, so that nothing could restore it once it is deleted. */
 export const isOwnSkill = ({ source, isBundled, marketplace }: SkillRecord) =>
   source === "brantlix-managed" && !isBundled && !marketplace?.originPath
 
-/** A skill as the message field offers it. */
+/** A skill that the message field offers. */
 export interface QuickAccessSkill {
-  /** Has no white space. */
+  /** Contains no whitespace, since the user types it as "/name". */
   name: string
-  /** What else it is called. */
+  /** Other names of the skill, by which it is also found. */
   aliases?: string[]
   description: string
   source: "workspace" | "brantlix" | "agents" | "legacy" | "external"

@@ -1,4 +1,4 @@
-/** A version as the address for updates offers it. */
+/** The version that the update server offers. */
 export interface UpdateInfo {
   version: string
   releaseDate?: string
@@ -7,7 +7,7 @@ export interface UpdateInfo {
 
 export interface UpdateProgress {
   total: number
-  /** Bytes since the last report. */
+  /** Bytes since the last event. */
   delta: number
   transferred: number
   percent: number

@@ -1,7 +1,7 @@
-/** Why no answer came from a model provider. */
+/** Why a model provider didn't respond. */
 export interface UpstreamFailure {
   category: string
-  /** What the model-request proxy answers in its place. */
+  /** The HTTP status of the model-request proxy's response to the gateway. */
   status: number
   code: string
   message: string
@@ -61,7 +61,10 @@ export const unknownFailure: UpstreamFailure = {
 
 const deepestCause = 16
 
-/** The first known code along the error's causes decides; `errorCode` is that code. */
+/**
+ * Classifies an error by the first known code in its chain of causes. `errorCode` is that code, unless it is only known
+ * by its beginning "ERR_SSL_".
+ */
 export function classifyUpstreamFailure(error: unknown): { failure: UpstreamFailure; errorCode?: string } {
   const seen = new Set<unknown>()
   let cause = error

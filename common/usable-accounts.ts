@@ -10,7 +10,7 @@ export function isAccountUsable(
   return needsNoKey || (keys.get(id)?.hasKey ?? false)
 }
 
-/** The accounts that can answer: the default first, then the most recently changed. */
+/** Returns the enabled accounts that have a key or need none: the default one first, then the most recently changed. */
 export function usableAccounts(
   accounts: readonly ProviderAccount[],
   keys: AccountKeys,

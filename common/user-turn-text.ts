@@ -1,6 +1,6 @@
 /**
- * The text by which both processes recognise a user's turn in a transcript. They must agree on every character,
- * or a turn's duration and files are not found.
+ * Defines the text by which the page and the main process find a user's turn in a transcript. Both must get exactly the
+ * same text, or the turn lacks its duration and its files.
  */
 
 interface TranscriptMessage {
@@ -10,15 +10,18 @@ interface TranscriptMessage {
 
 const workingDirectoryLine = /^\[Working directory: .*\](?:\r?\n){0,2}/i
 
-/** The gateway puts the folder in front of each prompt. */
+/** Removes the line with the working directory that the gateway puts above each prompt. */
 export function withoutWorkingDirectory(text: string): string {
   return text.replace(workingDirectoryLine, "")
 }
 
-/** A file that was sent along stands on a line of its own, with its title and its address. */
+/**
+ * Finds the line that the gateway adds for an attached file, such as "[Resource link (Report)] /home/me/report.pdf".
+ * The title and the path can be missing.
+ */
 export const resourceLinks = /(?:^|\n)\[Resource link(?: \((?:\\.|[^\\()[\]])*\))?\](?: .*)?/g
 
-/** A message's text as it was written: one text, or its text blocks, the blank ones left out. */
+/** Returns a message's text. Of a list of blocks, only texts that aren't blank are included. */
 export function contentText(content: unknown): string {
   if (typeof content === "string") return content
   if (!Array.isArray(content)) return ""
@@ -33,14 +36,14 @@ export function normalizeUserTurnText(text: string): string {
   return withoutWorkingDirectory(text).replaceAll("\r\n", "\n").trim()
 }
 
-/** Written by another session's agent, not by the user: it starts no turn. */
+/** Whether another session's agent has written a message, not the user. Such a message starts no turn. */
 export function isInterSessionUserMessage({ content, provenance }: TranscriptMessage): boolean {
   const kind = (provenance as { kind?: unknown } | null | undefined)?.kind
   if (typeof kind === "string" && kind.toLowerCase() === "inter_session") return true
   return /^\[Inter-session message\]\s/.test(contentText(content))
 }
 
-/** For each text how often it has occurred from the end up to here: 1 for its last occurrence. */
+/** Returns for each text how often it occurs from there to the end of the list: 1 for its last occurrence. */
 export function occurrencesFromTail(texts: readonly string[]): number[] {
   const seen = new Map<string, number>()
   return texts

@@ -1,6 +1,6 @@
 /**
- * Where an untrusted page finds its files: this host, followed by the file's absolute path. So relative addresses lead
- * where they lead on the disk. Nothing listens there, the shell answers itself.
+ * Previewed pages, which are untrusted, get this host and the file's absolute path as their URL. So relative URLs lead
+ * to the same files as on the disk. Nothing listens there: the shell intercepts the requests.
  */
 const filesHost = "tessro-files.localhost"
 const origin = `https://${filesHost}`
@@ -9,9 +9,9 @@ export const isGuestAddress = (url: string): boolean => url.startsWith(`${origin
 
 export const toGuestAddress = (fileUrl: string): string => fileUrl.replace(/^file:\/\//, origin)
 
-/** Any other address stays as it is. */
+/** Returns the "file:" URL for a guest's URL, and any other URL unchanged. */
 export const toFileAddress = (url: string): string =>
   isGuestAddress(url) ? `file://${url.slice(origin.length)}` : url
 
-/** The partition of all previewed pages. */
+/** The browser's storage partition that all previewed pages share. */
 export const previewPartition = "persist:tessro-web-browser"

@@ -1,16 +1,16 @@
 /**
- * The document in which WeChat's login script runs, on an origin of its own: there it can't reach the page. Nothing
- * listens at this address, the shell answers itself.
+ * The origin of the document in which WeChat's login script runs, so that the script can't access the page. Nothing
+ * listens there: the shell intercepts the requests.
  */
 export const wechatFrameOrigin = "https://tessro-wechat.localhost"
 
-/** What the page tells the frame. The script loads at once, and draws its code when it knows the login. */
+/** A message from the page to the frame. The script loads immediately, and the QR code is drawn once `login` is set. */
 export interface WechatFrameOrder {
   script: string
   login?: WechatLogin
 }
 
-/** What WeChat has to know of a login. */
+/** The parameters of WeChat's login script. */
 export interface WechatLogin {
   appid: string
   redirectUri: string
@@ -18,5 +18,8 @@ export interface WechatLogin {
   scope: string
 }
 
-/** What the frame tells the page. "left" means that the code has led on elsewhere: the user has probably confirmed. */
+/**
+ * A message from the frame to the page. "left" means that the frame has left the QR code: the user has probably
+ * confirmed the login.
+ */
 export type WechatFrameNews = "shown" | "failed" | "left"

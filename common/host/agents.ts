@@ -2,9 +2,9 @@ export interface AgentRecord {
   id: string
   name: string
   isDefault: boolean
-  /** The model's name without its provider, or "Not configured". */
+  /** The last part of the model's name, without the provider, or "Not configured". */
   modelDisplay: string
-  /** The model in use: the agent's own or the default one. */
+  /** The agent's own model, or else the default one. */
   modelRef: string | null
   overrideModelRef: string | null
   inheritedModel: boolean
@@ -19,9 +19,9 @@ export interface AgentsSnapshot {
   defaultAgentId: string
   defaultModelRef: string | null
   configuredChannelTypes: string[]
-  /** From a gateway channel to the agent that answers in it. */
+  /** The agent that answers in a channel, by the gateway's name of the channel. */
   channelOwners: Record<string, string>
-  /** The same from "channel:account". */
+  /** The agent that answers in an account of a channel, by "channel:account". */
   channelAccountOwners: Record<string, string>
 }
 
@@ -31,7 +31,7 @@ export interface AgentsActions {
   list(): Changed
   create(payload: { name: string; inheritWorkspace?: boolean }): Changed
   update(payload: { id: string; name: string }): Changed
-  /** Null goes back to the default model. */
+  /** With null, the agent uses the default model. */
   updateModel(payload: { id: string; modelRef: string | null }): Changed
   delete(payload: { id: string }): Changed
   assignChannel(payload: { id: string; channelType: string }): Changed

@@ -1,9 +1,9 @@
-/** The signed-in user, as far as the platform tells. */
+/** The signed-in user, as the platform describes them. */
 export interface PlatformUserInfo {
   userId?: string | number
   userName?: string
   nickName?: string
-  /** A picture's address. */
+  /** The URL of an image. */
   avatar?: string
   email?: string
   phone?: string
@@ -12,7 +12,7 @@ export interface PlatformUserInfo {
   roles?: string[]
 }
 
-/** A request to the platform. The path may hold a query. */
+/** A request to the platform. `path` can include a query. */
 export interface PlatformRequest {
   path: string
   method?: string
@@ -21,7 +21,10 @@ export interface PlatformRequest {
   body?: unknown
 }
 
-/** The status is 0 when no answer came. `body` is parsed JSON, or text that is none. */
+/**
+ * `status` is 0 if there was no response. `body` is parsed JSON, the text itself if it isn't JSON, or null if it is
+ * empty.
+ */
 export type PlatformAnswer =
   | { success: true; status: number; body: unknown }
   | { success: false; status: number; body?: unknown; error?: string }
@@ -29,45 +32,45 @@ export type PlatformAnswer =
 export type SignInAnswer =
   { success: true; info: PlatformUserInfo | null } | { success: false; error: string }
 
-/** The user's account on the LumarixAI platform. The key itself never comes back to the page. */
+/** Requests about the user's account on the LumarixAI platform. The page never gets the stored key. */
 export interface ApiKeyActions {
-  /** What signing in needs, without a key. */
+  /** Sends one of the requests by which the user signs in. They need no key. */
   publicAuth(payload: PlatformRequest): PlatformAnswer
   status(): {
-    /** A key is stored. */
+    /** Whether a key is stored. */
     saved: boolean
-    /** This version knows where the platform is. */
+    /** Whether this version knows the platform's URL. */
     hasAddress: boolean
-    /** Addresses of WeChat's login script and of the picture with the bank details. Empty when not set up. */
+    /** The URLs of WeChat's login script and of an image with the bank details. Empty if they aren't configured. */
     wechatLoginScript: string
     transferImage: string
-    /** That of the platform's clock, as "+08:00"; empty when it is this computer's. */
+    /** The offset of the platform's clock, such as "+08:00". Empty if it is the same as this computer's. */
     utcOffset: string
   }
   /** Stores the key if the platform accepts it. */
   validate(payload: { apiKey: string }): SignInAnswer
-  /** Stores the key of a sign-in that has just succeeded. */
+  /** Stores a key that the platform has just issued at a sign-in, without a check. */
   acceptLogin(payload: { apiKey: string }): SignInAnswer
   value(payload?: { verify?: boolean }): {
-    /** Masked. */
+    /** The masked key. */
     apiKey: string | null
     saved: boolean
     verified: boolean
     info: PlatformUserInfo | null
-    /** Why the platform could not be asked; the user stays signed in. */
+    /** Why the key couldn't be verified. Signs the user out only if the platform rejected the key. */
     error?: string
   }
-  /** A request with the user's key. */
+  /** Sends a request with the user's key. */
   proxy(payload: PlatformRequest & { apiPrefix?: string }): PlatformAnswer
-  /** Without `force` the platform is asked once in five minutes. */
+  /** Fetches the platform's models at most every five minutes, unless `force` is set. */
   refreshCatalog(payload?: { force?: boolean }): {
     success: boolean
     refreshed: boolean
     throttled: boolean
-    /** Their ids. */
+    /** Model ids. */
     models: string[]
     reason?: string
   }
-  /** Signs the user out. */
+  /** Signs the user out, and deletes the key. */
   clear(): { success: true } | { success: false; error: string }
 }

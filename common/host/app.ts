@@ -14,6 +14,6 @@ export interface DoctorResult {
 }
 
 export interface AppActions {
-  /** Lets the gateway's own tool look for faults, and mend them in mode "fix". */
+  /** Runs the gateway's doctor, which looks for faults. In the mode "fix", it also repairs them. */
   brantlixDoctor(payload: { mode: DoctorMode }): DoctorResult
 }

@@ -1,4 +1,4 @@
-/** What is there of the gateway's program. */
+/** Which parts of the gateway's package exist on this computer. */
 export interface GatewayPackageStatus {
   packageExists: boolean
   isBuilt: boolean
@@ -10,8 +10,8 @@ export interface GatewayPackageStatus {
 
 export interface BrantlixActions {
   status(): GatewayPackageStatus
-  /** The user's own skills lie there. */
+  /** Returns the folder with the skills that the user has installed. */
   getSkillsDir(): string
-  /** The command for the user's own terminal. */
+  /** Returns the command that runs the gateway in the user's terminal. */
   getCliCommand(): { success: true; command: string } | { success: false; error: string }
 }

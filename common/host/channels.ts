@@ -6,12 +6,12 @@ export interface DeliveryTarget {
   kind: string
 }
 
-/** A check of credentials or of the stored configuration. */
+/** The result of checking credentials or the stored configuration. */
 export interface ChannelCheck {
   valid: boolean
   errors: string[]
   warnings: string[]
-  /** What the messenger tells about the bot. */
+  /** The bot, as the messenger describes it. */
   details?: {
     botUsername?: string
     botId?: string
@@ -29,38 +29,41 @@ interface Done {
   success: true
 }
 
-/** Whatever fails is thrown, with a sentence for the user. */
+/** Actions for messaging channels. They reject with a message for the user. */
 export interface ChannelsActions {
-  /** The types of all channels that are set up. */
+  /** Returns the types of all channels that are configured. */
   configured(): Done & { channels: string[] }
-  /** The mode "config" doesn't ask the gateway; `probe` has it ask the messengers themselves. */
+  /**
+   * The mode "config" sends no request to the gateway. `probe` makes the gateway check its connections to the
+   * messengers.
+   */
   accounts(payload?: {
     mode?: "config" | "runtime"
     configOnly?: boolean
     probe?: boolean
   }): Done & ChannelAccountsView
-  /** To whom an account can write. */
+  /** Returns the recipients that an account can write to. */
   targets(
     payload: ChannelAccount & { query?: string },
   ): Done & { channelType: string; accountId?: string; targets: DeliveryTarget[] }
-  /** What the form shows of a stored account, secrets included; without `values` nothing is stored. */
+  /** Returns the values of an account's form, including its secrets. `values` is undefined if nothing is stored. */
   formValues(payload: ChannelAccount): Done & { values?: Record<string, string> }
-  /** Without an agent the account's binding stays as it is. */
+  /** Without `agentId`, an existing account keeps its agent. */
   saveConfig(
     payload: ChannelAccount & { config?: Record<string, unknown>; agentId?: string },
   ): Done & { noChange?: true; warning?: string }
-  /** Without an account the whole channel goes. */
+  /** Without `accountId`, deletes the whole channel. */
   deleteConfig(payload: ChannelAccount): Done
   setDefaultAccount(payload: Required<ChannelAccount>): Done
   setEnabled(payload: { channelType: string; enabled: boolean }): Done
-  /** Asks the messenger, where it can be asked. */
+  /** Checks the form's values with the messenger's service, if the messenger has a way to do that. */
   validateCredentials(payload: { channelType: string; config?: Record<string, unknown> }): Done & ChannelCheck
-  /** Checks what is stored. */
+  /** Checks the stored configuration. */
   validateConfig(payload: { channelType: string }): Done & ChannelCheck
-  /** Which agent answers this account's messages. */
+  /** Sets the agent that answers in an account. */
   bindingSave(payload: Required<ChannelAccount> & { agentId: string }): Done
   bindingDelete(payload: ChannelAccount): Done
-  /** A login by QR code; the page follows it by events. */
+  /** Starts a login by QR code. Its progress is reported by the events of `ChannelLoginPayloads`. */
   startLogin(payload: ChannelAccount & { agentId?: string }): Done
   cancelLogin(payload: ChannelAccount): Done
 }

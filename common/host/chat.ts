@@ -21,9 +21,9 @@ export interface AcpLoadRequest {
   workspaceRoot: string
   cwd: string
   createIfMissing?: boolean
-  /** The chat's folder is gone. What was said can be read all the same. */
+  /** Set if the chat's folder no longer exists. Then the chat can only be read. */
   withoutFolder?: boolean
-  /** The page has lost what a prompt in flight has said so far. */
+  /** Set if the page also needs the earlier updates of a running prompt, since it was reloaded. */
   replay?: boolean
 }
 
@@ -43,10 +43,16 @@ export interface AcpPermissionAnswer {
   outcome: RequestPermissionOutcome
 }
 
-/** The agent's process does not have the session open (any more). The page loads it again and repeats its request. */
+/**
+ * The error if the agent's process doesn't have the session open (any more). The page loads it again, and repeats the
+ * request.
+ */
 export const sessionNotLoaded = "ACP session is not loaded"
 
-/** A file was attached in an earlier run of the application. The page attaches its copy and repeats the prompt. */
+/**
+ * The error if a file was attached in an earlier run of the application. The page attaches its copy, and repeats the
+ * prompt.
+ */
 export const unknownAttachment = "Unknown ACP staged attachment"
 
 export interface AcpFailure {
@@ -62,16 +68,16 @@ export interface AcpSuccess {
 
 export type AcpLoadResult =
   | (AcpSuccess & {
-      /** What the agent replayed while it loaded. */
+      /** The updates that the agent replayed while it loaded the session. */
       sessionUpdates?: AcpSessionUpdateEnvelope[]
-      /** The session's prompt still runs, and its updates go on coming as events. */
+      /** Set if a prompt of the session is still running. Its further updates arrive as events. */
       resumedActivePrompt?: true
     })
   | AcpFailure
 
 export type AcpPromptResult =
   | (AcpSuccess & {
-      /** Given with `recovery`: the connection broke, and the run is looked for. */
+      /** Both are set if the run was lost or truncated. `recovering` is true while it is being recovered. */
       recovering?: boolean
       recovery?: AcpRunRecoveryEnvelope
     })
@@ -80,7 +86,7 @@ export type AcpPromptResult =
 export interface ChatActions {
   sendWithMedia(payload: SendWithMediaRequest): SendWithMediaResult
   loadAcpSession(payload: AcpLoadRequest): AcpLoadResult
-  /** Answers when the agent has ended its turn. */
+  /** Resolves when the agent has ended its turn, or when the run is being recovered. */
   sendAcpPrompt(payload: AcpPromptRequest): AcpPromptResult
   cancelAcpSession(payload: { sessionKey: string }): AcpSuccess | AcpFailure
   respondAcpPermission(payload: AcpPermissionAnswer): AcpSuccess | AcpFailure

@@ -1,25 +1,25 @@
-/** When a task runs: a cron expression with an optional time zone, every so many milliseconds, or once. */
+/** When a task runs: by a cron expression with an optional time zone, at an interval, or once. */
 export type CronSchedule =
   | { kind: "cron"; expr: string; tz?: string }
   | { kind: "every"; everyMs: number; anchorMs?: number }
   | { kind: "at"; at: string }
 
-/** Where the result goes: "none" keeps it in the application, "announce" sends it to a messenger too. */
+/** Where the result goes: "none" shows it only in the application, "announce" also sends it to a messenger. */
 export interface CronDelivery {
   mode: "none" | "announce"
-  /** The page's name of the channel. */
+  /** The channel type, which is the application's name for it. */
   channel?: string
   to?: string
   accountId?: string
 }
 
-/** A scheduled task, as the page shows it. Times are ISO texts. */
+/** A scheduled task. Times are ISO texts. */
 export interface CronJobView {
   id: string
   name: string
   enabled: boolean
   message: string
-  /** A bare text is a cron expression. */
+  /** A text is a cron expression. */
   schedule: CronSchedule | string
   delivery: CronDelivery
   target?: { channelType: string; channelId: string; channelName: string; recipient?: string }
@@ -28,11 +28,11 @@ export interface CronJobView {
   lastRun?: { time: string; success: boolean; error?: string; duration?: number }
   nextRun?: string
   agentId: string
-  /** Read from the gateway's file, since it didn't answer. */
+  /** Set if the gateway didn't respond, and the task was read from its file. */
   _fromFallback?: true
 }
 
-/** What the user decides about a task. */
+/** The fields of a task that the user can edit. */
 export interface CronJobInput {
   name: string
   message: string
@@ -54,14 +54,14 @@ export interface CronHistoryMessage {
 export interface CronActions {
   list(): CronJobView[]
   create(payload: CronJobInput): CronJobView
-  /** Changes only what `input` holds. */
+  /** Changes only the fields that `input` has. */
   update(payload: { id: string; input: Partial<CronJobInput> }): CronJobView
-  /** These three answer what the gateway does. */
+  /** `delete`, `toggle` and `trigger` return the gateway's response. */
   delete(payload: { id: string }): unknown
   toggle(payload: { id: string; enabled: boolean }): unknown
-  /** Answers when the run begins. */
+  /** Resolves when the run has started. */
   trigger(payload: { id: string }): unknown
-  /** What a task has written: its latest messages, at most 200. */
+  /** Returns the latest messages of a task's chat, 200 at most. */
   sessionHistory(payload: {
     sessionKey: string
     limit?: number

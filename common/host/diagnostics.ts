@@ -6,7 +6,7 @@ export interface GatewayDiagnosticsSnapshot {
   /** Epoch milliseconds. */
   capturedAt: number
   platform: string
-  /** `state` is the verdict on the gateway's health, not its place in the life cycle. */
+  /** `state` describes the gateway's health, unlike the `state` of `GatewayStatus`. */
   gateway: Omit<GatewayStatus, "state"> & GatewayHealthSummary & { capabilities?: CapabilitySnapshot }
   channels: ChannelView[]
   tessroLogTail: string
@@ -23,7 +23,7 @@ export interface AcpTraceEntry {
   direction?: string
   sessionKey?: string
   generation?: number
-  /** Without secrets. */
+  /** Secrets are masked. */
   details?: unknown
 }
 
@@ -32,7 +32,7 @@ export interface AcpTraceSnapshot {
   capturedAt: number
   maxSize: number
   size: number
-  /** The oldest first. */
+  /** The oldest entry comes first. */
   entries: AcpTraceEntry[]
 }
 

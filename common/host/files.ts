@@ -1,14 +1,14 @@
 import type { AttachmentFileRef, FileTreeNode, StagedAttachment, WorkspaceFileRef } from "../file-refs.ts"
 
 /**
- * `error` is a short code ("outsideSandbox", "notFound", "notDirectory", "notFile", "tooLarge", "binary",
- * "readOnlyRoot", "invalidContent", "unsupportedPlatform", "operationFailed", for attachments also
- * "invalidReference" and the like) or, for the actions on plain paths, the system's own message.
+ * `error` is a code ("outsideSandbox", "notFound", "notDirectory", "notFile", "tooLarge", "binary", "readOnlyRoot",
+ * "invalidContent", "unsupportedPlatform", "operationFailed", for attachments also "invalidReference" and others) or,
+ * for the actions that take a `path`, the system's error message.
  */
 export interface FileFailure {
   ok: false
   error: string
-  /** Given when the file is too large or not text. */
+  /** Bytes. Set if the file is too large, or isn't text. */
   size?: number
 }
 
@@ -60,10 +60,10 @@ export interface AttachmentRequest {
 export type ResolvedAttachment =
   | {
       ok: true
-      /** Stays the same for the same file. */
+      /** Identifies the file: other references to it have the same identity. */
       identity: string
       displayName: string
-      /** Where the user took the file from, before it was staged. */
+      /** The path of the original, if the attachment is a copy. */
       displayPath?: string
       mimeType: string
       size?: number
@@ -87,7 +87,7 @@ export interface FilesActions {
     opts?: TreeOptions
   }): { ok: true; root: FileTreeNode; truncated: boolean } | FileFailure
 
-  /** Answers the real paths of both folders. */
+  /** Returns the real paths of both folders. */
   resolveWorkspaceContext(payload: {
     workspaceRoot: string
     executionCwd: string

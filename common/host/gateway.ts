@@ -1,7 +1,7 @@
 import type { CapabilitySnapshot } from "../gateway-health.ts"
 import type { GatewayStatus } from "../gateway-status.ts"
 
-/** `uptime` is in whole seconds. */
+/** `uptime` is in seconds. */
 export type GatewayHealth = { capabilities?: CapabilitySnapshot } & (
   | { ok: true; uptime?: number }
   | { ok: false; error: string }
@@ -13,8 +13,11 @@ export interface GatewayActions {
   stop(): { success: true }
   restart(payload?: { reason?: string }): { success: true }
   health(payload?: { probe?: boolean }): GatewayHealth
-  /** The address of the gateway's own web page; `view` is "dreams" or anything else for its start page. */
+  /**
+   * Returns the URL of the gateway's own web page. The view "dreams" is the page about the agent's memories, any other
+   * the start page.
+   */
   controlUi(payload?: { view?: string }): { success: true; url: string; token: string; port: number }
-  /** Answers what the gateway answers. */
+  /** Returns the gateway's response. */
   rpc(payload: { method: string; params?: unknown; timeoutMs?: number }): unknown
 }

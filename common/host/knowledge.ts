@@ -1,23 +1,23 @@
-/** The folder of notes, and everything that lies in it. */
+/** Part of each response about notes. They are in a folder that is called the vault. */
 interface InVault {
   success: true
-  /** The vault's absolute path. */
+  /** The absolute path of the vault. */
   root: string
 }
 
-/** A note or folder. `relPath` begins with the name of the local or of the cloud root. */
+/** A note or folder. `relPath` begins with the name of the local or the cloud root. */
 export interface KnowledgeEntry {
   name: string
   relPath: string
   /** Empty for the cloud root. */
   absPath: string
   isDir: boolean
-  /** Notes only. */
+  /** Bytes. Only notes have it. */
   size?: number
-  /** When it was created and changed, in epoch milliseconds. */
+  /** Epoch milliseconds. When the file was created and last changed. */
   ctime: number
   mtime: number
-  /** Folders only. */
+  /** Only folders have it. */
   children?: KnowledgeEntry[]
 }
 
@@ -32,7 +32,7 @@ export interface KnowledgeNote {
   relPath: string
   absPath: string
   content: string
-  /** What isn't UTF-8 has been read with gaps, and would be stored with them. */
+  /** True unless the note is in UTF-8. Its encoding was guessed, so storing it could damage characters. */
   readOnly: boolean
   size: number
   mtime: number
@@ -40,7 +40,9 @@ export interface KnowledgeNote {
 
 type NotePlace = InVault & { relPath: string; absPath: string }
 
-/** What an action fails with, as the message of its error. A failure of the file system has the system's message. */
+/**
+ * The codes with which an action rejects, as the error's message. Errors of the file system have the system's message.
+ */
 export type KnowledgeError =
   | "invalidPath"
   | "outsideVault"
@@ -56,12 +58,12 @@ export interface KnowledgeActions {
   read(payload: { relPath: string }): InVault & KnowledgeNote
   write(payload: { relPath: string; content: string }): NotePlace
   delete(payload: { relPath: string }): { success: true }
-  /** Writes a new note, under a free name. Answers that name. */
+  /** Creates a note under a name that isn't taken, and returns its path. */
   ingest(payload: { title: string; content: string; category?: string }): NotePlace
   search(payload: { query: string }): InVault & { results: KnowledgeMatch[] }
   /**
-   * Many queries with one look at each note, for what is in the texts and in the paths below the root. Answers a list for
-   * each query, in their order.
+   * Returns the matches of each query, in the order of the queries. Reads each note at most once. A query is looked for
+   * in the notes and in their paths, without the name of the root.
    */
   searchAll(payload: { queries: string[] }): InVault & { results: KnowledgeMatch[][] }
 }

@@ -7,9 +7,9 @@ export interface LogFileInfo {
 }
 
 export interface LogsActions {
-  /** The end of the file that is written now. */
+  /** Returns the last lines of the current log file. */
   recent(payload?: { tailLines?: number }): { content: string }
-  /** The lines held in memory. */
+  /** Returns the latest lines, which are also kept in memory. */
   memory(payload?: { count?: number }): string[]
   dir(): { dir: string | null }
   filePath(): { path: string | null }

@@ -1,25 +1,25 @@
 import type { AttachmentFileRef } from "../file-refs.ts"
 
-/** What a small picture is asked of. The answer stands under `key`, `filePath` or `gatewayUrl`. */
+/** The file to make a thumbnail of. The result has the key `key`, `filePath` or `gatewayUrl`. */
 export type ThumbnailRequest = { mimeType?: string } & (
   | {
       attachmentFileRef: AttachmentFileRef
-      /** The attachment's identity. */
+      /** The `identity` of the resolved attachment. */
       key: string
     }
   | { filePath: string }
-  /** The gateway's address of a file that it sent. */
+  /** The gateway's URL of a file that it has sent. */
   | { gatewayUrl: string }
 )
 
 export interface Thumbnail {
-  /** A data URL; null for what can't be drawn. */
+  /** A data URL. Null if the file can't be shown as an image. */
   preview: string | null
-  /** In bytes; 0 when unknown. */
+  /** Bytes. 0 if unknown. */
   fileSize: number
 }
 
-/** The picture comes from the first of `filePath`, `base64` and `url` that is given. */
+/** The image is taken from the first of `filePath`, `base64` and `url` that is set. */
 export interface SaveImageRequest {
   filePath?: string
   base64?: string
@@ -28,11 +28,11 @@ export interface SaveImageRequest {
   defaultFileName?: string
 }
 
-/** Without an `error` the user has cancelled. */
+/** Without an `error`, the user has cancelled. */
 export type SaveImageResult = { success: true; savedPath: string } | { success: false; error?: string }
 
 export interface ImageGenerationModel {
-  /** "provider/model" */
+  /** As "provider/model". */
   primary: string | null
   fallbacks: string[]
   timeoutMs: number | null
@@ -42,15 +42,15 @@ export interface ImageGenerationAgent {
   id: string
   name: string
   isDefault: boolean
-  /** Of the chosen model. */
+  /** The provider of the configured image model. */
   provider: string | null
-  /** The agent can sign in there. */
+  /** Whether the agent has a key or a sign-in for `provider`. */
   configured: boolean
 }
 
 export interface ImageGenerationSettings {
   config: ImageGenerationModel
-  /** The gateway may turn to other media providers by itself. */
+  /** Whether the gateway may automatically fall back to other image providers. */
   autoProviderFallback: boolean
   defaultAgentId: string
   agents: ImageGenerationAgent[]
@@ -63,13 +63,13 @@ export interface ImageGenerationSettings {
   }
 }
 
-/** What is absent stays as it is. */
+/** Missing fields stay unchanged. */
 export interface SaveImageGenerationSettings {
   openAiRelayEnabled?: boolean
   openAiRelayBaseUrl?: string
   openAiRelayApiKey?: string
   openAiRelayModel?: string
-  /** Null removes the limit. */
+  /** Null removes the timeout. */
   timeoutMs?: number | null
 }
 

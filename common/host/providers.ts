@@ -24,11 +24,14 @@ export interface ValidateKeyRequest {
 
 export interface KeyCheck {
   valid: boolean
-  /** The provider's own words, or what kept it from answering. */
+  /** The provider's message, or why there was no response. */
   error?: string
-  /** The provider refused the key; other errors say nothing about it. */
+  /** Whether the provider rejected the key. Other errors say nothing about the key. */
   authFailure?: boolean
-  /** A web page came in place of an answer, or nobody is at the address: whoever answered has not seen the key. */
+  /**
+   * Set if something other than the provider's API responded, so the key remains unchecked. "blocked": a firewall's web
+   * page in place of a known vendor. "webPage": a web page at any other URL. "noService": no API at that URL.
+   */
   obstacle?: "blocked" | "webPage" | "noService"
 }
 
@@ -39,7 +42,7 @@ export interface OAuthRequest {
   label?: string
 }
 
-/** No action answers a stored key in clear. */
+/** Actions for accounts with model providers. None returns a stored key without masking it. */
 export interface ProvidersActions {
   accounts(): ProviderAccount[]
   vendors(): ProviderVendor[]
@@ -49,7 +52,7 @@ export interface ProvidersActions {
   getAccountApiKey(payload: { accountId: string }): string | null
   hasAccountApiKey(payload: { accountId: string }): boolean
   createAccount(payload: { account: ProviderAccount; apiKey?: string }): AccountSaved
-  /** An empty `apiKey` deletes the stored one. */
+  /** An empty `apiKey` deletes the stored key. */
   updateAccount(payload: {
     accountId: string
     updates: Partial<ProviderAccount>
@@ -63,13 +66,13 @@ export interface ProvidersActions {
     providerId: string
   }): { success: true; cleared?: unknown; agents?: unknown } | Failure
 
-  /** Answers once the sign-in has begun; its outcome comes as an event. */
+  /** Starts a sign-in. Its result arrives as an event. */
   requestOAuth(payload: OAuthRequest): Done
   cancelOAuth(): Done
-  /** Hands over the code or address that the user pasted. */
+  /** Submits the code or URL that the user has pasted. */
   submitOAuth(payload: { code: string }): Done
 
-  /** The same accounts in their legacy form. */
+  /** The same actions for the accounts' legacy form, `ProviderConfig`. */
   list(): (ProviderConfig & ProviderKeyInfo)[]
   get(payload: { providerId: string }): ProviderConfig | null
   getDefault(): string | null | undefined

@@ -4,11 +4,11 @@ export interface SessionSummary {
   /** Epoch milliseconds. */
   lastTimestamp: number | null
   workspacePath: string | null
-  /** Nobody wrote in it, the gateway only polled it. */
+  /** Set if nobody has written in the chat, and it only contains the gateway's own polls. */
   heartbeatOnly?: true
 }
 
-/** How long one of the user's turns took. Turns with the same text are counted from the end. */
+/** How long a turn took. `userOccurrenceFromTail` tells turns with the same text apart: 1 is the last one. */
 export interface TranscriptTurnTiming {
   normalizedUserText: string
   userOccurrenceFromTail: number
@@ -27,7 +27,7 @@ export interface SessionsActions {
   delete(payload: SessionId): { success: true } | Failure
   rename(payload: SessionId & ({ title: string } | { label: string })): { success: true } | Failure
   summaries(payload: { sessionKeys: string[] }): { success: true; summaries: SessionSummary[] }
-  /** The last messages as the gateway wrote them, the oldest first. */
+  /** Returns the latest messages of a transcript, the oldest first. */
   history(payload: TranscriptId & { limit?: number }): { success: true; messages: unknown[] } | Failure
   turnTimings(payload: {
     sessionKey: string

@@ -1,6 +1,6 @@
 export interface ShellActions {
   openExternal(payload: { url: string }): void
   showItemInFolder(payload: { path: string }): void
-  /** Answers "" or what went wrong. */
+  /** Returns "" or an error message. */
   openPath(payload: { path: string }): string
 }

@@ -17,18 +17,18 @@ export interface MarketplaceCapability {
   mode: string
   canSearch: boolean
   canInstall: boolean
-  /** Why something is missing, for example "marketplace-disabled" or "api-key-required". */
+  /** Why `canSearch` or `canInstall` is false: "marketplace-disabled" or "api-key-required". */
   reason?: string
 }
 
-/** A skill as the marketplace offers it. */
+/** A skill that the marketplace offers. */
 export interface MarketplaceSkill {
   slug: string
   name: string
   description?: string
   version?: string
   author?: string
-  /** The address of a picture, or an emoji. */
+  /** The URL of an image, or an emoji. */
   icon?: string
   category?: string
   minTessroVersion?: string
@@ -53,7 +53,7 @@ export interface SkillLocation {
   baseDir?: string
 }
 
-/** Why there is nothing to update, as the page recognises it. */
+/** The error if no source for skill updates is configured. The page translates it by this text. */
 export const noSkillBundle = "No skill bundle is set up"
 
 export interface SkillsActions {
@@ -63,7 +63,7 @@ export interface SkillsActions {
   getConfig(payload: { skillKey: string }): SkillConfig | undefined
   updateConfig(payload: SkillConfigUpdate): Done
   updateConfigs(payload: { updates: SkillConfigUpdate[] }): Done
-  /** These two answer what the gateway answers. */
+  /** `status` and `update` return the gateway's response. */
   status(): unknown
   update(payload: Record<string, unknown>): unknown
   quickAccess(payload: { workspace?: string; agentDir?: string }): {
@@ -78,7 +78,7 @@ export interface SkillsActions {
     limit?: number
   }): { success: true; results: MarketplaceSkill[] } | Failure
   fennoryInstall(payload: { slug: string; version?: string }): Done
-  /** Several skills can call themselves by one slug: `baseDir` says which is meant. */
+  /** Several skills can have the same slug: `baseDir` tells which one to remove. */
   fennoryUninstall(payload: { slug: string; baseDir?: string }): Done
   fennoryOpenSkillReadme(payload: SkillLocation): Done
   fennoryOpenSkillPath(payload: SkillLocation): Done

@@ -4,14 +4,17 @@ type Outcome = { success: true } | { success: false; error: string }
 
 export interface UpdatesActions {
   status(): UpdateStatus
-  /** The page's first request: it confirms a version that was just installed. */
+  /**
+   * Returns the application's version. The page's first request, which also confirms that a newly installed version
+   * works.
+   */
   version(): string
   check(): { status: UpdateStatus } & Outcome
   download(): Outcome
   install(): { success: true } | { success: false; error: string; status: UpdateStatus }
-  /** The version decides on the channel, whatever is chosen here. */
+  /** Has no effect: the application's version determines the channel. */
   setChannel(payload: { channel: string }): { success: true }
-  /** Downloads begin only with `download`, whatever is chosen here. */
+  /** Has no effect: only `download` starts a download. */
   setAutoDownload(payload: { enable: boolean }): { success: true }
   cancelAutoInstall(): { success: true }
 }

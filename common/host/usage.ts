@@ -1,12 +1,12 @@
-/** What one call of a model used, as the gateway wrote it into the chat's transcript. */
+/** The token usage of one model call, as recorded in a chat's transcript. */
 export interface TokenUsageEntry {
-  /** As stored, usually an ISO time. */
+  /** As stored: usually an ISO time. */
   timestamp: string | number
   sessionId: string
   agentId: string
   model?: string
   provider?: string
-  /** The text of the reply or of the tool's result. */
+  /** The text of the reply, or of the result if a tool has called the model. */
   content?: string
   usageStatus: "available" | "missing" | "error"
   inputTokens: number
@@ -18,6 +18,6 @@ export interface TokenUsageEntry {
 }
 
 export interface UsageActions {
-  /** The newest first. Without a limit it reads every transcript. */
+  /** Returns the newest entries first. Without a limit, reads all transcripts. */
   recentTokenHistory(payload: { limit?: number }): TokenUsageEntry[]
 }

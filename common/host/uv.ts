@@ -1,6 +1,6 @@
 export interface PythonReset {
   removed: boolean
-  /** Where uv keeps its Python versions. */
+  /** The folder in which uv installs Python. */
   path: string
   error?: string
   fallbackRemoved?: boolean
@@ -9,9 +9,9 @@ export interface PythonReset {
   overrideCleared?: boolean
 }
 
-/** The Python that skills and tools of the agents use, installed by the program uv. */
+/** Actions for the Python that the agents' skills and tools use. It is installed by uv, a package manager. */
 export interface UvActions {
   installAll(): { success: true } | { success: false; error: string }
-  /** Removes it; the next installation begins anew. */
+  /** Removes Python, so that the next installation starts from scratch. */
   resetPython(): { success: boolean } & PythonReset
 }

@@ -1,7 +1,7 @@
 type Outcome = { success: true } | { success: false; error: string }
 
 export interface WebBrowserActions {
-  /** Shows a local HTML page in the guest. */
+  /** Loads a local HTML page in the guest, the frame for untrusted pages. */
   navigate(payload: { url: string }): Outcome
   openExternal(payload: { url: string }): Outcome
 }

@@ -1,8 +1,8 @@
 export interface WindowActions {
-  /** Moves the window buttons on macOS beside the sidebar; does nothing elsewhere. */
+  /** Moves the window's buttons on macOS, whose place depends on the sidebar. Does nothing on other systems. */
   syncTrafficLightPosition(payload: { sidebarCollapsed: boolean }): void
   minimize(): void
-  /** Restores a window that is maximised. */
+  /** Maximises the window, or restores it if it is maximised. */
   maximize(): void
   close(): void
   isMaximized(): boolean

@@ -8,49 +8,70 @@ import { encodingOf, piecesOf } from "./large-text.ts"
 
 const { pattern, glob, root, cwd, gone } = workerData as Record<"pattern" | "root" | "cwd", string> & {
   glob?: string
-  /** Network drives that don't answer. */
+  /** The paths of network drives that don't respond. */
   gone: string[]
 }
 const skipped = new Set([".git", "node_modules"])
-/** Mostly made by tools: where no rules leave them out, the user's own files come first. */
+/**
+ * Folders that mostly contain generated files. Unless ignore rules exclude them, they are searched after the user's own
+ * files.
+ */
 const searchedLast = /^(\..+|build|coverage|dist|out|target|vendor|venv)$/
 const mostMatches = 500
 const longestLine = 300
-/** Years of chats, as other programs hand them out, are one line. */
+/** Matches. An export of years of chats can be a single line. */
 const mostInLine = 10
-/** Larger files, such as logs, are searched last and piece by piece, as long as there is time. */
+/** Bytes. Larger files, such as logs, are searched last and in chunks, until `endOfTime`. */
 const largestWhole = 10 * 1024 * 1024
 const endOfTime = Date.now() + 30_000
 
-/** Pages and books have "city’s" where a model writes "city's": a quote would seem to be none. */
+/**
+ * Web pages and books have typographic quotes and spaces ("city’s"). A model writes plain ones ("city's"), and would
+ * find nothing.
+ */
 const signs: Record<string, string> = { "'": "['‘’]", '"': '["“”„«»]', " ": "[ \\u00a0\\u202f]" }
 
-/** Macs write an "ü" in names as two letters, and so do some PDFs. Nobody can see it, and a model writes one. */
+/**
+ * Joins a letter and its accent: names on Macs and texts from some PDFs have "ü" as two characters. Nobody can see
+ * that, and a model writes one.
+ */
 const usualLetters = (text: string) => text.normalize("NFC")
 
-/** As people read it: exported chats can have "\u00fc" for an "ü", and Russian ones nothing but such signs. */
+/**
+ * Returns a text as people read it. Exported chats can have "\u00fc" for "ü", and Russian ones consist of such escapes.
+ * Those of ASCII characters stay, so that the text keeps its lines.
+ */
 const asRead = (text: string) =>
   usualLetters(text.replace(/(?:\\u(?!00[0-7])[\da-fA-F]{4})+/g, signs => JSON.parse(`"${signs}"`)))
 
 const expression = expressionOf(usualLetters(pattern))
-/** Plain letters are always written in the same way, and most searches need no second look. */
+/**
+ * Whether the pattern has only ASCII characters. These are always written in the same way, so most searches don't need
+ * `asRead`.
+ */
 const hasOnlyPlain = /^[\0-\x7f]*$/.test(expression.source)
-/** Nor does a text without these signs need one. */
+/** Whether `asRead` could change a text. */
 const hasOtherForm = (text: string) => text.includes("\\u") || /[\u0300-\uffff]/.test(text)
 const everyMatch = new RegExp(expression, `${expression.flags}g`)
 const wanted = glob && usualLetters(glob)
 const found: string[] = []
-/** Texts in an encoding that can only be guessed. */
+/** Files whose encoding could only be guessed. */
 const halfRead = new Set<string>()
-/** With more matches in one line than are shown. */
+/** Files with more matches in one line than are shown. */
 const cutShort = new Set<string>()
-/** They can lead in a circle, or to a network drive that is gone. */
+/**
+ * Symbolic links out of the searched folder. They aren't followed, since they can lead in a circle, or to a network
+ * drive that doesn't respond.
+ */
 const links: string[] = []
 const large: { path: string; name: string }[] = []
-/** Large ones that nobody looked into to the end. */
+/** Large files that weren't searched to the end. */
 const unfinished: string[] = []
 
-/** Takes what models know from other tools too: "(?i)" in front, needless escapes, a brace that stands alone. */
+/**
+ * Compiles the model's pattern. Accepts what models know from other tools: "(?i)" at the beginning, needless escapes,
+ * and unescaped braces.
+ */
 function expressionOf(text: string): RegExp {
   const flags = text.startsWith("(?i)") ? "i" : ""
   const source = text
@@ -63,10 +84,10 @@ function expressionOf(text: string): RegExp {
   }
 }
 
-/** The files of a folder that git would not leave out. */
+/** Yields the files of a folder, except for those that git would ignore. */
 function* filesOf(root: string): Generator<string> {
   const own = rulesOf(root)
-  // A folder that leaves out all of itself, as virtual environments do, was asked for by name.
+  // The rules in a virtual environment exclude all of its files. They don't apply if the model has named that folder.
   const isSealed = isIgnored(join(root, "anything"), false, own)
   const later: [string, Rules[]][] = []
   yield* filesBelow(root, [...rulesAbove(root, cwd), ...(isSealed ? [] : own)], later)
@@ -80,7 +101,7 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
   } catch {
     return
   }
-  // A virtual environment of Python: packages, as in node_modules.
+  // A virtual environment of Python. Like node_modules, it contains packages.
   if (folder !== root && entries.some(({ name }) => name === "pyvenv.cfg")) return
   for (const entry of entries.sort((a, b) => a.name.localeCompare(b.name))) {
     const path = join(folder, entry.name)
@@ -100,11 +121,11 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
   }
 }
 
-/** What else a link leads to is searched where it lies. */
+/** Whether a link leads out of the searched folder. The target of any other link is found at its own path. */
 function leadsOut(link: string): boolean {
   try {
     const way = relative(root, resolve(dirname(link), readlinkSync(link)))
-    // On Windows there is no way to another drive.
+    // On Windows, `relative` returns an absolute path for another drive.
     return way.startsWith("..") || isAbsolute(way)
   } catch {
     return false
@@ -115,7 +136,7 @@ function searchFile(path: string, name: string) {
   let bytes: Buffer
   try {
     const info = statSync(path)
-    // A pipe or a device could be read for ever, and so could some files of the system that claim to be empty.
+    // Reading a pipe or a device might never end, and neither might some system files whose size is 0.
     if (!info.isFile() || !info.size) return
     if (info.size > largestWhole) {
       large.push({ path, name })
@@ -131,14 +152,14 @@ function searchFile(path: string, name: string) {
   searchText(withoutMark(decoded.text), name, 1)
 }
 
-/** Answers how many line ends there are. */
+/** Searches a text, and returns the number of its line ends. */
 function searchText(text: string, name: string, firstLine: number): number {
   const lines = text.split(/\r?\n/)
   const lineEnds = lines.length - 1
   const readable = hasOnlyPlain || !hasOtherForm(text) ? text : asRead(text)
-  // It has the same lines.
+  // `asRead` never changes the number of lines.
   const readableLines = readable === text ? lines : readable.split(/\r?\n/)
-  // Behind the last line end no line begins.
+  // A line end at the end of the text doesn't start another line.
   if (!lines[lineEnds]) lines.pop()
   for (const [index, line] of lines.entries()) {
     if (found.length >= mostMatches) break
@@ -166,8 +187,9 @@ function searchLarge(path: string, name: string) {
 }
 
 /**
- * A line as it stands, so that a change can name it, with its indentation, which tells where it belongs. A long one is
- * mostly no code, and the parts around its matches are shown as people read them.
+ * Returns what to show of a line that matches, or an empty list. A line is shown unchanged, so that the model can quote
+ * it in an edit, and with its indentation, which shows the structure. A long line is rarely code: only the parts around
+ * its matches are shown, as people read them.
  */
 function partsWithMatch(line: string, readable: string): string[] {
   if (line.length > longestLine) {
@@ -182,12 +204,12 @@ function partsAroundMatches(line: string): string[] {
   const parts: string[] = []
   let end = 0
   for (const { index, 0: match } of line.matchAll(everyMatch)) {
-    // Seen in the part before.
+    // The previous part already shows this match.
     if (parts.length && index + match.length <= end) continue
     const start = Math.max(0, index - longestLine / 3)
     end = start + longestLine
     parts.push(`${start ? "…" : ""}${line.slice(start, end)}${end < line.length ? "…" : ""}`)
-    // A ".*" that reached far finds nothing more, and can need a minute for that.
+    // After a long match, as of ".*", there are hardly any others, and finding that out can take a minute.
     if (parts.length > mostInLine || match.length > longestLine) break
   }
   return parts
@@ -195,7 +217,7 @@ function partsAroundMatches(line: string): string[] {
 
 for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   if (found.length >= mostMatches) break
-  // As the next call can name it.
+  // In the form in which the model can pass it to its next tool call.
   const way = relative(cwd, path)
   const name = way.startsWith("..") ? path : way
   const usualName = usualLetters(name)
@@ -206,7 +228,7 @@ for (const { path, name } of large) {
   try {
     searchLarge(path, name)
   } catch {
-    // Nobody may read it, or it is gone.
+    // The file can't be read, or no longer exists.
   }
 }
 if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)

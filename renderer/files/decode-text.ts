@@ -1,9 +1,9 @@
-/** A text in whatever encoding. */
+/** Decodes a text. Any encoding but UTF-8 is a guess. */
 export async function decodeText(bytes: Uint8Array): Promise<string> {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes)
   } catch {
-    // Few texts need it, and it takes a megabyte of code.
+    // Imported on demand: few texts need it, and it is a megabyte of code.
     const { guessEncoding } = await import("../../common/guess-encoding.ts")
     return new TextDecoder(guessEncoding(bytes)).decode(bytes)
   }

@@ -1,15 +1,18 @@
 import type { FileEdit, PreviewFile } from "./preview-file.ts"
 
 interface DiffSource {
-  /** Null for a file that wasn't there before. */
+  /** Null if the file is new. */
   original: string | null
   modified: string
 }
 
-/** Agents leave out what a file keeps by itself: its Windows line ends and its byte order mark. */
+/**
+ * Removes a byte order mark and the carriage returns of Windows line ends. Agents don't write them, but the file keeps
+ * them.
+ */
 const asWritten = (text: string) => text.replace(/^\uFEFF/, "").replaceAll("\r\n", "\n")
 
-/** What an agent did to a file, as far as the chat tells. Nothing when it doesn't. */
+/** Returns a file's text before and after an agent's changes, or undefined if the chat doesn't contain them. */
 export function diffSource(file: PreviewFile): DiffSource | undefined {
   const passages = diffOfPassages(file.edits ?? [])
   return passages.original || passages.modified ? passages : diffOfWholeFile(file)

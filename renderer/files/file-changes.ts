@@ -9,8 +9,8 @@ import { toolFilePath, writingToolKind } from "./writing-tools.ts"
 type BaselineLookup = (path: string) => FileBaseline | undefined
 
 /**
- * The files that the tools of one turn touched, the last one at the end. The turn lies between the user's message at
- * `triggerIndex` and the message at `segmentEnd`.
+ * Returns the files that the tools of one turn have touched, the last one at the end. The turn begins after the user's
+ * message at `triggerIndex`, and ends with the message at `segmentEnd`.
  */
 export function collectFileChanges(
   messages: readonly ChatMessage[],
@@ -31,7 +31,7 @@ export function collectFileChanges(
   return [...files.values()].sort((one, other) => one.lastSeenIndex! - other.lastSeenIndex!)
 }
 
-/** Without those that failed: they have changed nothing. */
+/** Leaves out failed calls, which have changed nothing. */
 function toolCallsOf({ role, content, _failedCalls = [] }: ChatMessage) {
   if (role !== "assistant" || !Array.isArray(content)) return []
   return content.flatMap(({ type, id, name, input, arguments: args }) => {
@@ -65,12 +65,12 @@ function changedFile(
       return { ...file, action: "modified", fullContent, baseline, edits }
     }
     default:
-      // A tool that nobody knows may name anything: only what looks like a file counts.
+      // An unknown tool can call anything a path, so the name must at least have an extension.
       return /\.[a-z0-9]{1,8}$/i.test(file.fileName) ? (before ?? { ...file, action: "modified" }) : undefined
   }
 }
 
-/** Nothing when it isn't known what the file held before. */
+/** Returns undefined if the file isn't text, or if its earlier content is unknown. */
 export function computeDiffStats(file: PreviewFile): LineChanges | undefined {
   if (!isTextDiffable(file)) return undefined
   const diff = file.edits?.length ? diffOfPassages(file.edits) : diffOfWholeFile(file)

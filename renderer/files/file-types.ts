@@ -2,7 +2,7 @@ import type { PreviewFile } from "./preview-file.ts"
 
 export const folderMimeType = "application/x-directory"
 
-/** What a file holds. Texts that are no Markdown count as code. */
+/** The kinds of files by their content. All texts except Markdown and HTML count as code. */
 export type ContentKind = "snapshot" | "video" | "audio" | "document" | "code" | "other"
 
 const types: Record<ContentKind, Record<string, string>> = {
@@ -104,14 +104,14 @@ const known = new Map(
   ),
 )
 
-/** Extensions are given with their leading dot, in any case. */
+/** Extensions are passed with their leading dot, in upper or lower case. */
 const typeOf = (ext: string) => known.get(ext.slice(1).toLowerCase())
 
 const isOneOf = (extensions: readonly string[]) => (ext: string) => extensions.includes(ext.toLowerCase())
 
 export const fileBaseName = (path: string): string => path.split(/[\\/]/).at(-1)!
 
-/** With its leading dot, as it is written; ".gitignore" has none. */
+/** Returns the extension as it is written, with its leading dot. Returns "" if there is none, as in ".gitignore". */
 export const fileExtensionOf = (path: string): string => /.(\.[^.]+)$/.exec(fileBaseName(path))?.[1] ?? ""
 
 export const mimeTypeOfExtension = (ext: string): string =>
@@ -119,7 +119,7 @@ export const mimeTypeOfExtension = (ext: string): string =>
 
 export const contentKindOfExtension = (ext: string): ContentKind => typeOf(ext)?.kind ?? "other"
 
-/** A picture that the window can draw. Those of many phones are files like any other for it. */
+/** Whether the window can show an image. It can't show HEIC, the format of many phones. */
 export const isDrawable = (mimeType: string) => /^image\/(?!hei[cf])/i.test(mimeType)
 
 export const isMarkdownExtension = isOneOf([".md", ".markdown", ".mdx"])
@@ -129,20 +129,20 @@ export const isSpreadsheetExtension = isOneOf([".xlsx", ".xls", ".xlsm", ".xlsb"
 export const isWordExtension = isOneOf([".docx", ".doc"])
 export const isPowerPointExtension = isOneOf([".pptx", ".ppt"])
 
-/** Shown by a viewer that reads the bytes itself. */
+/** Whether a document has a viewer that reads the file's bytes itself. */
 export const isBinaryDocumentExtension = (ext: string) => isPdfExtension(ext) || isSpreadsheetExtension(ext)
 
-/** Documents that can be shown within the window. */
+/** Whether a document can be shown in the window. */
 export const isInlineDocumentExtension = (ext: string) =>
   isMarkdownExtension(ext) || isHtmlExtension(ext) || isBinaryDocumentExtension(ext)
 
-/** Whether the content is text. A file of an unknown kind is taken for one. */
+/** Whether a file is text. Unknown types count as text. */
 export function isTextDiffable({ ext }: Pick<PreviewFile, "ext">): boolean {
   const kind = typeOf(ext)?.kind
   return !kind || kind === "code" || isMarkdownExtension(ext) || isHtmlExtension(ext)
 }
 
-/** The fields of a record that follow from a file's name. */
+/** Returns the fields of a `PreviewFile` that follow from its name. */
 export function fileTypeFields(path: string): Pick<PreviewFile, "ext" | "mimeType" | "contentType"> {
   const ext = fileExtensionOf(path)
   return { ext, mimeType: mimeTypeOfExtension(ext), contentType: contentKindOfExtension(ext) }

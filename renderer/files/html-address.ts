@@ -2,7 +2,10 @@ import { fileExtensionOf, isHtmlExtension } from "./file-types.ts"
 import type { OpenTarget } from "./open-modes.ts"
 import { type PreviewFile, pathOnDisk, workspacePathOnDisk } from "./preview-file.ts"
 
-/** The "file:" address of an HTML page. Nothing for other files, and for those that aren't on this machine. */
+/**
+ * Returns the "file:" URL of an HTML page. Returns undefined for other files, and for those that aren't on this
+ * machine.
+ */
 export function toPreviewFileUrl(target: OpenTarget, fileName: string): string | undefined {
   if (!isHtmlExtension(fileExtensionOf(fileName))) return undefined
   return target.kind === "attachment"
@@ -15,14 +18,17 @@ export function htmlPreviewUrl(file: PreviewFile): string | undefined {
   return file.attachmentFileRef ? localAddress(file.attachmentFileRef.uri) : fileAddress(file)
 }
 
-/** The "file:" address of any file. Nothing for an attachment: its neighbours stayed where it came from. */
+/**
+ * Returns the "file:" URL of any file. Returns undefined for an attachment: it is a copy, without the files beside the
+ * original.
+ */
 export function fileAddress(file: PreviewFile): string | undefined {
   const path = pathOnDisk(file)
   return path && addressOfPath(path)
 }
 
 function localAddress(uri: string): string | undefined {
-  // A drive letter would be read as the protocol.
+  // A URL parser would take a drive letter for the protocol.
   if (/^(?:[\\/]|[a-z]:[\\/])/i.test(uri)) return addressOfPath(uri)
   if (!URL.canParse(uri)) return undefined
   const url = new URL(uri)

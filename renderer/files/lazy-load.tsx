@@ -1,6 +1,6 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react"
 
-/** Makes a hook that loads something when it is first due, and answers it as soon as it is there. */
+/** Creates a hook that loads something once `isDue` is true, and returns it as soon as it is loaded. */
 export function loadedOnDemand<Loaded>(load: () => Promise<Loaded>): (isDue?: boolean) => Loaded | undefined {
   let known: Loaded | undefined
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each load, when its module loads.
@@ -17,14 +17,14 @@ export function loadedOnDemand<Loaded>(load: () => Promise<Loaded>): (isDue?: bo
         .catch(setFailure)
     }, [loaded, isDue])
     if (failure) throw failure
-    // Whoever draws before it is told of it has it as well.
+    // Another component may have loaded it before this one's state has changed.
     return loaded ?? known
   }
 }
 
 /**
- * A view whose code loads when it is first shown. React's own `lazy` keeps the placeholder for at least 300 ms, also
- * when the view is there after 30.
+ * Creates a component whose code is loaded when it is first rendered. React's own `lazy` shows the placeholder for at
+ * least 300 ms, even if the code is there after 30 ms.
  */
 export function onDemand<Props extends object>(
   load: () => Promise<{ default: ComponentType<Props> }>,

@@ -12,7 +12,7 @@ test.each([
   expect(countLineChanges(before, after)).toEqual(changes)
 })
 
-/** The textbook's table, one line of each text at a time. */
+/** The textbook algorithm, with a table of both texts' lines. */
 function commonLines(one: string[], other: string[]): number {
   let row = new Array(other.length + 1).fill(0)
   for (const line of one) {

@@ -3,7 +3,7 @@ export interface LineChanges {
   removed: number
 }
 
-/** How many lines a text gained and lost, whatever their line ends. */
+/** Counts the added and removed lines. Windows line ends and others are the same. */
 export function countLineChanges(before: string, after: string): LineChanges {
   const old = linesOf(before)
   const now = linesOf(after)
@@ -19,16 +19,16 @@ export function countLineChanges(before: string, after: string): LineChanges {
   return { added: added.length - common, removed: removed.length - common }
 }
 
-/** Each with its line feed: the last line of a text may lack it. */
+/** Splits a text into lines with their line feeds, since the last line may not have one. */
 const linesOf = (text: string): string[] => text.replaceAll("\r\n", "\n").match(/[^\n]*\n|[^\n]+/g) ?? []
 
 const wordSize = 31
 const full = 2 ** wordSize
 
 /**
- * Only its length. Each line of `one` is a bit, and each line of `other` works on 31 of them at once by an addition,
- * whose carry goes on to the next 31. (Crochemore and others: "A fast and practical bit-vector algorithm for the
- * longest common subsequence problem", 2001.)
+ * Returns the length of the longest common subsequence. Each line of `one` is a bit, and each line of `other` updates
+ * 31 of them at a time by an addition, whose carry continues in the next 31. (Crochemore and others: "A fast and
+ * practical bit-vector algorithm for the longest common subsequence problem", 2001.)
  */
 function longestCommonSubsequence(one: readonly string[], other: readonly string[]): number {
   const places = new Map<string, Map<number, number>>()
@@ -43,7 +43,7 @@ function longestCommonSubsequence(one: readonly string[], other: readonly string
   for (const line of other) {
     let next = 0
     for (const [word, mask] of places.get(line) ?? []) {
-      // The carry of the word before may have come this far already.
+      // The carry from an earlier word has already updated this one.
       if (word < next) continue
       next = add(rows, word, mask, places.get(line)!)
     }
@@ -56,7 +56,10 @@ function longestCommonSubsequence(one: readonly string[], other: readonly string
   return length
 }
 
-/** Adds the places of a line from `word` on, as far as the carry reaches. Answers the first word that it left alone. */
+/**
+ * Updates the words from `word` on, as far as the carry reaches. Returns the index of the first word that it has left
+ * unchanged.
+ */
 function add(rows: Int32Array, word: number, mask: number, masks: ReadonlyMap<number, number>): number {
   let carry = 0
   let at = word

@@ -35,7 +35,7 @@ interface FileType {
   mimeType: string
 }
 
-/** Whether a file is shown in the panel or handed to the operating system. */
+/** Decides whether an attachment opens in the panel or in another program. */
 export function chooseAttachmentOpenMode({
   target,
   size,
@@ -83,7 +83,7 @@ function isText({ ext, mimeType }: FileType): boolean {
 
 const normalMimeType = (mimeType: string) => mimeType.toLowerCase().split(";")[0]!.trim()
 
-/** A file that is named by its path on disk. */
+/** Describes a file that is identified by its path on the disk. */
 export function buildPreviewFile(path: string, name?: string, size?: number): PreviewFile {
   return {
     filePath: path,
@@ -98,7 +98,7 @@ export function buildWorkspacePreviewFile(ref: WorkspaceFileRef): PreviewFile {
   return { filePath, fileName: fileBaseName(filePath), ...fileTypeFields(filePath), workspaceFileRef: ref }
 }
 
-/** Only for an attachment whose bytes are on this machine. */
+/** Describes an attachment. Throws unless its file is on this machine. */
 export function attachmentPreviewTarget({
   reference,
   access,

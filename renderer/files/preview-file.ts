@@ -2,34 +2,37 @@ import type { AttachmentFileRef, WorkspaceFileRef } from "../../common/file-refs
 import type { FileBaseline } from "../chat-state/types.ts"
 import type { ContentKind } from "./file-types.ts"
 
-/** A file to look at, or one that an agent changed. Without a reference, `filePath` is its path on disk. */
+/** A file to show, or one that an agent has changed. */
 export interface PreviewFile {
-  /** The path as it was given; within a workspace, relative to it; for an attachment, its name. */
+  /**
+   * The path on the disk, as it was given. With a `workspaceFileRef`, it is relative to the workspace. With an
+   * `attachmentFileRef`, it is the attachment's name.
+   */
   filePath: string
   fileName: string
-  /** With its leading dot. */
+  /** With the leading dot. Empty if there is none. */
   ext: string
   mimeType: string
   contentType: ContentKind
   size?: number
   action?: "created" | "modified"
-  /** The whole text that a tool wrote. */
+  /** The whole text, if a tool has written the file. */
   fullContent?: string
   /** The passages that tools replaced, in the order of the calls. */
   edits?: readonly FileEdit[]
   /** The file as it was before the turn. */
   baseline?: FileBaseline
-  /** The last message that touched the file. */
+  /** The index of the last message whose tools have touched the file. */
   lastSeenIndex?: number
   attachmentFileRef?: AttachmentFileRef
   workspaceFileRef?: WorkspaceFileRef
 }
 
-/** Such a file can be edited, and shown in its folder. */
+/** Whether only its path identifies a file. Such a file can be edited, and shown in its folder. */
 export const isNamedByPath = ({ attachmentFileRef, workspaceFileRef }: PreviewFile): boolean =>
   !attachmentFileRef && !workspaceFileRef
 
-/** Nothing for an attachment, which only the chat can reach. */
+/** Returns undefined for an attachment, which can only be accessed through its chat. */
 export function pathOnDisk({
   filePath,
   attachmentFileRef,
@@ -47,7 +50,7 @@ export interface FileEdit {
   new: string
 }
 
-/** Two records with the same key name the same file. */
+/** Identifies a file: all objects that describe it have the same key. */
 export function previewFileKey({ filePath, attachmentFileRef: file, workspaceFileRef }: PreviewFile): string {
   return JSON.stringify([
     filePath,

@@ -1,6 +1,6 @@
 import { buildPreviewFile } from "./open-modes.ts"
 import { useArtifactPanelStore } from "./store.ts"
 
-/** Opens a file beside the chat. */
+/** Opens a file in the panel beside the chat. */
 export const showFile = (...file: Parameters<typeof buildPreviewFile>): void =>
   useArtifactPanelStore.getState().openPreview(buildPreviewFile(...file))

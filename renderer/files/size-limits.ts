@@ -1,8 +1,8 @@
 const mebibyte = 1024 * 1024
 
-/** In bytes: as much of a text as the window takes. */
+/** Bytes. The limit for texts. */
 export const textLimit = 2 * mebibyte
-/** The same for all that isn't text. */
+/** Bytes. The limit for most other files. */
 export const bytesLimit = 50 * mebibyte
-/** Word and PowerPoint files. */
+/** Bytes. The limit for Word and PowerPoint files. */
 export const officeLimit = 20 * mebibyte

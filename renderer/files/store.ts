@@ -2,27 +2,27 @@ import { create } from "zustand"
 import { persist } from "zustand/middleware"
 import type { PreviewFile } from "./preview-file.ts"
 
-/** "browser" is the tab with the workspace's folders. */
+/** "browser" is the tab with the files of the workspace. */
 export type PanelTab = "changes" | "preview" | "browser"
 
-/** A change that the user wants to see. Without more, it is the file's first. */
+/** A change to scroll to. With only a path, it is the first change to the file. */
 export interface ChangeFocus {
   relativePath: string
   turnId?: string
   activitySequence?: number
 }
 
-/** The panel beside the chat. */
+/** The state of the panel beside the chat. */
 interface ArtifactPanelStore {
   open: boolean
   tab: PanelTab
   focusedFile: PreviewFile | null
-  /** Each request has a number of its own, so that the same change can be asked for twice. */
+  /** The id makes each request a new one, so that the same change can be requested twice. */
   focusedChange: (ChangeFocus & { navigationId: number }) | null
   changeNavigationId: number
-  /** The element that the HTML page covers. */
+  /** The element that the HTML page is placed over. */
   htmlPreviewAnchor: HTMLElement | null
-  /** Percent of the chat page's width. */
+  /** The panel's width in percent of the chat page's width. */
   widthPct: number
 
   setTab: (tab: PanelTab) => void

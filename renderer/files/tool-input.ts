@@ -1,4 +1,4 @@
-/** Reads what a tool was called with: each agent has its own names for the same fields. */
+/** Reads the arguments of tool calls. Each agent has its own names for the same fields. */
 import type { FileEdit } from "./preview-file.ts"
 
 type Input = Record<string, unknown>
@@ -19,10 +19,10 @@ const newTextKeys = [
 const firstText = (input: Input, keys: readonly string[]) =>
   keys.map(key => input[key]).find(value => typeof value === "string")
 
-/** The whole text that a tool writes. */
+/** Returns the text that a tool has written as a whole file. */
 export const writtenText = (input: Input): string | undefined => firstText(input, contentKeys)
 
-/** The passages that a tool replaces. */
+/** Returns the passages that a tool has replaced. */
 export function editsOf(input: Input): FileEdit[] {
   const own = editOf(input)
   const further = Array.isArray(input.edits) ? input.edits : []

@@ -1,4 +1,4 @@
-/** How agents call the tools that write files, and what they call the file's path. */
+/** The names that agents use for tools that write files, and for the argument with the file's path. */
 const writing = ["write", "write_file", "writefile", "create", "create_file", "createfile"]
 const editing = [
   ...["edit", "edit_file", "editfile", "multiedit", "multi_edit"],
@@ -9,7 +9,7 @@ const pathKeys = [
   ...["file", "fileName", "file_name", "target_path"],
 ]
 
-/** Whether a tool writes a whole file or changes parts of one. */
+/** Returns whether a tool writes a whole file or edits parts of one, or undefined for other tools. */
 export function writingToolKind(name: string): "write" | "edit" | undefined {
   const tool = name.toLowerCase()
   return writing.includes(tool) ? "write" : editing.includes(tool) ? "edit" : undefined
@@ -25,7 +25,7 @@ export function toolFilePath(input: Record<string, unknown>, workspacePath?: str
 
 const isAbsoluteFilePath = (path: string): boolean => /^(?:~?\/|~\\|\\\\|[a-z]:[\\/])/i.test(path)
 
-/** Tools name files as they lie in the workspace. */
+/** Converts a tool's path to an absolute one. Relative paths start at the workspace. */
 export function resolveToolFilePath(path: string, workspacePath = ""): string {
   const workspace = workspacePath.trim()
   if (!workspace || isAbsoluteFilePath(path)) return path

@@ -4,7 +4,7 @@ import { Decoration, EditorView } from "@codemirror/view"
 
 const word = Decoration.mark({ class: "cm-changed-word" })
 
-/** Marks what changed within a line. Where most of a line is new, its colour says it already. */
+/** Marks what has changed within a line. If that is most of the line, the colour of the line is enough. */
 export const markChangedWords = EditorView.decorations.of(({ state, viewport }) => {
   const marks = new RangeSetBuilder<Decoration>()
   for (const { from, to } of changesIn(state, viewport)) {
@@ -19,7 +19,7 @@ export const markChangedWords = EditorView.decorations.of(({ state, viewport }) 
   return marks.finish()
 })
 
-/** Only in the lines that are drawn: a change can be as long as the text. */
+/** Returns only the changes in the visible lines, since a change can be as long as the text. */
 function changesIn(state: EditorState, drawn: { from: number; to: number }) {
   const { chunks, side } = getChunks(state) ?? { chunks: [], side: null }
   return chunks

@@ -2,19 +2,19 @@ import { cx } from "../../ui/cx.ts"
 import { onDemand } from "../lazy-load.tsx"
 
 interface CodeDiffViewerProps {
-  /** Tells the language. */
+  /** Determines the language for the syntax highlighting. */
   filePath: string
-  /** Null for a file that wasn't there before. */
+  /** Null if the file is new. */
   original: string | null
   modified: string
-  /** Passages have no line numbers: those of the file aren't known. */
+  /** Whether the texts are the whole file. Passages get no line numbers, since their place in the file is unknown. */
   isWhole: boolean
   className?: string
 }
 
 const DiffEditor = onDemand(() => import("./diff-editor.tsx"))
 
-/** Two texts side by side. The editor loads with the first one that is shown. */
+/** Shows two texts side by side. The editor's code is loaded on first use. */
 export const CodeDiffViewer = ({ className, original, ...props }: CodeDiffViewerProps) => (
   <div className={cx("tessro-diff-editor h-full", className)}>
     <DiffEditor {...props} original={original ?? ""} />

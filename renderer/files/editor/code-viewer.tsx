@@ -2,10 +2,10 @@ import { onDemand } from "../lazy-load.tsx"
 import { Loading } from "../preview/loading.tsx"
 
 export interface CodeViewerProps {
-  /** Tells the language. */
+  /** Determines the language for the syntax highlighting. */
   filePath: string
   value: string
-  /** Receives the whole text, with the line ends that it came with. */
+  /** Called with the whole text, which keeps its kind of line ends. */
   onChange?: (text: string) => void
   readOnly?: boolean
   className?: string
@@ -13,7 +13,9 @@ export interface CodeViewerProps {
 
 const TextEditor = onDemand(() => import("./text-editor.tsx"), <Loading />)
 
-/** A text with line numbers and colours, to read or to edit. The editor loads with the first one that is shown. */
+/**
+ * Shows a text with line numbers and syntax highlighting, to read or edit. The editor's code is loaded on first use.
+ */
 export const CodeViewer = ({ className = "h-full", ...props }: CodeViewerProps) => (
   <div className={className}>
     <TextEditor {...props} />

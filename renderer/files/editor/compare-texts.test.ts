@@ -4,7 +4,7 @@ import { compareTexts } from "./compare-texts.ts"
 const numbered = (count: number) =>
   Array.from({ length: count }, (_, index) => `const value${index} = compute(${index})\n`)
 
-/** `before` with the changes made, and how many of its characters they replace. */
+/** Applies the changes to `before`, and counts the characters that they replace. */
 function replayed(before: string, after: string) {
   let [text, at, replaced] = ["", 0, 0]
   for (const { fromA, toA, fromB, toB } of compareTexts(before, after)) {

@@ -2,12 +2,14 @@ import { Change, diff } from "@codemirror/merge"
 import { diffLines } from "diff"
 
 const config = { scanLimit: 500 }
-/** In texts from this length on, the editor's own comparison gives up early: one change then reaches from the first to the last. */
+/**
+ * Characters. From this length on, the editor's own comparison gives up early: it returns one change from the first
+ * difference to the last.
+ */
 const longest = 16_000
-/** Texts with more changed lines are as good as new, and to find out more would take long. */
+/** Changed lines. With more of them, a text counts as replaced as a whole, since comparing it would take long. */
 const maxEditLength = 1500
 
-/** What changed from one text to another. */
 export const compareTexts = (before: string, after: string): readonly Change[] =>
   diff(before, after, config).flatMap(change => {
     const { fromA, toA, fromB, toB } = change
@@ -17,7 +19,7 @@ export const compareTexts = (before: string, after: string): readonly Change[] =
     )
   })
 
-/** Line by line first, and then within the lines that changed. */
+/** Compares the lines first, then the text within the changed lines. */
 function compareLines(before: string, after: string): readonly Change[] {
   const parts = diffLines(before, after, { maxEditLength })
   if (!parts) return [new Change(0, before.length, 0, after.length)]

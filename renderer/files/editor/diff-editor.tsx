@@ -16,12 +16,12 @@ interface DiffEditorProps {
 
 export default function DiffEditor({ filePath, original, modified, isWhole }: DiffEditorProps) {
   const box = useRef<HTMLDivElement>(null)
-  /** An agent may go on with the file while the user reads here. */
+  /** The last scroll position. Restored when an agent changes the file while the user reads it. */
   const place = useRef<ScrollToOptions>(undefined)
   const [marks, setMarks] = useState({ removed: "", added: "" })
 
   useLayoutEffect(() => {
-    // Lines that were never drawn have a guessed height, so the places of the marks get better by and by.
+    // Lines that were never rendered have an estimated height, so the marks are updated whenever heights change.
     const draw = { read: () => overviewOf(merge), write: setMarks }
     const follow = EditorView.updateListener.of(({ heightChanged, view }) => {
       if (heightChanged) view.requestMeasure(draw)
@@ -39,7 +39,7 @@ export default function DiffEditor({ filePath, original, modified, isWhole }: Di
       highlightChanges: false,
       gutter: false,
     })
-    // Only then: it lays out the texts at once, and the page would stand still for longer.
+    // Scrolls only if necessary: it forces the layout of the texts, which would block the page for longer.
     if (place.current) merge.dom.scrollTo(place.current)
     merge.b.requestMeasure(draw)
     return () => {

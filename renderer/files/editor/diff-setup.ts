@@ -8,7 +8,7 @@ const added = "color-mix(in oklab, var(--ok-soft) 75%, var(--surface))"
 
 const theme = EditorView.theme({
   ".cm-content": { padding: "8px 0", marginLeft: "12px" },
-  // The signs stand in the lines: a gutter for them takes long to build when much has changed.
+  // The plus and minus signs are part of the lines: a gutter for them is slow to build if much has changed.
   ".cm-line.cm-changedLine": { position: "relative", marginLeft: "-12px", paddingLeft: "16px" },
   ".cm-changedLine::before": {
     position: "absolute",
@@ -22,7 +22,7 @@ const theme = EditorView.theme({
   "&.cm-merge-a .cm-changedLine::before": { content: "'−' / ''", color: "var(--danger)" },
   "&.cm-merge-b .cm-changedLine::before": { content: "'+' / ''", color: "var(--ok)" },
   ".cm-changed-word": { borderRadius: "2px" },
-  // On this ground the colours of the language are too weak to read.
+  // On this background, the colours of the syntax highlighting have too little contrast.
   ".cm-changed-word, .cm-changed-word *": { color: "var(--ink)" },
   "&.cm-merge-a .cm-changed-word": { background: "color-mix(in oklab, var(--danger) 16%, transparent)" },
   "&.cm-merge-b .cm-changed-word": { background: "color-mix(in oklab, var(--ok) 16%, transparent)" },

@@ -7,7 +7,10 @@ import { ownDirection } from "./own-direction.ts"
 
 const slot = new Compartment()
 
-/** Colours a text as the file's name says. The rules of a language load with its first file, the next begins with them. */
+/**
+ * Returns the syntax highlighting for a file's name. The rules of a language are loaded with its first file, and are
+ * there immediately for later ones.
+ */
 export function languageOf(filePath: string, ...texts: string[]): Extension {
   const language = LanguageDescription.matchFilename(languages, fileBaseName(filePath))
   if (texts.some(hasEndlessLine)) return []
@@ -31,7 +34,7 @@ export function languageOf(filePath: string, ...texts: string[]): Extension {
   return [direction, slot.of([]), load]
 }
 
-/** Files that were made small for machines stand in one line, whose colours would take longer than a frame. */
+/** Characters. Minified files are a single line, whose highlighting would take longer than a frame. */
 const longestLine = 20_000
 
 function hasEndlessLine(text: string): boolean {

@@ -2,12 +2,12 @@ import { Compartment, EditorState, Text } from "@codemirror/state"
 import { compareTexts } from "./compare-texts.ts"
 
 /**
- * Left to itself, the editor turns every line end into a line feed. With this separator its text is the very text
- * that it was given: where both kinds are mixed, the carriage returns stay within the lines.
+ * Returns the line separator with which the editor keeps a text exactly as it is. Without one, it converts all line
+ * ends to line feeds. If a text mixes both kinds, the carriage returns stay within its lines.
  */
 function separatorOf(text: string): string {
   if (text.includes("\n")) return /(?:^|[^\r])\n/.test(text) ? "\n" : "\r\n"
-  // As Excel writes "CSV (Macintosh)".
+  // Excel's format "CSV (Macintosh)" has only carriage returns.
   return text.includes("\r") ? "\r" : "\n"
 }
 
@@ -15,7 +15,10 @@ const slot = new Compartment()
 
 export const lineEndsOf = (text: string) => slot.of(EditorState.lineSeparator.of(separatorOf(text)))
 
-/** A transaction that turns the editor's text into another one. What is alike stays, and with it the line in view. */
+/**
+ * Returns a transaction that replaces the editor's text. What is the same in both stays, and with it the scroll
+ * position.
+ */
 export function replaceText({ doc }: EditorState, text: string) {
   const separator = separatorOf(text)
   const next = Text.of(text.split(separator))

@@ -1,11 +1,11 @@
 import type { MergeView } from "@codemirror/merge"
 import type { EditorView } from "@codemirror/view"
 
-/** Height of the strip in its own units. */
+/** The height of the strip, in its own units. */
 export const overviewHeight = 1000
 const smallest = 6
 
-/** Where both texts differ, as lines of a drawing: one for each side. */
+/** Returns the places where the texts differ, as an SVG path for each side. */
 export function overviewOf({ a, b, chunks, dom }: MergeView): { removed: string; added: string } {
   const whole = Math.max(a.contentHeight, b.contentHeight, dom.clientHeight, 1)
   const line = (side: EditorView, from: number, to: number) => {

@@ -3,7 +3,7 @@ import { hasRightToLeft } from "../../ui/text-direction.ts"
 
 const byItsLetters = Decoration.line({ attributes: { dir: "auto" } })
 
-/** Lines in Arabic or Hebrew begin at the right: with a foreign name in them they can't be read otherwise. */
+/** Lets lines in Arabic or Hebrew start at the right. Otherwise, they can't be read if they contain a foreign name. */
 export const ownDirection = [
   EditorView.perLineTextDirection.of(true),
   EditorView.decorations.of(({ state: { doc }, viewport }) => {

@@ -1,7 +1,7 @@
 import { EditorState } from "@codemirror/state"
 import i18next from "i18next"
 
-/** The editor's search (Ctrl+F) and folds in the user's language. On the left is what the editor calls each text. */
+/** Translates the editor's search (Ctrl+F) and folding. The keys are the editor's own texts. */
 export function searchTexts() {
   const t = i18next.getFixedT(null, "chat", "filePreview.search")
   return EditorState.phrases.of({

@@ -1,3 +1,3 @@
-/** In its search or its list of words, Escape is for the editor, and not for what the editor stands in. */
+/** Whether the Escape key closes the editor's search or list of completions, and not what is around the editor. */
 export const editorTakesEscape = (target: EventTarget | null): boolean =>
   target instanceof Element && !!target.closest(".cm-editor")?.querySelector(".cm-search, .cm-tooltip")

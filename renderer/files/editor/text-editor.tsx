@@ -16,10 +16,10 @@ export default function TextEditor({
   const editor = useRef<EditorView>(null)
   const newest = useRef({ value, onChange })
   newest.current = { value, onChange }
-  /** What the editor holds. */
+  /** The text that the editor currently has. */
   const text = useRef(value)
 
-  // Before the first paint: there would be one without a text.
+  // A layout effect, since the first frame would otherwise be empty.
   useLayoutEffect(() => {
     text.current = newest.current.value
     const report = EditorView.updateListener.of(({ docChanged, transactions, state }) => {
@@ -51,7 +51,8 @@ export default function TextEditor({
       annotations: Transaction.remote.of(true),
     })
     view.dispatch(replacement)
-    // The editor holds on to the line in view, and would go to the top where that was replaced with all around it.
+    // The editor keeps the first visible line in place. If everything around that line was replaced, too, it would
+    // scroll to the top.
     if (replacement.changes.touchesRange(inView.from) !== "cover") return
     const { doc } = view.state
     const { from } = doc.line(Math.min(inView.number, doc.lines))

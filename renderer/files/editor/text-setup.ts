@@ -25,7 +25,7 @@ const theme = EditorView.theme({
   ".cm-panel.cm-search label": { display: "inline-flex", alignItems: "center", gap: "4px", fontSize: "12px" },
   ".cm-panel.cm-search [name=close]": { top: "4px", right: "8px", fontSize: "18px", color: "var(--muted)" },
   ".cm-tooltip-autocomplete ul li[aria-selected]": { background: "var(--accent-soft)", color: "var(--ink)" },
-  // Drawn with letters that few fonts have.
+  // These icons are characters that few fonts have.
   ".cm-completionIcon": { display: "none" },
   ".cm-textfield, .cm-button": {
     border: "1px solid var(--line)",
@@ -38,7 +38,7 @@ const theme = EditorView.theme({
   ".cm-button:hover": { background: "var(--hover)" },
 })
 
-/** In a text with both kinds of line ends a line can end with a carriage return. That is nothing to look at. */
+/** Hides carriage returns. In a text with both kinds of line ends, lines can end with one. */
 const hideCarriageReturns = highlightSpecialChars({
   render: (code, _, mark) => (code === 13 ? document.createElement("span") : markOf(mark)),
 })
@@ -61,7 +61,7 @@ export const textSetup = (filePath: string, readOnly: boolean): Extension => [
   EditorView.contentAttributes.of({ "aria-label": filePath }),
 ]
 
-/** Still takes the focus, so that it can be searched, selected and copied with keys. */
+/** Keeps the editor focusable, so that its text can be searched, selected and copied by keyboard. */
 const shownOnly = [
   EditorState.readOnly.of(true),
   EditorView.editable.of(false),

@@ -2,7 +2,7 @@ import { HighlightStyle, syntaxHighlighting } from "@codemirror/language"
 import { EditorView } from "@codemirror/view"
 import { tags } from "@lezer/highlight"
 
-/** The application's colours, by their names: they follow the theme at once. */
+/** Uses the application's colours as CSS variables, which follow a change of theme immediately. */
 const highlight = HighlightStyle.define([
   {
     tag: [tags.keyword, tags.className, tags.typeName, tags.tagName, tags.heading, tags.labelName],
@@ -32,5 +32,5 @@ const theme = EditorView.theme({
   "&.cm-focused .cm-selectionBackground": selection,
 })
 
-/** What the text and both sides of a diff have in common. */
+/** The style that the text editor and both sides of a diff have in common. */
 export const look = [theme, syntaxHighlighting(highlight), EditorView.lineWrapping]

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
 
-/** In place of a page whose process has ended. */
+/** Replaces a page whose process has ended. */
 export function CrashedPage({ onRetry }: { onRetry: () => void }) {
   const { t } = useTranslation("chat")
   return (

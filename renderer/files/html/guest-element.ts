@@ -5,7 +5,7 @@ export interface GuestElement extends HTMLElement {
   isLoading(): boolean
 }
 
-/** When a load has failed; -3 is one that another has overtaken. */
+/** The event of a failed load. The code is -3 if a newer load has replaced it. */
 export interface LoadFailure extends Event {
   errorCode: number
   isMainFrame: boolean

@@ -9,18 +9,18 @@ import type { PreviewFile } from "../preview-file.ts"
 import type { GuestElement, LoadFailure } from "./guest-element.ts"
 
 interface GuestPageProps {
-  /** An HTML page. Another record of the same file loads it again: the agent may have changed it. */
+  /** An HTML page. A new object for the same file reloads it, since the agent may have changed it. */
   file: PreviewFile
   onLoading: (isLoading: boolean) => void
-  /** The page's process has ended. */
+  /** Called when the page's process has ended. */
   onStopped: () => void
 }
 
-/** An untrusted page. The main process loads it, and sees to it that it reaches nothing but its own files. */
+/** Shows an untrusted page. The main process loads it, and blocks its access to anything but its own files. */
 export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
   const element = useRef<GuestElement>(null)
   const [isAttached, setAttached] = useState(false)
-  /** The element still holds the page before it, which must not pass for this one. */
+  /** The file that couldn't be loaded. The element still shows the previous page, and is hidden. */
   const [failed, setFailed] = useState<PreviewFile>()
 
   useLayoutEffect(() => {
@@ -73,6 +73,6 @@ export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
   )
 }
 
-/** Two sides may tell of the same failure. */
+/** The element and the main process can both report the same failure, so there is only one message. */
 const tellFailure = () =>
   toast.error(i18next.t("chat:filePreview.errors.htmlLoadFailed"), { id: "html-preview-failure" })

@@ -6,12 +6,14 @@ import { buildPreviewFile } from "../open-modes.ts"
 import { CrashedPage } from "./crashed-page.tsx"
 
 interface HtmlFrameProps {
-  /** An absolute one. In the folder that was listed last the page gets all files, elsewhere those of its own. */
+  /**
+   * An absolute path. The page can read its own folder or, if it is in the folder that was listed last, all of that.
+   */
   path: string
   title: string
 }
 
-/** An untrusted HTML page. Like the Preview tab's it reaches nothing but files. */
+/** Shows an untrusted HTML page. Like the one in the Preview tab, it can access nothing but files. */
 export function HtmlFrame({ path, title }: HtmlFrameProps) {
   const { t } = useTranslation("chat")
   const [hasStopped, setStopped] = useState(false)
@@ -25,13 +27,13 @@ export function HtmlFrame({ path, title }: HtmlFrameProps) {
   if (hasStopped) return <CrashedPage onRetry={() => setStopped(false)} />
   return (
     <iframe
-      // The window's history would remember each address of one and the same frame.
+      // In a single frame, each URL would become an entry in the window's history.
       key={url}
       ref={listen}
       title={title || t("filePreview.html.title")}
       src={toGuestAddress(url)}
       sandbox="allow-scripts allow-forms allow-presentation allow-downloads"
-      // By this the desktop shell knows that the page has made the frame for an untrusted page.
+      // Tells the desktop shell that this frame is meant for an untrusted page.
       {...{ partition: previewPartition }}
       className="block h-full w-full border-0 bg-white [color-scheme:light]"
     />

@@ -3,7 +3,10 @@ import { useArtifactPanelStore } from "../store.ts"
 
 const HtmlPreview = onDemand(() => import("./html-preview.tsx"))
 
-/** The one HTML page of the window's Preview tab. Here, beside the pages, it outlasts each change of the tab. */
+/**
+ * Contains the HTML page of the Preview tab. It is rendered outside the application's pages, so that the HTML page
+ * survives any change of tab.
+ */
 export function HtmlPreviewHost() {
   const file = useArtifactPanelStore(panel => panel.focusedFile)
   return file && <HtmlPreview file={file} />

@@ -6,13 +6,16 @@ import { CrashedPage } from "./crashed-page.tsx"
 import { GuestPage } from "./guest-page.tsx"
 import { useBounds } from "./use-bounds.ts"
 
-/** Lies over the place that the Preview tab keeps free, and hides without losing its page. */
+/**
+ * Shows an HTML page over the area that the Preview tab reserves for it. With another tab it is only hidden, and keeps
+ * its state.
+ */
 export default function HtmlPreview({ file }: { file: PreviewFile }) {
   const anchor = useArtifactPanelStore(panel => panel.htmlPreviewAnchor)
   const isShown = useArtifactPanelStore(panel => panel.open && panel.tab === "preview")
   const bounds = useBounds(anchor)
   const [isLoading, setLoading] = useState(false)
-  // Another page, or a newer state of this one, can run.
+  // The file whose page has crashed. Another file, or a new object for this one, is loaded again.
   const [stopped, setStopped] = useState<PreviewFile>()
   if (!htmlPreviewUrl(file)) return null
 

@@ -8,7 +8,9 @@ interface Bounds {
   fullscreen: boolean
 }
 
-/** Where an element is in the window, at every moment. Once it is gone, its last place. */
+/**
+ * Returns where an element is in the window, and follows its movements. Without an element, returns the last position.
+ */
 export function useBounds(element: HTMLElement | null): Bounds | undefined {
   const [bounds, setBounds] = useState<Bounds>()
   useLayoutEffect(() => {
@@ -25,7 +27,7 @@ export function useBounds(element: HTMLElement | null): Bounds | undefined {
     const stop = new AbortController()
     const { signal } = stop
     addEventListener("resize", measureSoon, { signal })
-    // Any pane around it may scroll.
+    // Any element around it can scroll.
     addEventListener("scroll", measureSoon, { signal, capture: true })
     visualViewport?.addEventListener("resize", measureSoon, { signal })
     return () => {

@@ -12,22 +12,22 @@ import { TimelineChanges } from "./timeline-changes.tsx"
 import { useFreshFile } from "./use-fresh-file.ts"
 
 export interface ArtifactPanelProps {
-  /** The changed files of a chat that keeps messages instead of a timeline. */
+  /** The changed files of the legacy chat. The other chat has `acpFileGroups`. */
   files?: readonly PreviewFile[]
   acpFileGroups?: readonly FileActivityGroup[]
   acpUniqueFileCount?: number
   agent?: { name: string; workspace?: string } | null
   workspacePath?: string
   workspaceLabel?: string
-  /** Files that changed since then are marked in the workspace. */
+  /** Epoch milliseconds. Files that were written since then are marked in the workspace. */
   runStartedAt?: number | null
-  /** Another value reads the workspace's folders again, and the shown file if it has changed. */
+  /** A new value reloads the workspace's files, and the shown file if it has changed. */
   refreshSignal?: unknown
 }
 
 const noFiles: readonly PreviewFile[] = []
 
-/** What the agent changed, one file, and the folder that it works in. */
+/** The panel beside a chat. It shows the agent's changes, one file, and the workspace. */
 export function ArtifactPanel({
   files = noFiles,
   acpFileGroups,
@@ -61,10 +61,13 @@ export function ArtifactPanel({
   )
 }
 
-/** A PDF or spreadsheet on disk has no changes to show. In their place the panel offers its folder. */
+/**
+ * Whether a file is a PDF or spreadsheet on the disk. These have no changes to show, so the panel offers their folder
+ * instead.
+ */
 const isDocumentOnDisk = (file: PreviewFile) => isNamedByPath(file) && isBinaryDocumentExtension(file.ext)
 
-/** Most of what is opened here is a text, and the first one shall not wait for the editor's code. */
+/** Loads the editor's code in advance. Most files are texts, and the first one shouldn't have to wait for it. */
 function loadEditorAhead() {
   const idle = requestIdleCallback(() => {
     import("../editor/text-editor.tsx").catch(error => console.warn("The editor could not be loaded:", error))
@@ -72,7 +75,7 @@ function loadEditorAhead() {
   return () => cancelIdleCallback(idle)
 }
 
-/** From its first showing on, a tab stays as it was left. */
+/** Renders a tab from its first use on. Later it is only hidden, and keeps its state. */
 function TabBody({ tab, shown, children }: { tab: PanelTab; shown: PanelTab; children: ReactNode }) {
   const wasShown = useRef(false)
   wasShown.current ||= tab === shown

@@ -6,7 +6,7 @@ import { CodeDiffViewer } from "../editor/code-diff-viewer.tsx"
 
 export const changeElementId = ({ sequence }: TurnFileDiff) => `acp-change-activity-${sequence}`
 
-/** What one turn did to a file. */
+/** Shows what one turn has changed in a file. */
 export function ChangeView({ path, change }: { path: string; change: TurnFileDiff }) {
   const { t } = useTranslation("chat")
   const { diff } = change
@@ -28,7 +28,7 @@ interface DiffBoxProps {
   isWhole: boolean
 }
 
-/** Keeps its height without an editor, which is only built when the box comes into view. */
+/** Reserves the height of a diff. The editor is only created when the box comes close to the view. */
 function DiffBox({ path, ...texts }: DiffBoxProps) {
   const box = useRef<HTMLDivElement>(null)
   const wasSeen = useInView(box)

@@ -4,7 +4,7 @@ import type { ChangeFocus } from "../store.ts"
 
 export interface ChangedFile {
   relativePath: string
-  /** One for each turn that touched the file. */
+  /** One for each turn that has touched the file. */
   changes: readonly TurnFileDiff[]
 }
 
@@ -14,7 +14,7 @@ export const changedFilesOf = (groups: readonly FileActivityGroup[]): ChangedFil
     changes: groupFileActivityByTurn(activities),
   }))
 
-/** The change that the user asked for, as near as it can be found. */
+/** Returns the requested change. If it can't be found, returns the same turn's change, or else the file's first one. */
 export function findFocusedChange(
   files: readonly ChangedFile[],
   focus: ChangeFocus | null,

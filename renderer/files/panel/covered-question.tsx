@@ -5,7 +5,7 @@ import { Button } from "../../ui/button.tsx"
 import { Notice } from "../../ui/notice.tsx"
 import { useArtifactPanelStore } from "../store.ts"
 
-/** In a narrow window the panel lies above the agent's question. */
+/** Tells the user that the agent waits for an answer. In a narrow window, the panel covers the question. */
 export function CoveredQuestion() {
   const { t } = useTranslation("common")
   if (!useIsAsked()) return null

@@ -12,7 +12,10 @@ interface FileSectionProps {
   onToggle: () => void
 }
 
-/** Out of view a section is only a height: a long chat changes hundreds of files. */
+/**
+ * Estimates the height of a section, in pixels. The browser skips the content of sections that are out of view, since a
+ * long chat changes hundreds of files.
+ */
 const heightOf = (changes: ChangedFile["changes"]) =>
   changes.reduce((height, { diff }) => height + (diff ? 257 : 40), 34)
 

@@ -3,8 +3,8 @@ import { isHtmlExtension } from "../file-types.ts"
 import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
 
 /**
- * Another answer means that the file looks different: it was written, deleted or came back. A page also does when one of
- * the styles, scripts and pictures beside it was written.
+ * Returns a text that changes when the file is written, deleted or restored. For an HTML page, it also changes when one
+ * of the styles, scripts and images beside it is written.
  */
 export async function fileState(file: PreviewFile): Promise<string> {
   const path = pathOnDisk(file) ?? file.attachmentFileRef!.uri
@@ -16,7 +16,10 @@ export async function fileState(file: PreviewFile): Promise<string> {
   return found.map(status => (status.ok ? status.mtime : "gone")).join()
 }
 
-/** As they are written in it. */
+/**
+ * Returns the relative paths in a page: finds "style.css" in `href="style.css?v=2"`, and no "https:" URL or absolute
+ * path.
+ */
 async function namesInPage(path: string): Promise<string[]> {
   const page = await hostApi.files.readText(path)
   const names = page.ok

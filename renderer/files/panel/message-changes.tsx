@@ -10,7 +10,7 @@ interface MessageChangesProps {
   isShown: boolean
 }
 
-/** The changes of a chat that keeps messages: those of one file at a time, first of the one that changed last. */
+/** Shows the changes in the legacy chat, one file at a time. Begins with the file that was changed last. */
 export function MessageChanges({ files, isShown }: MessageChangesProps) {
   const { t } = useTranslation("chat")
   const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
@@ -27,7 +27,7 @@ export function MessageChanges({ files, isShown }: MessageChangesProps) {
   return <Note text={t(`artifactPanel.changes.${newest ? "selectFileHint" : "empty"}`)} />
 }
 
-/** Of several with the same number, the last one in the list. */
+/** Of several files with the same index, returns the last one in the list. */
 const newestOf = (files: readonly PreviewFile[]): PreviewFile | undefined =>
   files.reduce<PreviewFile | undefined>(
     (newest, file) => ((file.lastSeenIndex ?? 0) >= (newest?.lastSeenIndex ?? 0) ? file : newest),

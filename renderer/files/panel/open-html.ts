@@ -3,7 +3,7 @@ import { toast } from "sonner"
 import { fileUrlToPath } from "../../core/file-addresses.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 
-/** Opens the page behind a "file:" address as the system opens such files. */
+/** Opens the page behind a "file:" URL in the system's program for HTML files. */
 export async function openHtmlExternally(address: string): Promise<void> {
   const path = fileUrlToPath(address)!
   try {

@@ -11,7 +11,7 @@ import { type PanelTab, useArtifactPanelStore } from "../store.ts"
 
 interface PanelHeaderProps {
   shown: PanelTab
-  /** Its folder is offered in place of the changes. */
+  /** If this is set, a button that opens the file's folder replaces the Changes tab. */
   folderFile?: PreviewFile
 }
 
@@ -19,7 +19,7 @@ export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
   const { t } = useTranslation("chat")
   const { setTab, close } = useArtifactPanelStore.getState()
   const closePanel = () => {
-    // The button goes away, and the cursor would be lost with it.
+    // The button disappears, and the focus would be lost with it.
     focusComposer()
     close()
   }
@@ -54,12 +54,12 @@ export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
 
 interface HeaderButtonProps {
   label: string
-  /** Only tabs are active or not. */
+  /** Undefined for a button that isn't a tab. */
   isActive?: boolean
   onPress: () => void
 }
 
-/** Acts when it is pressed down, and leaves the focus where the user is writing. */
+/** Reacts when the pointer is pressed, not released, and leaves the focus where the user is writing. */
 function HeaderButton({ label, isActive, onPress }: HeaderButtonProps) {
   const isPressed = useRef(false)
   const tab = isActive === undefined ? {} : { role: "tab", "aria-selected": isActive }

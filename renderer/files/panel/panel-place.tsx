@@ -9,13 +9,13 @@ const ArtifactPanel = onDemand(() => import("./artifact-panel.tsx"), <Loading />
 const PanelResizeDivider = onDemand(() => import("./panel-resize-divider.tsx"))
 
 interface PanelPlaceProps extends ArtifactPanelProps {
-  /** Holds the conversation and the panel side by side. */
+  /** The element that contains the conversation and the panel. */
   containerRef: RefObject<HTMLElement | null>
 }
 
 /**
- * The panel at the right of a chat page, with the line that sets its width. In a narrow window, as large letters make
- * it, it lies above the conversation until it is closed. Nothing of it loads before it is opened.
+ * The panel at the right of a chat page, with the line that changes its width. In a narrow window, or with large text,
+ * it covers the conversation until it is closed. Its code is loaded when it is first opened.
  */
 export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
   const { t } = useTranslation("chat")

@@ -30,7 +30,7 @@ export function PanelResizeDivider({ containerRef, className }: PanelResizeDivid
         className,
       )}
     >
-      {/* A page in the panel would take the pointer away as soon as it comes over it. */}
+      {/* Covers the window during the drag: otherwise, an HTML page in the panel would get the pointer's events. */}
       {isDragging && <span className="fixed inset-0" />}
       <span
         className={cx(

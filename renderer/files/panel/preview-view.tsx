@@ -10,7 +10,7 @@ import type { PreviewFile } from "../preview-file.ts"
 import { openHtmlExternally } from "./open-html.ts"
 import { useFullscreen } from "./use-fullscreen.ts"
 
-/** The file that the user picked in the chat. */
+/** Shows the file that the user has selected in the chat. */
 export function PreviewView({ file }: { file: PreviewFile | null }) {
   const { t } = useTranslation("chat")
   if (file) return <FocusedFile file={file} />

@@ -12,7 +12,7 @@ interface TimelineChangesProps {
   count: number
 }
 
-/** Every file that the agent changed in this chat, with what each turn did to it. */
+/** Lists all files that the agent has changed in this chat, with the changes of each turn. */
 export function TimelineChanges({ groups, count }: TimelineChangesProps) {
   const { t } = useTranslation("chat")
   const files = useMemo(() => changedFilesOf(groups), [groups])
@@ -22,7 +22,7 @@ export function TimelineChanges({ groups, count }: TimelineChangesProps) {
   const [dismissedId, setDismissedId] = useState<number>()
   const arrivedId = useRef<number>(undefined)
 
-  // The change may be drawn only later than it was asked for.
+  // Runs after each render: the change may be requested before it is rendered.
   useEffect(() => {
     if (!focus || !target || arrivedId.current === focus.navigationId) return
     const element = document.getElementById(changeElementId(target))

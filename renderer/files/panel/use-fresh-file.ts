@@ -4,22 +4,22 @@ import { useArtifactPanelStore } from "../store.ts"
 import { fileState } from "./file-state.ts"
 
 /**
- * Shows the file in the Preview tab again once an agent's reply has changed it: beside the words about the new one, the
- * old one would pass for it. What is unchanged stays, with the place that the user has scrolled to.
+ * Reloads the file in the Preview tab if an agent's reply has changed it: beside that reply, the old version would pass
+ * for the new one. An unchanged file isn't reloaded, and keeps its scroll position.
  */
 export function useFreshFile(refreshSignal: unknown): void {
   const file = useArtifactPanelStore(panel => panel.focusedFile)
   const known = useRef<{ file: PreviewFile; state: string; refreshSignal: unknown }>(undefined)
   useEffect(() => {
-    // Once for each reply: a log that a program goes on writing would load without end.
+    // Checks only once for each reply: a log that a program is still writing would be reloaded again and again.
     if (!file || (known.current?.file === file && known.current.refreshSignal === refreshSignal)) return
     let isCurrent = true
     const look = async () => {
       const state = await fileState(file)
-      // The user may just have picked another one.
+      // The user may have selected another file meanwhile.
       if (!isCurrent || useArtifactPanelStore.getState().focusedFile !== file) return
       const hasChanged = known.current?.file === file && known.current.state !== state
-      // Another record is read anew. The old one's size may no longer be true.
+      // A new object makes the preview reload the file. The old size may be wrong.
       const record = hasChanged ? { ...file, size: undefined } : file
       known.current = { file: record, state, refreshSignal }
       if (hasChanged) useArtifactPanelStore.getState().setFocusedFile(record)

@@ -3,8 +3,8 @@ import { useTranslation } from "react-i18next"
 import { useArtifactPanelStore } from "../store.ts"
 
 /**
- * An element that stands in its place in the panel, or over the whole window. It is moved, not drawn anew, so what it
- * shows stays as it is.
+ * Returns an element, `layer`, that is either in its place in the panel or covers the whole window. It is moved, not
+ * rendered again, so its content keeps its state.
  */
 export function useFullscreen(toggle: RefObject<HTMLElement | null>) {
   const { t } = useTranslation("chat")
@@ -38,7 +38,7 @@ export function useFullscreen(toggle: RefObject<HTMLElement | null>) {
   useEffect(() => {
     if (!isFullscreen) return
     const leave = () => setFullscreen(false)
-    // The search in a text takes the first one for itself.
+    // The editor's search handles the first Escape key itself.
     const onKeyDown = (event: KeyboardEvent) => event.key === "Escape" && !event.defaultPrevented && leave()
     addEventListener("keydown", onKeyDown)
     const stop = useArtifactPanelStore.subscribe(({ tab }) => tab !== "preview" && leave())
@@ -51,7 +51,7 @@ export function useFullscreen(toggle: RefObject<HTMLElement | null>) {
   return { place, layer, isFullscreen, setFullscreen }
 }
 
-/** An element that is moved begins at its top again. */
+/** Returns a function that restores the scroll positions in an element. Moving the element resets them. */
 function keepScrolled(layer: HTMLElement): () => void {
   const places = [...layer.querySelectorAll("*")]
     .map(element => ({ element, top: element.scrollTop }))

@@ -3,7 +3,9 @@ import { Button } from "../../ui/button.tsx"
 import { Dialog } from "../../ui/dialog.tsx"
 import type { EditedText } from "./use-edited-text.ts"
 
-/** Somebody else, most likely an agent, wrote the file while the user edited it. */
+/**
+ * Asks which version to keep: somebody else, most likely an agent, has written the file while the user was editing it.
+ */
 export function ConflictDialog({
   isOvertaken,
   overwrite,

@@ -2,7 +2,7 @@ import type { ReactNode } from "react"
 import { useTranslation } from "react-i18next"
 import type { Loaded } from "./read-file.ts"
 
-/** Says above a text that letters are missing in it, and why. */
+/** Shows a warning above a text that isn't UTF-8, since characters can be missing or wrong. */
 export function EncodingWarning({ loaded, children }: { loaded?: Loaded<unknown>; children: ReactNode }) {
   const { t } = useTranslation("chat")
   if (!loaded?.ok || !hasLostLetters(loaded.content, loaded.size)) return children
@@ -16,6 +16,6 @@ export function EncodingWarning({ loaded, children }: { loaded?: Loaded<unknown>
   )
 }
 
-/** In UTF-8, a text from another encoding is longer than its file. */
+/** Whether a text was decoded from another encoding: then it has another length in UTF-8 than its file. */
 const hasLostLetters = (text: unknown, size?: number): boolean =>
   typeof text === "string" && size !== undefined && new TextEncoder().encode(text).length !== size

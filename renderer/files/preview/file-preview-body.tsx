@@ -14,19 +14,19 @@ import { useLoadedFile } from "./use-loaded-file.ts"
 interface FilePreviewBodyProps {
   file: PreviewFile
   readOnly?: boolean
-  /** A tighter header. */
+  /** Makes the header smaller. */
   compact?: boolean
   leadingHeader?: ReactNode
   trailingHeader?: ReactNode
-  /** Only a file on disk in the mode "full" can be edited. */
+  /** A file can only be edited in the mode "full", and only if it is on the disk. */
   mode?: "full" | "preview" | "diff"
   hideHeader?: boolean
   place?: PreviewPlace
-  /** Told whether closing would lose something. */
+  /** Called with whether there are unsaved changes. */
   onDirtyChange?: (isDirty: boolean) => void
 }
 
-/** One file: what it holds, or what an agent changed in it. */
+/** Shows the content of a file, or what an agent has changed in it. */
 export const FilePreviewBody = (props: FilePreviewBodyProps) =>
   props.mode === "diff" ? (
     <ChangedFile {...props} />
@@ -63,7 +63,7 @@ function OpenedFile({
   ...props
 }: FilePreviewBodyProps) {
   const isFixed = readOnly || mode !== "full" || !isNamedByPath(props.file)
-  // A text that is being edited isn't loaded again because the caller describes its file anew.
+  // A text that is being edited isn't reloaded when the caller passes a new object for its file.
   const [firstRecord] = useState(props.file)
   const file = isFixed ? props.file : firstRecord
   const kind = previewKindOf(file)

@@ -9,13 +9,13 @@ import type { PreviewFile } from "../preview-file.ts"
 import { FilePreviewBody } from "./file-preview-body.tsx"
 
 interface FilePreviewOverlayProps {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while this is set. */
   file: PreviewFile | null
   readOnly?: boolean
   onClose: () => void
 }
 
-/** A file over the page that named it, to read or to edit. */
+/** Shows a file in a sheet over the current page, to read or edit. */
 export function FilePreviewOverlay({ file, readOnly, onClose }: FilePreviewOverlayProps) {
   const { t } = useTranslation("chat")
   const [isDirty, setDirty] = useState(false)

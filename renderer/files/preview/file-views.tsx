@@ -21,7 +21,7 @@ interface FileViewsProps {
   withChanges: boolean
 }
 
-/** A file's views, of which one is shown. */
+/** Shows one of a file's views, with tabs if there are several. */
 export function FileViews(props: FileViewsProps) {
   const { file, kind, content, withChanges } = props
   const { t } = useTranslation("chat")
@@ -72,6 +72,6 @@ function FileView({
   }
   if (!View || !loaded?.ok) return null
   const view = <View file={file} content={loaded.content} version={version} place={place} onFail={onFail} />
-  // A page is read again by its frame, which knows more encodings.
+  // An HTML page is loaded again by its frame, which detects more encodings.
   return hasSource ? view : <EncodingWarning loaded={loaded}>{view}</EncodingWarning>
 }

@@ -1,7 +1,7 @@
 import { cx } from "../../ui/cx.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 
-/** Comes into view late: most files are there before it. */
+/** Appears with a delay, since most files are loaded before. */
 export const Loading = ({ className = "h-full" }: { className?: string }) => (
   <div
     role="status"

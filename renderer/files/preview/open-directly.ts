@@ -6,7 +6,7 @@ import { sizeText } from "./size-text.ts"
 
 const t = i18next.getFixedT(null, "chat")
 
-/** Asks, then opens a file with the system's program for it. Answers whether it did. */
+/** Asks the user, then opens a file in the system's program for it. Returns whether it was opened. */
 export async function openDirectly(file: PreviewFile, size = file.size): Promise<boolean> {
   const { response } = await hostApi.dialog.message({
     type: "question",
@@ -28,7 +28,7 @@ export async function openDirectly(file: PreviewFile, size = file.size): Promise
   return true
 }
 
-/** Answers what went wrong, if anything. */
+/** Opens a file without asking. Returns an error message, or "" on success. */
 export async function openUnasked(file: PreviewFile): Promise<string> {
   if (!file.attachmentFileRef) return hostApi.shell.openPath(pathOnDisk(file)!)
   const answer = await hostApi.files.openAttachment(file.attachmentFileRef)

@@ -4,7 +4,7 @@ import { messageText } from "../../core/translate-message.ts"
 import type { PreviewKind } from "./kinds/kind.ts"
 import { sizeText } from "./size-text.ts"
 
-/** Whether a file is larger than its kind can be shown. */
+/** Whether a file exceeds the size limit of its kind. */
 const isLargeFile = ({ limit }: PreviewKind, size?: number) => size !== undefined && size > limit
 
 export function useProblemText(

@@ -16,7 +16,7 @@ const icons: Record<string, LucideIcon> = {
   outsideSandbox: TriangleAlert,
   notFound: FileQuestionMark,
 }
-/** What the system's own programs can do better. */
+/** The errors after which another program may still be able to open the file. */
 const opensElsewhere = ["unsupported", "noPreview", "tooLarge", "binary", "password"]
 
 interface ProblemProps {
@@ -25,7 +25,7 @@ interface ProblemProps {
   failure: FileFailure
 }
 
-/** Stands in the place of a file that isn't shown: why, and what can be done instead. */
+/** Replaces a file that can't be shown: says why, and offers other ways to open it. */
 export function Problem({ file, kind, failure }: ProblemProps) {
   const { t } = useTranslation("chat")
   const { title, hint } = useProblemText(kind, failure)

@@ -3,7 +3,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { bytesLimit } from "../size-limits.ts"
 
-/** What a viewer draws, or why there is nothing to draw. */
+/** The content of a file, or why it couldn't be loaded. */
 export type Loaded<Content> =
   { ok: true; content: Content; size?: number; readOnly: boolean; mimeType?: string } | FileFailure
 
@@ -14,7 +14,7 @@ export function readText({ filePath, attachmentFileRef, workspaceFileRef }: Prev
 }
 
 export async function readBytes(file: PreviewFile): Promise<Loaded<Uint8Array>> {
-  // What is too large already isn't even asked for.
+  // A file that is known to be too large isn't even requested.
   if (file.size !== undefined && file.size > bytesLimit)
     return { ok: false, error: "tooLarge", size: file.size }
   const answer = await askForBytes(file)
@@ -29,14 +29,14 @@ function askForBytes({ filePath, attachmentFileRef, workspaceFileRef }: PreviewF
   return hostApi.files.readBinary(filePath, { maxBytes: bytesLimit })
 }
 
-/** Nothing when it isn't known. A missing file is a failure. */
+/** Returns no size if it is unknown, and a failure if the file is missing. */
 async function sizeOf(file: PreviewFile): Promise<{ size?: number } | FileFailure> {
   const { filePath, size, attachmentFileRef, workspaceFileRef } = file
   if (attachmentFileRef) return { size }
   return workspaceFileRef ? hostApi.files.statWorkspaceFile(workspaceFileRef) : hostApi.files.stat(filePath)
 }
 
-/** For files that can only be opened elsewhere. */
+/** Returns a `load` function for files that can only be opened in another program. It always fails. */
 export const refuse =
   (error: "unsupported" | "noPreview") =>
   async (file: PreviewFile): Promise<FileFailure> => {

@@ -1,4 +1,4 @@
 import { formatAttachmentSize } from "../../chat-view/file-size.ts"
 
-/** A file whose size nobody tells is one that was too large for a text. */
+/** Formats a size. If it is unknown, the file was too large to be read as a text. */
 export const sizeText = (bytes?: number) => (bytes ? formatAttachmentSize(bytes) : "> 2MB")

@@ -4,7 +4,7 @@ import type { PreviewKind } from "./kinds/kind.ts"
 
 export type FileTab = "source" | "preview" | "changes"
 
-/** The views of a file; the first one to show stands apart from their order. */
+/** Returns the views of a file in the order of their tabs, and the one to show first. */
 export function tabsOf(
   kind: PreviewKind,
   file: PreviewFile,

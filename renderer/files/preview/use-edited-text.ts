@@ -12,7 +12,7 @@ export interface EditedText {
   text: string
   isDirty: boolean
   isSaving: boolean
-  /** The file is no longer what was loaded, and the user decides what becomes of it. */
+  /** Set if saving finds that the file has changed since its loading, until the user decides which version to keep. */
   isOvertaken: boolean
   edit: (text: string) => void
   revert: () => void
@@ -22,7 +22,7 @@ export interface EditedText {
   decideLater: () => void
 }
 
-/** A text between its loading and its saving. */
+/** Holds the user's changes to a loaded text, and saves them. */
 export function useEditedText(
   file: PreviewFile,
   { loaded, show }: LoadedFile,
@@ -35,7 +35,7 @@ export function useEditedText(
   const original = loaded?.ok && typeof loaded.content === "string" ? loaded.content : ""
   const canEdit = !readOnly && loaded?.ok === true && !loaded.readOnly && typeof loaded.content === "string"
   const text = canEdit && typed !== undefined ? typed : original
-  // It belongs to the file and not to its words: nobody sees it, or types before it.
+  // The byte order mark is hidden from the editor: the user can't see it, and could type before it.
   const byteOrderMark = original.startsWith("\uFEFF") ? "\uFEFF" : ""
 
   async function write() {
@@ -47,7 +47,7 @@ export function useEditedText(
 
   async function writeUnlessOvertaken() {
     const now = await readText(file)
-    // A file that is gone is told by the writing.
+    // If the file no longer exists, writing it fails with a message.
     const isSame = now.ok ? now.content === original : now.error === "notFound"
     if (isSame) await write()
     else setOvertaken(true)

@@ -5,15 +5,15 @@ import type { PreviewKind } from "./kinds/kind.ts"
 import type { Loaded } from "./read-file.ts"
 
 export interface LoadedFile {
-  /** Nothing while the file loads for the first time. */
+  /** Undefined during the first load. */
   loaded: Loaded<unknown> | undefined
-  /** Another number for each time that it was loaded. */
+  /** A new number for each load. */
   version: number
-  /** Takes the place of what was loaded. */
+  /** Replaces what was loaded. */
   show: (loaded: Loaded<unknown>) => void
 }
 
-/** Another record of the same file loads it again; the old content stays until then. */
+/** Loads a file. A new object for the same file reloads it, and the old content stays until then. */
 export function useLoadedFile(kind: PreviewKind, file: PreviewFile): LoadedFile {
   const [last, setLast] = useState<Omit<LoadedFile, "show">>({ loaded: undefined, version: 0 })
   const show = useCallback(

@@ -11,11 +11,14 @@ import { FilePreviewBody } from "../preview/file-preview-body.tsx"
 interface SelectedFileProps {
   node: FileTreeNode
   isFresh: boolean
-  /** How often the user has asked for what is new. */
+  /** How often the user has requested a reload. */
   reloads: number
 }
 
-/** The file that is selected in the tree. It is read again when it has changed, and when the user wants it. */
+/**
+ * Shows the file that is selected in the tree. It is loaded again when it has changed, or when the user requests a
+ * reload.
+ */
 export function SelectedFile({ node, isFresh, reloads }: SelectedFileProps) {
   const { t } = useTranslation("chat")
   const { absPath, name, relPath, size, mtime } = node

@@ -2,13 +2,13 @@ import type { FileTreeNode } from "../../../common/file-refs.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
 interface TreeStep {
-  /** The row that the keys go on from. */
+  /** The index of the row to move to. */
   to?: number
-  /** What opens, closes or is shown. */
+  /** The folder to expand or collapse, or the file to show. */
   press?: FileTreeNode
 }
 
-/** What a key does in a tree. Nothing for the keys of others. */
+/** Returns what a key does in a tree, or undefined for a key that the tree doesn't use. */
 export function stepThroughTree(rows: TreeRow[], place: number, key: string): TreeStep | undefined {
   const last = rows.length - 1
   if (last < 0) return undefined

@@ -8,7 +8,7 @@ import type { TreeRow } from "./visible-rows.ts"
 interface TreeRowProps extends TreeRow {
   id: string
   isSelected: boolean
-  /** A key has led here. */
+  /** Whether this is the keyboard's current row, unless it was chosen by a click. */
   isMarked: boolean
   isFresh: boolean
   onPress: () => void

@@ -19,7 +19,7 @@ interface TreeProps {
 
 const rowPlaces = { rowHeight: 26, start: 6 }
 
-/** A folder may hold thousands of files, so only the rows in view are drawn. */
+/** Shows the rows of a tree. There can be thousands, so only the visible ones are rendered. */
 export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }: TreeProps) {
   const { t, i18n } = useTranslation("chat")
   const scroller = useRef<HTMLDivElement>(null)

@@ -1,7 +1,7 @@
 import { useState } from "react"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 
-/** The folders that are open. The first tree of all opens those at its top; from then on they are the user's. */
+/** Stores which folders are expanded. Initially, these are the top-level folders of the first tree. */
 export function useExpandedFolders(root: FileTreeNode | undefined) {
   const [expanded, setExpanded] = useState<ReadonlySet<string>>()
   if (root && !expanded) {

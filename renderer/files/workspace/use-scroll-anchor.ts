@@ -3,11 +3,14 @@ import type { TreeRow } from "./visible-rows.ts"
 
 interface RowPlaces {
   rowHeight: number
-  /** Where the first row begins. */
+  /** Pixels from the top of the list to the first row. */
   start: number
 }
 
-/** Files that come or go above the view don't move what is in it. Whoever looks at the top sees them come. */
+/**
+ * Keeps the visible rows in place when rows are added or removed above them. At the top of the list, the new rows are
+ * shown.
+ */
 export function useScrollAnchor(
   scroller: RefObject<HTMLElement | null>,
   rows: readonly TreeRow[],
@@ -24,7 +27,7 @@ export function useScrollAnchor(
     const next = rows.findIndex(({ node }) => node.relPath === first)
     if (next < 0 || next === place) return
     view.scrollTop += (next - place) * rowHeight
-    // The list would hear of it only after it has drawn the rows of the old place.
+    // Notifies the list immediately: otherwise, it would first render the rows at the old position.
     view.dispatchEvent(new Event("scroll"))
   }, [scroller, rows, rowHeight, start])
 }

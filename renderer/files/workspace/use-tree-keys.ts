@@ -3,16 +3,19 @@ import type { VirtualizerHandle } from "virtua"
 import { stepThroughTree } from "./tree-keys.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
-/** For a tree of which only the rows in view are drawn: they come and go, so the focus stays with the tree. */
+/**
+ * Makes a tree usable by keyboard. Only its visible rows are rendered, so a focused row could disappear: the focus
+ * stays on the tree itself.
+ */
 export function useTreeKeys<Row extends TreeRow>(
   rows: Row[],
   onPress: (node: Row["node"]) => void,
-  /** The keys begin there. */
+  /** The row from which the keyboard moves at first. */
   selected?: string,
 ) {
   const id = useId()
   const list = useRef<VirtualizerHandle>(null)
-  /** The row that the keys move from. */
+  /** The row from which the keyboard moves. */
   const [current, setCurrent] = useState<{ relPath: string; byKey: boolean }>()
   const currentPath = current?.relPath ?? selected
   const place = rows.findIndex(({ node }) => node.relPath === currentPath)

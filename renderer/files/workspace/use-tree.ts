@@ -7,9 +7,9 @@ import { hostApi } from "../../core/host/host-api.ts"
 interface TreeRequest {
   root: string
   showsHidden: boolean
-  /** How often the user has asked for what is new. */
+  /** How often the user has requested a reload. */
   reloads: number
-  /** Another value of these loads the tree again, without a sign of it. */
+  /** A new value of one of these two reloads the tree without a sign of it. */
   runStartedAt: unknown
   refreshSignal: unknown
 }
@@ -20,10 +20,13 @@ interface LoadedTree {
   error?: string
 }
 
-/** As many as the host gives. */
+/** The maximum that the host allows. */
 export const mostEntries = 50_000
 
-/** The host stops early unless it is told otherwise, and one large folder would then hide what comes after it. */
+/**
+ * Loads a folder's tree. If the host's default limit has truncated it, loads it again with the highest limit:
+ * otherwise, one large folder could hide those after it.
+ */
 async function loadTree(root: string, includeHidden: boolean): Promise<LoadedTree> {
   const ask = (options?: TreeOptions) => hostApi.files.listTree(root, { includeHidden, ...options })
   const first = await ask()
@@ -31,7 +34,7 @@ async function loadTree(root: string, includeHidden: boolean): Promise<LoadedTre
   return answer.ok ? answer : { error: answer.error }
 }
 
-/** A folder's tree. While it loads again, the old one stays. */
+/** Returns a folder's tree. During a reload, the old one stays. */
 export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal }: TreeRequest) {
   const [last, setLast] = useState<{ root: string; wish: string; tree: LoadedTree }>()
   const wish = JSON.stringify([root, showsHidden, reloads])

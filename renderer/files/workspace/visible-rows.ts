@@ -2,12 +2,12 @@ import type { FileTreeNode } from "../../../common/file-refs.ts"
 
 export interface TreeRow {
   node: FileTreeNode
-  /** What lies directly in the root has none. */
+  /** 0 for the entries that are directly in the root. */
   depth: number
   isExpanded: boolean
 }
 
-/** The tree's rows from top to bottom, without what lies in closed folders. */
+/** Returns the rows of a tree from top to bottom, without the content of collapsed folders. */
 export function visibleRows(folder: FileTreeNode, expanded: ReadonlySet<string>, depth = 0): TreeRow[] {
   return (folder.children ?? []).flatMap(node => {
     const isExpanded = node.isDir && expanded.has(node.relPath)

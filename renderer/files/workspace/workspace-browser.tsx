@@ -15,19 +15,19 @@ import { useTree } from "./use-tree.ts"
 import { findNode, visibleRows } from "./visible-rows.ts"
 
 interface WorkspaceBrowserProps {
-  /** Stands in for what isn't told about the workspace. */
+  /** Provides the workspace's path and label if they aren't passed. */
   agent?: { workspace?: string; name?: string } | null
   workspacePath?: string
   workspaceLabel?: string
-  /** Epoch milliseconds: files written since then are marked. */
+  /** Epoch milliseconds. Files that were written since then are marked. */
   runStartedAt?: number | null
-  /** Another value loads the folder again. */
+  /** A new value reloads the folder. */
   refreshSignal?: unknown
-  /** For the panel, where there is less room. */
+  /** Set in the panel, where there is less space. */
   compact?: boolean
 }
 
-/** The chat's folder: its files at the left, the chosen one beside them. */
+/** Shows the files of the chat's folder, and beside them the selected one. */
 export function WorkspaceBrowser({
   agent,
   workspacePath,

@@ -9,7 +9,7 @@ import { pdf } from "./pdf/index.ts"
 import { spreadsheet } from "./spreadsheet/index.ts"
 import { text } from "./text.ts"
 
-/** The first one that takes a file shows it. */
+/** The first kind that accepts a file shows it. */
 const kinds = [picture, pdf, spreadsheet, html, markdown, media, office, text]
 
 export const previewKindOf = (file: PreviewFile): PreviewKind => kinds.find(kind => kind.takes(file)) ?? text

@@ -2,32 +2,35 @@ import type { ComponentType } from "react"
 import type { PreviewFile } from "../../preview-file.ts"
 import type { Loaded } from "../read-file.ts"
 
-/** Where a file is looked at: the panel's Preview tab, its Workspace tab, or a sheet over another page. */
+/** Where a file is shown: in the panel's Preview tab, in its Workspace tab, or in a sheet over another page. */
 export type PreviewPlace = "preview" | "workspace" | "sheet"
 
 export interface ViewProps<Content> {
   file: PreviewFile
   content: Content
-  /** Another number for each time that the file was loaded. */
+  /** A new number for each load of the file. */
   version: number
   place: PreviewPlace
-  /** For content that turns out to be damaged: a word on what is wrong takes the view's place. */
+  /** To be called if the content turns out to be corrupt. An error message replaces the view. */
   onFail: (error: string) => void
 }
 
-/** One kind of file and all that is particular about looking at it. */
+/** Defines how one kind of file is loaded and shown. */
 export interface PreviewKind<Content = unknown> {
   takes: (file: PreviewFile) => boolean
   load: (file: PreviewFile) => Promise<Loaded<Content>>
-  /** In bytes: what is larger can only be opened elsewhere. */
+  /** Bytes. A larger file can only be opened in another program. */
   limit: number
-  /** Loaded on demand. */
+  /** The preview, whose code is loaded on demand. */
   View?: ComponentType<ViewProps<Content>>
-  /** The content is a text that the editor can show. */
+  /** Whether the content is a text that the editor can show. */
   hasSource?: boolean
-  /** What is said when the content can't be shown; a text of its own for some. */
+  /** The error message for content that can't be shown, if this kind has its own. */
   failure?: "filePreview.pdf.loadFailed" | "filePreview.sheet.loadFailed" | "filePreview.image.loadFailed"
 }
 
-/** The list holds kinds with contents of all sorts. Each gets back only what it has loaded itself. */
+/**
+ * Hides the type of a kind's content, so that all kinds fit into one list. This is safe, since each kind only gets the
+ * content that it has loaded itself.
+ */
 export const previewKind = <Content>(kind: PreviewKind<Content>) => kind as PreviewKind

@@ -2,7 +2,7 @@ import { textLimit } from "../../size-limits.ts"
 import { readText } from "../read-file.ts"
 import { previewKind } from "./kind.ts"
 
-/** Also files of which nothing is known: most of them hold text. */
+/** Texts, and files of unknown types, since most of them are text. */
 export const text = previewKind({
   takes: () => true,
   load: readText,

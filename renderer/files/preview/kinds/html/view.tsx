@@ -3,7 +3,7 @@ import { useArtifactPanelStore } from "../../../store.ts"
 import type { ViewProps } from "../kind.ts"
 
 export default function HtmlView({ file, version, place }: ViewProps<string>) {
-  // The frame loads the file by itself.
+  // `HtmlFrame` loads the file itself.
   return place === "preview" ? (
     <PageAnchor />
   ) : (
@@ -14,5 +14,5 @@ export default function HtmlView({ file, version, place }: ViewProps<string>) {
 const noteAnchor = (element: HTMLElement | null) =>
   useArtifactPanelStore.getState().setHtmlPreviewAnchor(element)
 
-/** The one confined page of the window is laid over this element. */
+/** The element that the HTML page of the Preview tab is placed over. */
 const PageAnchor = () => <div ref={noteAnchor} className="h-full" />

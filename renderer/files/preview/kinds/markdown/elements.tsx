@@ -3,7 +3,7 @@ import type { Components } from "react-markdown"
 import { baseElements } from "../../../../chat-view/markdown/elements.tsx"
 import { Picture } from "../../../../chat-view/markdown/image.tsx"
 
-/** The "file:" address of the text, from which those of its pictures are told. */
+/** The "file:" URL of the Markdown file, which resolves the relative URLs of its images. */
 export const TextAddress = createContext<string | undefined>(undefined)
 
 function NearbyPicture({ source = "", alt }: { source?: string; alt?: string }) {
@@ -11,7 +11,7 @@ function NearbyPicture({ source = "", alt }: { source?: string; alt?: string }) 
   return <Picture source={URL.parse(source, text)?.href} alt={alt} />
 }
 
-/** In a file that the user opened, links lead somewhere. */
+/** In a file that the user has opened, web links work, unlike in an agent's reply. */
 export const elements: Components = {
   ...baseElements,
   a: ({ href = "", children }) =>

@@ -1,6 +1,6 @@
 /**
- * Splits off the facts that stand between two lines of "---" at the top of a text. Those between two lines of "+++" are
- * left out.
+ * Separates the front matter, which is metadata between two lines of "---" at the top of a text. Metadata between two
+ * lines of "+++" is dropped.
  */
 export function splitFrontMatter(source: string): { frontMatter: string; body: string } {
   const text = source.replace(/^\uFEFF/, "")

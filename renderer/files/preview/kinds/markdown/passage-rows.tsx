@@ -2,13 +2,16 @@ import { MarkdownText } from "../../../../chat-view/markdown/markdown-text.tsx"
 import { elements } from "./elements.tsx"
 import type { Passage } from "./passages.ts"
 
-/** Finds a passage again while it is out of view. */
+/** Returns the key that identifies a passage even while it is out of view. */
 export const passageKey = (row: number): string => `passage-${row}`
 
-/** Notes are typed line by line, and a file's lines may end anywhere. */
+/**
+ * Notes keep their line breaks, while the lines of a file can end anywhere. `MarkdownText` caches its results by this
+ * object, so notes need one of their own.
+ */
 const noteElements = { ...elements }
 
-/** The rows of a `Virtualizer`, which takes them only as its own children. `first` counts those above them. */
+/** Returns the rows of a `Virtualizer`, which must be its direct children. `first` is the number of rows above them. */
 export const passageRows = (passages: Passage[], { first = 0, isNote = false } = {}) =>
   passages.map(({ text, addresses, isPlain }, index) => (
     <div

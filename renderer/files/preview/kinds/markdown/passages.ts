@@ -2,16 +2,16 @@ import { textPieces } from "../../../../chat-view/markdown/text-pieces.ts"
 
 export interface Passage {
   text: string
-  /** Names of addresses that it uses and that are told elsewhere. */
+  /** Markdown's link definitions ("[name]: https://…") that the passage uses, but which are elsewhere in the text. */
   addresses: string
-  /** To be shown as it is written. */
+  /** Set if the text is shown as it is, not as Markdown. */
   isPlain?: boolean
 }
 
-/** A longer block, such as a table of ten thousand rows, would hold up the page for seconds. */
+/** Characters. A longer block, such as a table with ten thousand rows, would block the page for seconds. */
 const longestBlock = 50_000
 
-/** Cuts a text into passages that can be drawn one by one. */
+/** Splits a text into passages that can be rendered one by one. */
 export const passagesOf = (text: string): Passage[] =>
   textPieces(text).flatMap(({ text: piece, addresses }): Passage[] =>
     piece.length <= longestBlock

@@ -8,7 +8,7 @@ import { passageKey, passageRows } from "./passage-rows.tsx"
 import { passagesOf } from "./passages.ts"
 import { useKeptPassages } from "./use-kept-passages.ts"
 
-/** Only the passages in view are drawn: a text may be as long as a book. */
+/** Renders only the visible passages, since a text can be as long as a book. */
 export default function MarkdownView({ file, content }: ViewProps<string>) {
   const { frontMatter, body } = useMemo(() => splitFrontMatter(content), [content])
   const passages = useMemo(() => passagesOf(body), [body])
@@ -26,7 +26,7 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
       >
         <div ref={list}>
           <Virtualizer scrollRef={scroller} startMargin={16} keepMounted={keepMounted}>
-            {/* An empty text would be a row. */}
+            {/* `frontMatter && …` would create a row for an empty text. */}
             {first > 0 && (
               <pre
                 key="front"

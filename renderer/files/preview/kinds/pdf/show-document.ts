@@ -5,27 +5,27 @@ import { keepWorker, takeWorker } from "./workers.ts"
 
 type PDFViewerOptions = ConstructorParameters<typeof PDFViewer>[0]
 
-/** What is needed for texts without fonts of their own and for pictures in rare formats. */
+/** The folder with the fonts and decoders for texts without embedded fonts, and for images in rare formats. */
 const resources = new URL("pdf/", document.baseURI).href
 
 interface Drawing {
-  /** Holds one child, which gets the pages. */
+  /** Its only child gets the pages. */
   container: HTMLDivElement
-  /** How far down it begins. */
+  /** Pixels. The initial scroll position. */
   top: number
-  /** How wide a page is in a container of some width. */
+  /** Returns the width of a page for the width of the container. */
   pageWidth: (container: number) => number
   onShown: () => void
   onFail: (error: unknown) => void
 }
 
-/** Draws a document's pages as they come into view. Answers how to end it. */
+/** Renders a PDF's pages as they come into view. Returns a function that ends this. */
 export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
   const worker = takeWorker()
   const ended = new AbortController()
   let isLoading = true
   const loading = getDocument({
-    // What is handed over is gone from here.
+    // A copy, since the bytes are transferred to the worker, and are then gone here.
     data: bytes.slice(),
     worker,
     cMapUrl: `${resources}cmaps/`,
@@ -42,7 +42,7 @@ export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
   return () => {
     ended.abort()
     const closed = loading.destroy()
-    // One that still reads would keep the next file waiting.
+    // A worker that is still reading would make the next file wait.
     if (isLoading) worker.destroy()
     closed.then(() => worker.destroyed || keepWorker(worker)).catch(() => worker.destroy())
   }
@@ -63,7 +63,7 @@ function draw(pages: PDFDocumentProxy, drawing: Drawing, signal: AbortSignal): v
   let width = 0
   const fitWidth = () => {
     const { clientWidth } = container
-    // While another tab is shown there is none.
+    // The container has no width while another tab is shown.
     if (!clientWidth || clientWidth === width) return
     const isFirst = !width
     width = clientWidth

@@ -6,13 +6,13 @@ import type { ViewProps } from "../kind.ts"
 import { showDocument } from "./show-document.ts"
 import "./pdf.css"
 
-/** Beside the tree, a page lies like a sheet of paper on a desk. */
+/** Returns the width of a page in the Workspace tab, where pages have a margin. */
 const sheetWidth = (width: number) => Math.min(820, width - 32)
 
 export default function PdfView({ file, content, place, onFail }: ViewProps<Uint8Array>) {
   const container = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState<Uint8Array>()
-  /** An agent may write the file again while the user reads here. */
+  /** The last scroll position. Restored when an agent writes the file again while the user reads it. */
   const top = useRef(0)
   useEffect(() => {
     const element = container.current!

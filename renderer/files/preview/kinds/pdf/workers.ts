@@ -3,7 +3,7 @@ import source from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url"
 
 GlobalWorkerOptions.workerSrc = source
 
-/** It takes longer to start than to read a small file, so it waits for the next one. */
+/** A worker that waits for the next file: starting one takes longer than reading a small file. */
 let idle: PDFWorker | undefined
 
 export function takeWorker(): PDFWorker {

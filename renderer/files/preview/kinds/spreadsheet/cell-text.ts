@@ -1,10 +1,10 @@
-/** 0 is "A", 26 is "AA". */
+/** Returns "A" for 0, and "AA" for 26. */
 export function columnLetters(index: number): string {
   const before = index >= 26 ? columnLetters(Math.floor(index / 26) - 1) : ""
   return before + String.fromCharCode(65 + (index % 26))
 }
 
-/** What a cell shows. */
+/** Returns the text that a cell shows. */
 export function cellText(value: unknown): string {
   if (value === null || value === undefined) return ""
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE"

@@ -8,16 +8,16 @@ export interface CellRange {
 export interface SheetSize {
   rowCount: number
   rowHeight: number
-  /** Where each column begins, and last where the sheet ends. */
+  /** Pixels. The left edge of each column, and then the right edge of the sheet. */
   columnStarts: readonly number[]
 }
 
 type View = Pick<HTMLElement, "scrollTop" | "scrollLeft" | "clientWidth" | "clientHeight">
 
-/** It changes only every few rows. */
+/** Rows. The range only changes in steps of this size. */
 const step = 10
 
-/** The cells that a view of a sheet shows, and some around them. */
+/** Returns the cells that are visible in a sheet, and some around them. */
 export function cellsInView(view: View, { rowCount, rowHeight, columnStarts }: SheetSize): CellRange {
   const blocks = (pixels: number) => pixels / rowHeight / step
   const right = view.scrollLeft + view.clientWidth

@@ -3,10 +3,10 @@ import type { SheetRow } from "./workbook.ts"
 const narrowest = 64
 const widest = 320
 
-/** Letters of Chinese, Japanese and Korean take twice the room. */
+/** Counts Chinese, Japanese and Korean characters twice, since they are twice as wide. */
 const lengthOf = (text: string) => text.length + (text.match(/[\u2e80-\uffdc]/g)?.length ?? 0)
 
-/** In pixels, by the longest text of each column. */
+/** Returns the width of each column in pixels, by its longest text. */
 export function columnWidths(rows: readonly SheetRow[], columnCount: number): number[] {
   const widths = new Array<number>(columnCount).fill(narrowest)
   for (const { texts } of rows) {

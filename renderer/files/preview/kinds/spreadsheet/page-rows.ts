@@ -1,2 +1,2 @@
-/** How many rows of a sheet are drawn at a time. */
+/** The number of rows on one page of a sheet. */
 export const pageRows = 200

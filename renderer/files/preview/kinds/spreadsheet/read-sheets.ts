@@ -2,9 +2,9 @@ import { type CellObject, read, SSF, utils, type WorkSheet } from "@e965/xlsx"
 import { decodeText } from "../../../decode-text.ts"
 
 export interface ReadRow {
-  /** As the spreadsheet counts it: blank rows are left out. */
+  /** The spreadsheet's own row number. Blank rows are left out. */
   number: number
-  /** From column A to the row's last cell. */
+  /** The cells from column A to the row's last one. */
   values: unknown[]
 }
 
@@ -13,7 +13,7 @@ export interface ReadSheet {
   rows: ReadRow[]
 }
 
-/** Of a point in time the day alone is read, unless `hasTimes`. */
+/** Reads all sheets of a workbook. Dates lose their time of day, unless `hasTimes` is set. */
 export async function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): Promise<ReadSheet[]> {
   if (!isSpreadsheet(bytes)) throw new Error("The file is damaged or no spreadsheet.")
   const isOpen = isOpenDocument(bytes)
@@ -22,16 +22,16 @@ export async function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): 
   const { SheetNames, Sheets, Workbook } = read(source, {
     dense: true,
     codepage: isText ? 65001 : undefined,
-    // Exports of a bank are often plain text under this name: this keeps "12,50" and "00123" as they are written.
+    // Banks often export plain text under a spreadsheet's extension. This option keeps "12,50" and "00123" unchanged.
     raw: true,
-    // Without stubs formulas that have no result yet are dropped. An .ods has stubs for a million blank rows.
+    // Without stubs, formulas that have no result yet are dropped. An .ods file has stubs for a million blank rows.
     sheetStubs: !isOpen,
     cellNF: true,
-    // Only an .ods has texts of its own. Making them for all cells takes long.
+    // Only an .ods file contains formatted texts. Generating them for all cells takes long.
     cellText: isOpen,
     cellHTML: false,
   })
-  // In days after that of the other workbooks.
+  // Days. Some workbooks count from 1904, which is this much later than others.
   const firstDay = Workbook?.WBProps?.date1904 ? 1462 : 0
   const readCell = (cell: CellObject | undefined) => shownValue(cell, firstDay, hasTimes)
   return SheetNames.map(name => {
@@ -50,7 +50,10 @@ function rowsOf(sheet: WorkSheet, readCell: (cell: CellObject | undefined) => un
   })
 }
 
-/** A sheet that a script made has formulas without results until a spreadsheet program saves it. */
+/**
+ * Returns the value to show. A formula without a result is shown itself: a file that a script has made has no results
+ * until a spreadsheet program saves it.
+ */
 function shownValue(cell: CellObject | undefined, firstDay: number, hasTimes: boolean): unknown {
   if (!cell || cell.t === "z") return cell?.f && `=${cell.f}`
   const { t, v, w, z } = cell
@@ -58,23 +61,26 @@ function shownValue(cell: CellObject | undefined, firstDay: number, hasTimes: bo
   if (typeof v !== "number" || !z || !SSF.is_date(z)) return v
   const day = hasTimes && v % 1 ? "yyyy-mm-dd hh:mm:ss" : "yyyy-mm-dd"
   if (!isHours(z)) return SSF.format(day, v + firstDay) || v
-  // Hours below zero, as in a list of overtime, have no format.
+  // Negative hours, as in a list of overtime, can't be formatted.
   return v < 0 && !w ? `-${utils.format_cell({ ...cell, v: -v })}` : utils.format_cell(cell)
 }
 
-/** By the format, less its colours and words: neither day nor year, and no month's name. */
+/**
+ * Whether a number format is for hours: true for "[h]:mm", false for "dd.mm.yyyy". Colours and quoted words in it don't
+ * count.
+ */
 const isHours = (format: string | number) =>
   !/[dy]|mmm/i.test(String(format).replace(/"[^"]*"|\[[^[\]]*\]/g, ""))
 
-/** Its first entry is called so. */
+/** Whether a file is an OpenDocument, a ZIP archive whose first entry is called "mimetype". */
 const isOpenDocument = (bytes: Uint8Array) => new TextDecoder().decode(bytes.subarray(30, 38)) === "mimetype"
 
 const isPlainText = (bytes: Uint8Array) => bytes.length > 0 && !bytes.subarray(0, 8192).includes(0)
 
-/** How the formats begin that aren't text: zipped, compound, the oldest ones, and text of two bytes a letter. */
+/** The first bytes of all formats but plain text: ZIP archives, compound files, the oldest format, and UTF-16. */
 const beginnings = [[0x50, 0x4b], [0xd0, 0xcf], [0x09], [0xff, 0xfe], [0xfe, 0xff]]
 
-/** The reader takes whatever it doesn't know for a table in plain text. */
+/** Whether a file can be a spreadsheet. The package reads any unknown file as a table in plain text. */
 function isSpreadsheet(bytes: Uint8Array): boolean {
   if (beginnings.some(beginning => beginning.every((byte, index) => bytes[index] === byte))) return true
   return isPlainText(bytes)

@@ -11,7 +11,7 @@ interface SheetBarProps {
   onGo: (place: { sheet: number; page: number }) => void
 }
 
-/** The workbook's sheets, and the way through a long one. */
+/** Shows the workbook's sheets as tabs, and buttons for the pages of a long sheet. */
 export function SheetBar({ sheets, place: { sheet, page }, onGo }: SheetBarProps) {
   const { t } = useTranslation("chat")
   const total = sheets[sheet]!.rowCount

@@ -4,14 +4,17 @@ import type { SheetAnswer, SheetRequest } from "./worker.ts"
 export interface SheetReader {
   open(bytes: Uint8Array): Promise<SheetSummary[]>
   page(sheet: number, page: number): Promise<SheetRow[]>
-  /** Also in the middle of its work. What was asked for is never answered then. */
+  /** Ends the reader, even while it works. Its pending promises never settle. */
   end(): void
 }
 
-/** A large workbook takes seconds to read and stays with its reader; the page only gets the rows that it draws. */
+/**
+ * Starts a worker that reads and keeps a workbook, since a large one takes seconds. The page only gets the rows that it
+ * shows.
+ */
 export function startSheetReader(): SheetReader {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { type: "module" })
-  /** Answers come in the order of the requests. */
+  /** The pending requests. The worker responds in their order. */
   const waiting: PromiseWithResolvers<unknown>[] = []
   worker.addEventListener("message", ({ data }: MessageEvent<SheetAnswer>) => {
     const request = waiting.shift()

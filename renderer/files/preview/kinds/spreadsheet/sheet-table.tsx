@@ -20,7 +20,7 @@ const longText = 80
 const edge =
   "border-line border-r border-b bg-canvas px-1 text-center font-normal text-faint tabular-nums select-none"
 
-/** One page of a sheet, with the names of its columns and rows at the edges. Only the cells in view are drawn. */
+/** Shows one page of a sheet, with column letters and row numbers. Only the visible cells are rendered. */
 export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const widths = useMemo(() => columnWidths(rows, columnCount), [rows, columnCount])

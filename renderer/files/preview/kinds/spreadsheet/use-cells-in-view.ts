@@ -3,12 +3,12 @@ import { type CellRange, cellsInView, type SheetSize } from "./cells-in-view.ts"
 
 const nothing: CellRange = { firstRow: 0, endRow: 0, firstColumn: 0, endColumn: 0 }
 
-/** Follows what is in view; `look` belongs to the element's scrolling. */
+/** Returns the visible cells. `look` updates them, and is to be called when the element scrolls. */
 export function useCellsInView(scroller: RefObject<HTMLElement | null>, size: SheetSize) {
   const [range, setRange] = useState(nothing)
   const look = useCallback(() => {
     const { current: view } = scroller
-    // While another tab is shown there is nothing to see.
+    // The element has no height while another tab is shown.
     if (!view?.clientHeight) return
     const next = cellsInView(view, size)
     setRange(last => (isSameRange(last, next) ? last : next))

@@ -21,7 +21,7 @@ export default function SpreadsheetView({ file, content, onFail }: ViewProps<Uin
   useEffect(() => {
     const reader = startSheetReader()
     reader.open(content).then(
-      // The one before it stays until then: an agent may write the file again while the user reads here.
+      // Until then, the previous workbook stays: an agent may write the file again while the user reads it.
       sheets => setWorkbook({ reader, sheets }),
       error => onFail(errorMessage(error)),
     )
@@ -56,7 +56,7 @@ function Sheets({ reader, sheets, label, onFail }: SheetsProps) {
   return (
     <section aria-label={label} className="flex h-full flex-col">
       {shown.rows.length && shown.columnCount ? (
-        // Another sheet begins at its top left corner; another page of the same one stays where it is.
+        // Another sheet starts at its top left corner. Another page of the same sheet keeps the scroll position.
         <SheetTable key={shown.sheet} page={shown.page} rows={shown.rows} columnCount={shown.columnCount} />
       ) : (
         <Note text={t("filePreview.sheet.emptySheet")} />
@@ -66,7 +66,7 @@ function Sheets({ reader, sheets, label, onFail }: SheetsProps) {
   )
 }
 
-/** The file may have become shorter. */
+/** Returns the wanted page, or the nearest one that exists: the file may have become shorter. */
 function nearestPlace(sheets: SheetSummary[], { sheet, page }: { sheet: number; page: number }) {
   const rowCount = sheets[sheet]?.rowCount
   if (rowCount === undefined) return { sheet: 0, page: 0 }

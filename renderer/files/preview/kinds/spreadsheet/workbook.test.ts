@@ -48,7 +48,7 @@ test("cells stand where the spreadsheet has them, with hours, and formulas that 
     E4: { t: "n", v: 44631, z: "dd.mm.yyyy" },
     "!ref": "B3:E4",
   })
-  // Overtime is kept in workbooks whose days are counted from 1904.
+  // Lists of overtime have negative hours, for which Excel needs a workbook that counts its days from 1904.
   const workbook = { SheetNames: ["a"], Sheets: { a: sheet }, Workbook: { WBProps: { date1904: true } } }
   const bytes = write(workbook, { type: "buffer", bookType: "xlsx" })
   expect((await openWorkbook(bytes)).page(0, 0)).toEqual([

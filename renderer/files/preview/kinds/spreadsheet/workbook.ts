@@ -9,9 +9,12 @@ export interface SheetSummary {
 }
 
 export interface SheetRow {
-  /** Blank rows are left out and still count: the user names a cell to the agent by what stands at the edges. */
+  /**
+   * The spreadsheet's own row number. Blank rows are left out but still count, since the user refers to cells by the
+   * shown numbers.
+   */
   number: number
-  /** From column A to the row's last cell. */
+  /** The cells from column A to the row's last one. */
   texts: string[]
 }
 
