@@ -3,7 +3,7 @@ import { AcpChatPage } from "../acp/page/acp-chat-page.tsx"
 import { onDemand } from "../files/lazy-load.tsx"
 import type { ChatRuntime } from "./chat-runtimes.ts"
 
-/** The chat page of each runtime that there is. A setting that names another one leads to the first. */
+/** The chat page of each runtime. */
 export const chatPages: Record<string, ComponentType> = {
   acp: AcpChatPage,
   legacy: onDemand(async () => {

@@ -1,8 +1,8 @@
 import { create } from "zustand"
 
 /**
- * What the user wants open or folded, by id. Without a wish, things fold by themselves. Rows leave the page when they
- * are scrolled away, so it can't live in them.
+ * What the user has opened (true) or folded (false), by id, until the page is reloaded. Things without an entry open
+ * and fold automatically. Rows unmount when they are scrolled out of view, so this can't be their own state.
  */
 export const openWishes = create<Record<string, boolean>>()(() => ({}))
 

@@ -4,7 +4,7 @@ const units = [
   { name: "GB", digits: 2 },
 ] as const
 
-/** 1536 becomes "1.5 KB". */
+/** Returns "1.5 KB" for 1536. */
 export function formatAttachmentSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`
   const step = Math.min(Math.floor(Math.log2(bytes) / 10), units.length)

@@ -3,7 +3,7 @@ import { receivers } from "../core/gateway-events/receivers.ts"
 import { loadOnce } from "../core/load-once.ts"
 import type { Page } from "../pages/page.ts"
 
-// At once: the gateway's first words may come before the first render.
+// Registered on import, since the gateway's first events may come before the first render.
 Object.assign(receivers, chatReceivers)
 
 const images = loadOnce(() => import("../acp/images/index.ts"))

@@ -3,18 +3,21 @@ import { useInView } from "../ui/use-in-view.ts"
 
 interface RowsNearViewProps<Item> {
   items: readonly Item[]
-  /** In pixels, without the line between two. */
+  /** Pixels, without the line between two rows. */
   rowHeight: number
-  /** Stands for a row that isn't drawn yet: it can be copied, too. */
+  /** Returns the text that stands for a row until it is drawn, so that the row can be copied, too. */
   nameOf: (item: Item) => string
   children: (item: Item) => ReactNode
   "data-testid"?: string
 }
 
-/** There can be hundreds: they are drawn in groups, each once it comes near the view. */
+/** There can be hundreds of rows: they are drawn in groups, each when it first comes near the view. */
 const rowsPerGroup = 8
 
-/** Rows of equal height in one box. Many scroll in it: the reply that they belong to stands above. */
+/**
+ * Rows of equal height in one box, which scrolls if there are many: the reply to which they belong stands above, and
+ * stays in view.
+ */
 export function LazyRows<Item>({ items, rowHeight, nameOf, children, ...rest }: RowsNearViewProps<Item>) {
   const starts = items.flatMap((_, index) => (index % rowsPerGroup === 0 ? [index] : []))
   return (

@@ -4,7 +4,7 @@ import type { ChatState, RunRecord } from "../chat-state/types.ts"
 const activityTime = ({ startedAt = 0, endedAt = 0, events }: RunRecord) =>
   events.reduce((latest, { ts = 0 }) => Math.max(latest, ts), Math.max(startedAt, endedAt))
 
-/** The run that a recovery follows, else the session's latest one. */
+/** Returns the run that the session's recovery names, or else the session's latest run. */
 export function findRun(
   runs: ChatState["runtimeRuns"],
   sessionKey: string,
@@ -20,7 +20,7 @@ export function findRun(
   return latest
 }
 
-/** What became of the session's newest prompt at the gateway, as long as that is worth telling. */
+/** Returns the admission of the session's newest prompt, or null if that prompt has completed. */
 export function findAdmission(admissions: ChatState["admissions"], sessionKey: string): ChatAdmission | null {
   const newest = Object.values(admissions)
     .filter(admission => admission.sessionKey === sessionKey)

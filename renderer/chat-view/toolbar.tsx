@@ -11,7 +11,7 @@ import { useCurrentAgent, useCurrentAgentName } from "./current-agent.ts"
 
 export interface ChatToolbarProps {
   questionDirectoryOpen?: boolean
-  /** The questions that the user asked in this chat. */
+  /** How many questions the user has asked in this chat. */
   questionDirectoryCount?: number
   onToggleQuestionDirectory?: () => void
 }
@@ -74,7 +74,8 @@ function WorkspaceButton() {
 function AgentLabel() {
   const { t } = useTranslation("chat")
   const agent = useCurrentAgentName()
-  // Before the names have come, an id in their place would only give way again. The width holds any name.
+  // Hidden until the agents are loaded: the agent's id would stand there first, only to be replaced by its name. The
+  // fixed width has room for any name.
   const isKnown = useAgentsStore(({ agents, error }) => agents.length > 0 || error !== null)
   return (
     <span

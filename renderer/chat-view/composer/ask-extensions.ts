@@ -5,14 +5,17 @@ import { rendererExtensions } from "../../extensions/registry.ts"
 
 let lastAnswer: Promise<unknown> = Promise.resolve()
 
-/** Whether a message may go. One after the other, or a quick answer would let it overtake the one before. */
+/**
+ * Whether the extensions allow a message. Messages are checked one after the other (a queue), or a quick answer would
+ * let one overtake the one before.
+ */
 export function extensionsAllow(context: SendContext): Promise<boolean> {
   const answer = lastAnswer.then(() => ask(context))
   lastAnswer = answer
   return answer
 }
 
-/** When an extension holds the message back, the user is told why. */
+/** If an extension blocks the message, the user sees the reason. */
 async function ask(context: SendContext): Promise<boolean> {
   try {
     const { ok, message } = await rendererExtensions.runChatBeforeSend(context)

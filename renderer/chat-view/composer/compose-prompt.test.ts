@@ -58,7 +58,7 @@ test.each([
   const { text } = (await compose(draft)) as { text: string }
   expect(text.startsWith(`${start}TESSRO_INTERNAL_SKILL_ROUTING]\nSelection mode: `)).toBe(true)
   expect(typedPrompt(text)).toBe(shown)
-  // As the gateway makes a chat's title of it.
+  // The gateway makes a chat's title from the text in this way.
   expect(typedPrompt(text.replace(/\s+/g, " ").slice(0, start.length + 60))).toBe(
     start === "[" ? "" : shown.replace(/\s+/g, " "),
   )

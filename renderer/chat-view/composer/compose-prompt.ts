@@ -9,16 +9,16 @@ import { withoutSkill } from "./skills/tokens.ts"
 
 export interface ComposedPrompt {
   text: string
-  /** The skill that the user chose for it. */
+  /** The skill that the user chose for the prompt. */
   skill?: Pick<QuickAccessSkill, "name" | "source">
 }
 
-/** Not to be sent before the user has said so: the request seems to have nothing to do with the skill. */
+/** A prompt that isn't sent before the user confirms it: its text seems to have nothing to do with the skill. */
 interface DoubtfulPrompt {
   doubtful: QuickAccessSkill
 }
 
-/** What the agent gets of a draft. Only a draft that may need a skill takes a moment. */
+/** Returns the prompt that the agent gets for a draft. Only a draft that may need a skill takes a moment. */
 export function composePrompt(
   draft: Draft,
   isConfirmed: boolean,
@@ -30,12 +30,12 @@ async function composeWithSkill(
   { text, attachments }: Draft,
   isConfirmed: boolean,
 ): Promise<ComposedPrompt | DoubtfulPrompt> {
-  /** Without the blanks that end a token: the skills are looked for in `text`. */
+  /** Without the spaces that end a token, so the skills are looked for in `text` instead. */
   const words = text.trim()
   const selected = selectedSkill()
   const named = await namedSkills(text)
   const chosen = selected ?? named[0]
-  // Another skill's name says nothing about what is asked for.
+  // Without the names of skills, which say nothing about what the user asks for.
   const request = withoutSkill(text, ...named)
   if (chosen && !isConfirmed && !(await isSuitable(chosen, request))) return { doubtful: chosen }
 
@@ -45,7 +45,7 @@ async function composeWithSkill(
     return { text: automatic ? buildSkillRoutingBlock(automatic, words, "automatic") : words }
   }
   const { name, source } = explicit
-  // The gateway takes one skill with a message. Of two the agent reads what the user wrote.
+  // The gateway accepts one skill with a message. If the user names two, the agent gets the text as written.
   if (source !== "external" && named.length > 1) return { text: words }
   return { text: buildSkillRoutingBlock(explicit, text), skill: { name, source } }
 }

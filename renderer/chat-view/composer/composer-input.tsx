@@ -13,9 +13,9 @@ import { useReturnedPrompt } from "./use-returned-prompt.ts"
 import { writeText } from "./write-text.ts"
 
 interface ComposerInputProps {
-  /** Nothing can be sent. What is being written can be written to its end all the same. */
+  /** Whether nothing can be sent. A text that was begun can be finished all the same. */
   isOff: boolean
-  /** A reply is under way. */
+  /** Whether a reply is under way. */
   sending: boolean
   placeholder?: string
   onSend: () => void
@@ -23,12 +23,14 @@ interface ComposerInputProps {
 
 const movesCaret = /^(Arrow|Home|End|Page)/
 
-/** Room for a scroll bar is always kept: lines would break anew when it comes. */
+/**
+ * Shared with `TokenOverlay`. Space for a scroll bar is always reserved: lines would break differently when it appears.
+ */
 const textPlace = "px-1 py-3 leading-[22px] [scrollbar-gutter:stable] [unicode-bidi:plaintext]"
 
 /**
- * The browser owns the text while the user types, so that undo and input methods work as everywhere; the draft
- * follows it. Only a change that comes from elsewhere is written into the input.
+ * The browser owns the text while the user types (an uncontrolled input), so that undo and input methods work as
+ * everywhere. The draft follows the input, and only a change from elsewhere is written into it.
  */
 export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerInputProps) {
   const { t } = useTranslation("chat")
@@ -57,7 +59,7 @@ export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerI
     }
   }, [])
 
-  /** The user has emptied the input, and may write something else in the next moment. */
+  /** Whether the user has emptied the input. They may be about to write something else, so it isn't disabled yet. */
   const [isRewriting, setRewriting] = useState(false)
   const disabled = useDraft(({ text }) => !text) && isOff && !isRewriting
 
@@ -73,7 +75,7 @@ export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerI
 
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const { key, shiftKey, nativeEvent } = event
-    // Keys of an input method: Enter takes a candidate there.
+    // These keys belong to an input method, where Enter accepts a candidate.
     if (composing.current || nativeEvent.isComposing || nativeEvent.keyCode === 229) return
     if (key === "Enter" && !shiftKey) {
       event.preventDefault()

@@ -25,27 +25,33 @@ import { useDeferredSend } from "./use-deferred-send.ts"
 import { useFreshProviders } from "./use-providers.ts"
 
 export interface ChatComposerProps {
-  /** Sends one message. It may settle as late as the reply ends; false or an error puts the message back. */
+  /**
+   * Sends one message. The promise may take as long as the reply. If it resolves to false or rejects, the message
+   * returns to the input.
+   */
   onSend: SendPrompt
   onStop?: () => void
-  /** The page cannot take a message: no workspace, or the chat still loads. */
+  /** Whether the page can't accept a message, for example because the chat's folder is missing. */
   disabled?: boolean
-  /** Nothing can be sent in the first moment. What is typed then would be lost if the input were off, too. */
+  /**
+   * Whether the page has just opened and doesn't know its chat yet. Nothing can be sent then, but the input isn't
+   * disabled, since what is typed would be lost.
+   */
   early?: boolean
-  /** A response is under way. Messages can be sent all the same; the page lets them wait. */
+  /** Whether a reply is under way. Messages can be sent all the same: the page queues them. */
   sending?: boolean
   /** The workspace shows when both label and path are given. */
   workspaceLabel?: string
   workspacePath?: string
   workspaceOptions?: readonly WorkspaceOption[]
-  /** The chat has begun in its folder and stays there. */
+  /** Whether the chat has started in its folder, and stays there. */
   workspaceReadOnly?: boolean
   onSelectWorkspace?: (path: string) => void
   /** Lets the user look for another folder. */
   onBrowseWorkspaces?: () => void
 }
 
-/** Where the user writes to the agent. It is as wide as its place, and keeps its draft by itself. */
+/** The input for messages to the agent, with its menus. It is as wide as its container, and stores its draft itself. */
 export function ChatComposer({
   onSend,
   onStop,
@@ -92,14 +98,15 @@ export function ChatComposer({
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the input has the keys. */}
       <div
         ref={field}
-        // All of the box looks like the input: what is typed after a click beside the words would be lost.
+        // The whole box looks like the input, so a click beside the text focuses it: what is typed next would be lost
+        // otherwise.
         onMouseDown={event => {
           const clicked = event.target as Element
-          // Its menus lie elsewhere in the page.
+          // React also reports clicks in the menus, which are elsewhere in the DOM (portals).
           if (!event.currentTarget.contains(clicked) || clicked.closest("button, textarea")) return
           event.preventDefault()
           focusComposer()
-          // As in any field: the next letter would else take the place of what was selected.
+          // Deselects the text, as any field does: the next letter would replace the selection.
           const input = getComposerInput()
           input?.setSelectionRange(input.selectionEnd, input.selectionEnd)
         }}

@@ -6,7 +6,7 @@ const storageKey = "chat-draft"
 
 export type KeptDraft = Pick<Draft, "text" | "attachments" | "returned" | "cameBack">
 
-/** A preview can be large, and comes anew with the staging. */
+/** Leaves out what isn't staged, and the previews: they can be large, and staging the files again recreates them. */
 const keptAttachments = (attachments: readonly ComposerAttachment[]): ComposerAttachment[] =>
   attachments.filter(({ stagedPath }) => stagedPath).map(attachment => ({ ...attachment, preview: null }))
 
@@ -43,5 +43,5 @@ function saveDraft({ text, attachments, returned, inCheck, cameBack }: Draft): v
   writePersistent(storageKey, kept).catch(error => console.warn("The draft could not be kept:", error))
 }
 
-/** At each change, since a page that ends has no time left for it. */
+/** Stores the draft at each change, since a page that is closing has no time left for it. */
 export const keepDraft = (draft: StoreApi<Draft>) => draft.subscribe(saveDraft)

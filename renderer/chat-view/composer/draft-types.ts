@@ -5,14 +5,14 @@ export interface ComposerAttachment extends StagedAttachment {
   error?: string
 }
 
-/** A prompt that could not be sent. It waits for its chat to be shown and for an empty input. */
+/** A prompt that could not be sent. It returns to the input as soon as its chat is shown and the input is empty. */
 export interface ReturnedPrompt {
   sessionKey: string
   text: string
   attachments: ComposerAttachment[]
-  /** What went to the agent: the text, or more. */
+  /** What the agent gets: the text, or more, such as instructions for a skill. */
   sentText: string
-  /** The agent that it was meant for, when it got no further than the composer. */
+  /** The agent for which the prompt was meant. Only set if the prompt has never left the composer. */
   targetAgentId?: string | null
 }
 
@@ -20,9 +20,9 @@ export interface Draft {
   text: string
   attachments: ComposerAttachment[]
   returned: ReturnedPrompt[]
-  /** These have left the input, and nobody else has them yet. */
+  /** Prompts that have left the input while the extensions check them. Nothing else holds them. */
   inCheck: ReturnedPrompt[]
-  /** The last of them that was put into the input. */
+  /** The returned prompt that was last put into the input. */
   cameBack: Pick<ReturnedPrompt, "sessionKey" | "text" | "sentText"> | null
   /** The agent that gets the next message in place of the chat's own. */
   targetAgentId: string | null

@@ -13,11 +13,11 @@ const noDraft: Draft = {
   targetAgentId: null,
 }
 
-/** What the user is about to send. There is one for all chats, and it outlives the page. */
+/** What the user is about to send. All chats share one draft, and it survives a reload of the page. */
 export const useDraft = create<Draft>()(() => noDraft)
 export const { getState: getDraft, setState: setDraft } = useDraft
 
-/** Settles when the draft of the last page is back. What was typed in that moment follows it. */
+/** Resolves when the stored draft has been restored. What was typed until then follows it. */
 export const draftRead: Promise<void> = readDraft().then(kept => {
   if (!kept) return
   setDraft(({ text, attachments, returned }) => ({
@@ -36,13 +36,13 @@ export const isMessage = ({ text, attachments }: Draft) => text.trim() !== "" ||
 export const canSendDraft = (draft: Draft) =>
   isMessage(draft) && draft.attachments.every(({ status }) => status === "ready")
 
-/** A message with one of these stays until the user has done something about it. */
+/** Whether an attachment has failed. The message then can't be sent until the user has done something about it. */
 export const hasFailedAttachment = ({ attachments }: Draft) =>
   attachments.some(({ status }) => status === "error")
 
 export const clearDraft = () => setDraft({ text: "", attachments: [], targetAgentId: null })
 
-/** Empties the composer but for what was added since this draft. */
+/** Removes a sent draft from the composer. What was added since then stays. */
 export function takeFromDraft({ text, attachments }: Draft): void {
   const ids = new Set(attachments.map(({ id }) => id))
   setDraft(now => ({
@@ -55,13 +55,16 @@ export function takeFromDraft({ text, attachments }: Draft): void {
 export const returnPrompt = (prompt: ReturnedPrompt) =>
   setDraft(({ returned }) => ({ returned: [...returned, prompt] }))
 
-/** If the page ends before the answered function is called, the prompt stands in the input of the next one. */
+/**
+ * Stores a prompt while the extensions check it. Returns a function that ends this. If the page closes earlier, the
+ * next page has the prompt in its input.
+ */
 export function keepInCheck(prompt: ReturnedPrompt): () => void {
   setDraft(({ inCheck }) => ({ inCheck: [...inCheck, prompt] }))
   return () => setDraft(({ inCheck }) => ({ inCheck: inCheck.filter(one => one !== prompt) }))
 }
 
-/** Puts the prompt that came back to a chat into the input, if nothing stands there. */
+/** Puts a prompt that was returned to this chat into the input, if that is empty. */
 export function takeBackPrompt(sessionKey: string): void {
   const draft = getDraft()
   const prompt = draft.returned.find(returned => returned.sessionKey === sessionKey)
@@ -71,18 +74,21 @@ export function takeBackPrompt(sessionKey: string): void {
   setDraft({ text, attachments, returned, targetAgentId, cameBack: { sessionKey, text, sentText } })
 }
 
-/** What came back to this chat, in the same words still, doesn't go along to the next one: it would be sent there. */
+/**
+ * Takes a returned prompt out of the input when the user leaves its chat, as it would be sent in the next one. If the
+ * user has changed its text, it stays.
+ */
 export function leavePrompt(sessionKey: string): void {
   const draft = getDraft()
   const { text, attachments, targetAgentId, returned, cameBack } = draft
   if (cameBack?.sessionKey !== sessionKey || cameBack.text !== text || isDraftEmpty(draft)) return
-  // Nobody comes back to a chat that was deleted.
+  // Nobody returns to a deleted chat, so the prompt stays in the input.
   if (!findSession(getChat().sessions, sessionKey)) return
   const prompt = { ...cameBack, attachments, targetAgentId }
   setDraft({ text: "", attachments: [], targetAgentId: null, returned: [prompt, ...returned] })
 }
 
-/** Whether the input still holds the message that was sent in these words. */
+/** Whether the input still holds the message that was sent as `sentText`. */
 export function holdsSentText(sentText: string): boolean {
   const { text, cameBack } = getDraft()
   return sentText === (cameBack?.text === text ? cameBack.sentText : text.trim())

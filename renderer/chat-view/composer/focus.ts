@@ -1,17 +1,17 @@
-/** The input of the composer that is shown, if any. Other parts of the page may send the cursor there. */
+/** Focuses the input of the composer, if one is shown. Other parts of the page can do so, too. */
 
 let input: HTMLTextAreaElement | null = null
-/** What had the cursor when the composer was asked for and there was none that takes text. */
+/** The element that had the focus when `focusComposer` was called and no input could take text. */
 let awaitedAt: Element | null = null
 
-/** The reference of the composer's input. */
+/** To be called with the composer's input when it appears, and with null when it disappears. */
 export function setComposerInput(element: HTMLTextAreaElement | null): void {
   input = element
 }
 
 export const getComposerInput = () => input
 
-/** Puts the cursor into the composer, as soon as there is one that takes text. */
+/** Focuses the composer's input, or waits for the next `offerFocus` if none can take text yet. */
 export function focusComposer(): void {
   awaitedAt = !input || input.disabled ? document.activeElement : null
   input?.focus()
@@ -20,7 +20,10 @@ export function focusComposer(): void {
 const takesWords = "input, textarea, select, [contenteditable], [role=menu], [role=listbox], [role=dialog]"
 const takesKeys = `${takesWords}, [data-keeps-focus]`
 
-/** Gives the cursor to an input that begins to take text, unless the user is busy elsewhere. */
+/**
+ * Focuses an input that has become ready, unless the user is busy elsewhere. If `focusComposer` waits for the input,
+ * that only counts if the focus has moved since.
+ */
 export function offerFocus(): void {
   const { activeElement } = document
   const isSelecting = getSelection()?.isCollapsed === false
@@ -28,9 +31,12 @@ export function offerFocus(): void {
   if (!isBusy || activeElement === awaitedAt) focusComposer()
 }
 
-/** Words that come where nothing takes them would be lost: after a click on the transcript, or on the chat that is open. */
+/**
+ * Focuses the composer when the user types or pastes where nothing takes text, such as after a click on the transcript
+ * or on the open chat in the list. The text would be lost otherwise.
+ */
 export function catchWords({ key, code, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent): void {
-  // In another script the key has another letter, and pastes all the same.
+  // With a keyboard layout of another script, `key` is another letter, and Ctrl+V pastes all the same.
   const isPasting = key === "v" || code === "KeyV"
   const isWriting = ctrlKey || metaKey ? isPasting : !altKey && key.length === 1 && key !== " "
   if (!isWriting || defaultPrevented || document.activeElement?.closest(takesWords)) return

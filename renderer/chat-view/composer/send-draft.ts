@@ -8,7 +8,7 @@ import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 export type ReadyAttachment = ComposerAttachment & { status: "ready" }
 
-/** False, or an error, means that the message was not sent. */
+/** Resolves to false or rejects if the message was not sent. */
 export type SendPrompt = (
   text: string,
   attachments?: ReadyAttachment[],
@@ -17,9 +17,9 @@ export type SendPrompt = (
 ) => Promise<boolean>
 
 interface SendOptions {
-  /** The user wants it sent with a skill that doesn't seem to fit. */
+  /** Whether the user has confirmed a skill that doesn't seem to fit. */
   isConfirmed: boolean
-  /** Nothing was sent: the user has to say whether the skill is meant. */
+  /** Called instead of sending the message if the user has to confirm the skill first. */
   onDoubt: (skill: QuickAccessSkill) => void
 }
 
@@ -36,13 +36,13 @@ export async function sendDraft(onSend: SendPrompt, { isConfirmed, onDoubt }: Se
   const prompt = await composing.finally(() => {
     isComposing = false
   })
-  // The draft goes with the user to another chat. There it wasn't meant to be sent.
+  // The draft stays in the input when the user goes to another chat. It wasn't meant to be sent there.
   if (getChat().currentSessionKey !== sessionKey) return
   if ("doubtful" in prompt) onDoubt(prompt.doubtful)
   else await send(onSend, draft, prompt)
 }
 
-/** Empties the composer at once. The page's promise may last as long as the whole reply. */
+/** Empties the composer immediately: the page's promise may take as long as the whole reply. */
 async function send(
   onSend: SendPrompt,
   draft: Draft,
@@ -66,16 +66,16 @@ async function send(
       attachments: attached,
       targetAgentId: targetAgent ?? currentAgentId,
     })
-    // Meanwhile the user may have gone to another chat. It isn't meant for that one.
+    // The user may have gone to another chat meanwhile, for which the message isn't meant.
     if (!isAllowed || getChat().currentSessionKey !== sessionKey) {
       returnPrompt(prompt)
       return endCheck()
     }
   }
   const attempt = (async () => onSend(sentText, attached, targetAgent, skill))()
-  // Only now the page has it.
+  // Only after `onSend` was called: until then, nothing else holds the prompt.
   endCheck()
-  // By now the page shows the chat that the prompt goes to, also when that is another agent's.
+  // By now, the page shows the chat that gets the prompt, even if it is another agent's.
   const sessionKey = getChat().currentSessionKey
   const isSent = await attempt.catch(error => {
     console.warn("A message could not be sent:", error)

@@ -10,11 +10,11 @@ import { hasFailedAttachment, useDraft } from "./draft.ts"
 
 interface StatusLineProps {
   sending: boolean
-  /** The message could not be sent yet. */
+  /** Whether the message will be sent later, since it can't be sent yet. */
   isWaiting: boolean
 }
 
-/** Below the input: whether the gateway listens, and whether an answer is under way or waits for the user's own. */
+/** The line below the input: the gateway's state, and whether the agent is working or waits for the user's answer. */
 export function StatusLine({ sending, isWaiting }: StatusLineProps) {
   const { t } = useTranslation("chat")
   const isAsked = useIsAsked()
@@ -68,7 +68,7 @@ function GatewayLine() {
   const { t } = useTranslation("chat")
   const status = useGatewayStore(gateway => gateway.status)
   const isConnected = isGatewayReady(status)
-  // The application may still be saving an older version's files.
+  // The first status can take a while: the application may still be backing up the files of an older version.
   const isKnown = useGatewayStore(gateway => gateway.isInitialized)
   const state = !isKnown || isGatewayWarmingUp(status) ? "starting" : status.state
   const text = t("composer.gatewayStatus", {
@@ -87,7 +87,7 @@ function GatewayLine() {
           failure && "mt-[9px] self-start",
         )}
       />
-      {/* What to do often stands at the end of the reason. */}
+      {/* Several lines, since the reason often ends with what to do about it. */}
       <span className={failure ? "line-clamp-6 py-1" : "truncate"}>
         {text}
         {failure && <span className="text-danger"> | {failure}</span>}

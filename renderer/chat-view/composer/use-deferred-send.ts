@@ -9,8 +9,8 @@ const isSameMessage = (one: Draft, other: Draft): boolean =>
   one.attachments.length === other.attachments.length
 
 /**
- * For an Enter that comes while nothing can be sent: the gateway restarts, or a file is still being read. The message goes
- * as soon as it can, unless the user changes it or turns to another chat.
+ * Handles an Enter while nothing can be sent, because the gateway restarts or a file is still being read. The message
+ * is sent as soon as possible, unless the user changes it or opens another chat, or an attachment fails.
  */
 export function useDeferredSend(canSend: boolean, send: () => void) {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
@@ -33,7 +33,7 @@ export function useDeferredSend(canSend: boolean, send: () => void) {
     isWaiting,
     sendLater: () => {
       const draft = getDraft()
-      // At a start it is for the chat that opens with the first list.
+      // Before the list of chats has loaded, the message is for the chat that opens with that list.
       if (isMessage(draft)) setWish({ sessionKey: isChatKnown ? sessionKey : null, draft })
     },
   }

@@ -5,7 +5,7 @@ import { useProvidersStore } from "../../core/stores/providers.ts"
 
 const refresh = () => useProvidersStore.getState().refreshProviderSnapshot()
 
-/** Keeps the models of the picker current, also when the gateway came up without the page being told. */
+/** Keeps the model picker up to date, even if the page has missed the event that the gateway is running. */
 export function useFreshProviders(): void {
   const state = useGatewayStore(gateway => gateway.status.state)
   useEffect(() => {

@@ -1,7 +1,10 @@
 import { useEffect, useRef } from "react"
 import { leavePrompt, takeBackPrompt, useDraft } from "./draft.ts"
 
-/** A prompt that was refused comes back to the empty input of its chat, and stays with that chat. */
+/**
+ * Returns a prompt that could not be sent to the empty input of its chat. If the user leaves a busy chat, the prompt
+ * stays with it.
+ */
 export function useReturnedPrompt(
   sessionKey: string,
   { sending, isComposing }: { sending: boolean; isComposing: boolean },
@@ -9,7 +12,7 @@ export function useReturnedPrompt(
   const wasSending = useRef(sending)
   useEffect(
     () => () => {
-      // Only a busy chat takes the message later. After other refusals it is often tried again in a new one.
+      // A busy chat accepts the message later. After other failures, the user often retries it in a new chat.
       if (wasSending.current) leavePrompt(sessionKey)
     },
     [sessionKey],

@@ -1,14 +1,14 @@
-/** The browser takes seconds to type thousands of lines. */
+/** `execCommand` takes seconds for thousands of lines. */
 const mostTypedLines = 200
 
-/** Replaces all that stands in the input. The cursor goes to the end. */
+/** Replaces the whole text of the input, and moves the cursor to its end. */
 export function writeText(input: HTMLTextAreaElement, text: string): void {
   replaceText(input, text, 0, input.value.length)
 }
 
 /**
- * Replaces a part of the input, with the cursor behind it. Where the cursor is in the input this counts as typing, so
- * that Ctrl+Z leads through it; setting the value would leave the steps before it without their text.
+ * Replaces a part of the input's text, and moves the cursor behind it. If the input has the focus, this counts as
+ * typing, so that Ctrl+Z undoes it. Setting `value` would leave the earlier undo steps without their text.
  */
 export function replaceText(input: HTMLTextAreaElement, text: string, start: number, end: number): void {
   const { value } = input
@@ -23,7 +23,7 @@ export function replaceText(input: HTMLTextAreaElement, text: string, start: num
   input.setSelectionRange(start, end)
   const isWritten = document.execCommand(text ? "insertText" : "delete", false, text)
   if (!isWritten || input.value !== wanted) input.value = wanted
-  // A cursor that moves ends the step: what is typed next can be undone by itself.
+  // Moving the cursor ends the undo step, so that what is typed next can be undone separately.
   input.setSelectionRange(0, 0)
   input.setSelectionRange(caret, caret)
 }

@@ -4,7 +4,7 @@ import { type ExecutionStep, topStep } from "./steps.ts"
 const agentNames = /\b(?:coder|reviewer|project-manager|manager|planner|researcher|worker|subagent)\b/i
 const delegations = ["spawn", "subagent", "delegate", "parallel"]
 
-/** Puts what a delegated agent did below the step that began it. */
+/** Nests the steps of a delegated agent below the step that started it. */
 export function groupStepBranches(steps: readonly ExecutionStep[]): ExecutionStep[] {
   const result: ExecutionStep[] = []
   let branch: string | undefined

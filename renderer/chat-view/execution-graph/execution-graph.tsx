@@ -13,10 +13,10 @@ import type { ExecutionStep } from "./steps.ts"
 export interface ExecutionGraphProps {
   agentLabel: string
   steps: readonly ExecutionStep[]
-  /** The run is still going on. */
+  /** Whether the run is still going on. */
   active: boolean
   suppressThinking?: boolean
-  /** Without it, the graph opens and folds with the run, and as the user likes. */
+  /** If undefined, the graph opens when the run starts, folds when it ends, and the user can change that. */
   expanded?: boolean
   onExpandedChange?: (expanded: boolean) => void
   runtimeState?: RunRecord | null
@@ -26,7 +26,7 @@ export interface ExecutionGraphProps {
 const headingStyle =
   "flex h-[25px] max-w-full items-center gap-1.5 rounded-sm text-[12px] text-faint hover:text-ink"
 
-/** The way that the agent went to its answer. Folded, it is one quiet line. */
+/** The steps that led to the agent's reply. Folded, they are a single line. */
 export function ExecutionGraph({ expanded, onExpandedChange, ...graph }: ExecutionGraphProps) {
   const { t } = useTranslation("chat")
   const { active, steps, runtimeState } = graph
@@ -99,8 +99,8 @@ function OpenGraph({ status, onCollapse, ...graph }: OpenGraphProps) {
 }
 
 /**
- * A run can have thousands of steps: the list keeps to its own height, and draws only what is in view. While it
- * grows, its last steps are enough.
+ * The steps as a virtual list, since a run can have thousands. Its height is limited, and more so while it grows: the
+ * last steps are enough then.
  */
 function StepList({ steps, isGrowing }: { steps: readonly ExecutionStep[]; isGrowing: boolean }) {
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())

@@ -52,7 +52,7 @@ test("a turn at work: a tool that reports is told once, and the last words grow"
     "read running {}",
   ])
   expect(show({ ...sources, omitLastStreamingMessageSegment: true })).not.toContain("Message running Third")
-  // Without an id it stands for all calls of its tool.
+  // A tool record without an id stands for all calls of its tool.
   expect(show({ ...sources, streamingTools: [tool({ status: "error" })] }).slice(3)).toEqual([
     "exec error",
     "read running {}",

@@ -9,15 +9,15 @@ import { groupStepBranches } from "./branches.ts"
 import { type ExecutionStep, stepDetailText, upsertStep } from "./steps.ts"
 
 interface HistorySources {
-  /** Of one turn. */
+  /** The messages of one turn. */
   messages: readonly ChatMessage[]
   streamingMessage: unknown
   streamingTools: readonly StreamingToolRecord[]
-  /** It is shown as the reply itself. */
+  /** Set if that text is shown as the reply itself. */
   omitLastStreamingMessageSegment?: boolean
 }
 
-/** The steps of a turn, from its messages and what of it is being written. */
+/** Returns the steps of a turn, from its messages and the one that is streaming in. */
 export function projectHistorySteps(sources: HistorySources): ExecutionStep[] {
   const { messages, streamingTools, omitLastStreamingMessageSegment: omitsLast = false } = sources
   const streaming = typeof sources.streamingMessage === "object" ? sources.streamingMessage : null
@@ -86,5 +86,5 @@ const toolStep = ({ toolCallId, id, name, status, summary }: StreamingToolRecord
     depth: 1,
   }) satisfies ExecutionStep
 
-/** Lines stay as they are. */
+/** Joins spaces and tabs to single spaces. Line breaks stay. */
 const compactStepText = (text = ""): string | undefined => text.replace(/[ \t]+/g, " ").trim() || undefined

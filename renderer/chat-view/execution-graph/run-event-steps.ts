@@ -11,7 +11,7 @@ import { messageText } from "../../core/translate-message.ts"
 import { groupStepBranches } from "./branches.ts"
 import { type ExecutionStep, stepDetailText, upsertStep } from "./steps.ts"
 
-/** The steps of a run, from what the gateway reported of it. */
+/** Returns the steps of a run, from the events that the gateway has reported. */
 export function projectRunEventSteps(run: Pick<RunRecord, "events"> | null | undefined): ExecutionStep[] {
   const steps: ExecutionStep[] = []
   for (const event of run?.events ?? []) {
@@ -58,7 +58,7 @@ function stepOf(event: RuntimeEvent): ExecutionStep | undefined {
   }
 }
 
-/** The gateway shows its own pauses like the work of a tool, with the reason as output. */
+/** The gateway reports a pause before a retry like a call of a tool named "wait", with the reason as output. */
 const isPause = ({ name }: { name?: string }) => name === "wait"
 
 function toolStep(event: ToolStartedEvent | ToolUpdatedEvent | ToolCompletedEvent): ExecutionStep {
@@ -89,7 +89,7 @@ function approvalStatus({ status, phase }: ApprovalUpdatedEvent): ExecutionStep[
   return phase === "resolved" ? "completed" : "running"
 }
 
-/** An answer that was given automatically is shown at its tool call. */
+/** Shows an automatic answer to a permission question at its tool call. Returns false if there is none. */
 function applyResolution(steps: ExecutionStep[], event: ApprovalUpdatedEvent): boolean {
   const { toolCallId, resolution } = event
   const index = steps.findIndex(({ id }) => id === toolCallId)

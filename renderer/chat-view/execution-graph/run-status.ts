@@ -9,12 +9,15 @@ export interface RunStatus {
 
 type Run = RunRecord | null | undefined
 
-/** How a run fares, when there is something to say. That it has ended well is nothing without evidence. */
+/**
+ * Returns which status a run's graph shows, or undefined if there is nothing to say. A run that completed has none
+ * without evidence.
+ */
 function statusKind(run: Run) {
   if (!run) return undefined
   const { status, taskPhase, verificationFailures = [], completionEvidence = [] } = run
   if (status === "blocked") return "blocked"
-  // The admission tells of it, and why.
+  // The admission's line says that the run was aborted, and why.
   if (status === "aborted") return undefined
   if (status === "completed") return completionEvidence.length > 0 ? "completedWithEvidence" : undefined
   if (verificationFailures.length > 0) return "verificationFailed"
@@ -22,12 +25,12 @@ function statusKind(run: Run) {
   return taskPhase === "continuing" ? "continuing" : undefined
 }
 
-/** Whether that is worth a graph without steps. */
+/** Whether a run has a status to show. Its graph is then shown even without steps. */
 export const hasRunStatus = (run: Run): boolean => statusKind(run) !== undefined
 
 const tones = { blocked: "danger", verificationFailed: "danger", completedWithEvidence: "ok" } as const
 
-/** The line that tells it. */
+/** Returns the line that shows a run's status, if it has one. */
 export function runStatusOf(run: Run, t: TFunction<"chat">): RunStatus | undefined {
   const kind = statusKind(run)
   if (!run || !kind) return undefined

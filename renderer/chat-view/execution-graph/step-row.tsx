@@ -26,7 +26,9 @@ const statusIcons: Record<ExecutionStep["status"], LucideIcon> = {
 }
 const statusTones = { completed: "neutral", running: "accent", error: "danger" } as const
 
-/** What the gateway does by itself is shown like the work of a tool. */
+/**
+ * Translated names of tools. The gateway reports its pauses ("wait") and fallback models ("ask") like calls of tools.
+ */
 const ownSteps = new Map<string, "imageGenerateLabel" | "waitLabel" | "standInLabel">([
   ["image_generate", "imageGenerateLabel"],
   ["wait", "waitLabel"],
@@ -39,7 +41,10 @@ interface StepRowProps {
   onToggle: (id: string) => void
 }
 
-/** One step of the graph. Tools and the system's own steps always show their name, words only while they are open. */
+/**
+ * One step of the graph. Tool calls and the system's own steps always show their name, other steps show their text
+ * instead, until they are opened.
+ */
 export const ExecutionStepRow = memo(({ step, open, onToggle }: StepRowProps) => {
   const { kind, depth, detail } = step
   const isWork = kind === "tool" || kind === "system"
@@ -126,11 +131,11 @@ function StepHeader({ step, open }: { step: ExecutionStep; open: boolean }) {
 
 const isWebAddress = (url: string) => /^https?:\/\//i.test(url)
 
-/** Opens what a step has read, in the user's own browser. */
+/** Opens the web page that a step has read, in the user's own browser. */
 function AddressLink({ url }: { url: string }) {
   if (!isWebAddress(url)) return null
   const open = () =>
-    hostApi.shell.openExternal(url).catch(error => console.warn("The address could not be opened:", error))
+    hostApi.shell.openExternal(url).catch(error => console.warn("The URL could not be opened:", error))
   return (
     <button
       type="button"

@@ -6,11 +6,11 @@ export interface ExecutionStep {
   status: "running" | "completed" | "error"
   kind: "tool" | "message" | "thinking" | "system"
   detail?: string
-  /** From 1. */
+  /** The nesting level, from 1. */
   depth: number
-  /** The step that this one belongs to; `topStep` for the others. */
+  /** The id of the step to which this one belongs, or `topStep`. */
   parentId?: string
-  /** What a "web_fetch" step read. */
+  /** The URL that a "web_fetch" step has read. */
   url?: string
   approvalResolution?: "auto-allowed" | "auto-allow-failed"
 }
@@ -19,7 +19,7 @@ export const topStep = "agent-run"
 
 const longestDetail = 4000
 
-/** A step's value as text; nothing when there is none. */
+/** Returns a value as the text of a step's detail, or undefined if it is empty. */
 export function stepDetailText(value: unknown): string | undefined {
   if (value === undefined || value === null) return undefined
   if (typeof value === "string") return value.trim() || undefined
@@ -35,7 +35,7 @@ function toJson(value: unknown): string | undefined {
   }
 }
 
-/** Adds a step, or brings the earlier one with its id up to date. */
+/** Adds a step, or updates the earlier one with the same id. */
 export function upsertStep(steps: ExecutionStep[], step: ExecutionStep): void {
   const index = steps.findIndex(({ id }) => id === step.id)
   const known = steps[index]

@@ -7,13 +7,13 @@ const icons = { image: Image, video: Video, audio: Music }
 
 interface ForeignMediaProps {
   address: string
-  /** What the address doesn't tell is taken for a picture. */
+  /** If undefined, the media is taken for an image. */
   mimeType?: string
 }
 
 /**
- * Stands in the place of a picture, film or sound whose address the agent wrote. Asking for it would tell the host there
- * whatever the address holds, so that is up to the user.
+ * A button in place of an image, video or sound whose URL an agent wrote. Loading it would send the host whatever the
+ * URL contains (data exfiltration), so that is up to the user.
  */
 export function BlockedMedia({ address, mimeType = "" }: ForeignMediaProps) {
   const { t } = useTranslation("chat")

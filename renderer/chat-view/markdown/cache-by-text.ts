@@ -1,6 +1,6 @@
 /**
- * Keeps what was made of each text: a transcript shows the same texts again whenever it scrolls or is opened. When
- * there are too many, it begins anew.
+ * Returns a function that caches what `make` returns for each text: a transcript shows the same texts again whenever it
+ * scrolls or is opened. When the cache has `limit` entries, it is cleared.
  */
 export function cacheByText<Made>(limit: number, make: (text: string) => Made): (text: string) => Made {
   const known = new Map<string, Made>()

@@ -12,29 +12,31 @@ function Code({ className = "", children }: { className?: string; children?: Rea
   return <code className={className}>{children}</code>
 }
 
-/** A formula on lines of its own comes as a code block. */
+/** A formula on lines of its own arrives as a code block. */
 function Preformatted({ children }: { children?: ReactNode }) {
   const { className = "" } = isValidElement<ComponentProps<"code">>(children) ? children.props : {}
   return className.includes("language-math") ? children : <pre>{children}</pre>
 }
 
-/** Before each line of a list of tasks. */
+/** The checkbox of an item in a task list. */
 function TaskMark({ checked }: ComponentProps<"input">) {
   const { t } = useTranslation("chat")
   return <input type="checkbox" disabled checked={checked} aria-label={t("acp.completed")} />
 }
 
-/** Newer browsers reach by keys whatever scrolls, older ones only this. */
+/** Makes an element focusable by keyboard if it scrolls. Newer browsers do so by default. */
 function reachByKeys(frame: HTMLElement | null) {
   if (frame && frame.scrollWidth > frame.clientWidth) frame.tabIndex = 0
 }
 
-/** What looks the same wherever Markdown is shown. Links and pictures depend on the place. */
+/**
+ * The elements that look the same wherever Markdown is shown. How links and images are rendered depends on the place.
+ */
 export const baseElements: Components = {
   code: Code,
   pre: Preformatted,
   input: TaskMark,
-  // Pasted into LibreOffice, <del> would be ordinary words again.
+  // LibreOffice would paste a <del> as ordinary text.
   del: "s",
   table: ({ children, dir }) => (
     <div ref={reachByKeys} className="table-frame" dir={dir}>

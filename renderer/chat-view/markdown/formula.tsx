@@ -8,7 +8,7 @@ const typesetter = (displayMode: boolean) =>
     try {
       return katex.renderToString(source, { displayMode, throwOnError: false, strict: "ignore" })
     } catch {
-      // Nested too deeply for the typesetter. The page must not go down with it.
+      // KaTeX overflows the stack if a formula is nested too deeply. That must not crash the page.
       return null
     }
   })
@@ -31,7 +31,7 @@ export const Formula = memo(({ source, display }: FormulaProps) => {
   )
 })
 
-/** A formula that is still being written: half of one can't be typeset. */
+/** The source of a formula that is still being written: half a formula can't be typeset. */
 export function UnfinishedFormula({ source }: { source: string }) {
   return <span className="block py-1 text-center font-mono text-[12px] text-muted">{source}</span>
 }

@@ -12,22 +12,26 @@ import { useIsHeldBack } from "./remote-content.ts"
 
 const maxBytes = 20 * 1024 * 1024
 
-/** Holds no picture: the browser then shows the words that stand for one. */
+/** A URL without an image. The browser then shows the alternative text. */
 const broken = "data:,"
 
-/** Without any address the browser would draw a frame. */
+/** An empty image, shown until the file has been read. Without any URL, the browser would draw a frame. */
 const unread = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='0' height='0'/>"
 
 /**
- * How much room pictures take, by the addresses of their files. A transcript lets go of what is out of view: where
- * pictures came back without their height, the rows around them moved out of view and back again, without an end.
+ * The space that images take up, by the URLs of their files, until the page is reloaded. Rows unmount when they are
+ * scrolled out of view. If their images came back without their height, the rows around them would move out of view and
+ * back again, endlessly.
  */
 const places = new Map<string, CSSProperties>()
 
-/** Of a file that wasn't read yet. With less, all pictures of a long answer would be in view at first, and be read. */
+/**
+ * The estimated size of a file that hasn't been read yet. With less height, all images of a long reply would be in view
+ * at first, and be read.
+ */
 const likely = { height: 300 }
 
-/** Of the words that stand for a picture. */
+/** The size of an alternative text. */
 const oneLine = { minHeight: 23 }
 
 async function readPicture(source: string): Promise<string> {
@@ -36,16 +40,16 @@ async function readPicture(source: string): Promise<string> {
   return file?.ok && file.mimeType.startsWith("image/") ? holdPicture(file) : broken
 }
 
-/** The page itself can't open files, so the main process reads them. */
+/** Returns a URL that the page can load. The main process reads files, which the page itself can't open. */
 function useReadableSource(source: string | undefined): string | undefined {
   const isFile = source?.toLowerCase().startsWith("file:")
   const [read, setRead] = useState<string>()
   useEffect(() => {
     if (!source || !isFile) return
     let isCurrent = true
-    // Many were only scrolled past, or there to be copied, and are gone again by then.
+    // Many images are gone before their turn comes: they were only scrolled past, or rendered to be copied.
     const reading = oneByOne(async () => (isCurrent ? readPicture(source) : broken)).catch(error => {
-      console.warn("A picture could not be read:", error)
+      console.warn("An image could not be read:", error)
       return broken
     })
     reading.then(picture => isCurrent && setRead(picture))
@@ -60,11 +64,14 @@ function useReadableSource(source: string | undefined): string | undefined {
 interface PictureProps {
   source: unknown
   alt?: string
-  /** A web address is asked for nothing before the user wants it. Right for all that an agent's text names. */
+  /**
+   * Whether an image on the web is loaded only when the user wants it. Must be true for everything that an agent's text
+   * names.
+   */
   waits?: boolean
 }
 
-/** A picture of a text. One whose address leads nowhere from here is left out. */
+/** An image in a text. Renders nothing if the page may not load its URL. */
 export function Picture({ source, alt, waits = true }: PictureProps) {
   const { t } = useTranslation("chat")
   const named = imageSource(source)
@@ -85,7 +92,7 @@ export function Picture({ source, alt, waits = true }: PictureProps) {
       data-file={address ? undefined : named}
       alt={alt || t("acp.image")}
       loading="lazy"
-      // Else what is behind it would flash up before it.
+      // Otherwise, the background would flash up before the image.
       decoding="sync"
       onLoad={async ({ currentTarget }) => address && keep(placeOf(await sizeOf(currentTarget)))}
       onError={() => keep(oneLine)}

@@ -8,14 +8,14 @@ import { answerPieces } from "./text-pieces.ts"
 
 const elements: Components = {
   ...baseElements,
-  // Whoever gets the text needs the addresses of the web, and has none of the user's files.
+  // Only links to the web are kept: whoever gets the text has none of the user's files.
   a: ({ href = "", children }) =>
     /^(?:https?|mailto):/i.test(href) ? <a href={href}>{children}</a> : children,
-  // It would be loaded from wherever it leads.
+  // An image would be loaded from its URL, wherever that leads, so only its text is kept.
   img: ({ alt }) => alt,
 }
 
-/** An answer for letters and mails: there Markdown would show its asterisks and lines. */
+/** Returns a reply as HTML, to be pasted into letters and emails. These would show Markdown's asterisks and lines. */
 export function markdownAsHtml(answer: string): string {
   const whole = document.createElement("div")
   const root = createRoot(whole)

@@ -11,17 +11,20 @@ import { closeMarks, completeTableHead, isUnfinishedFormula, openFormulaWithDoll
 
 export interface MarkdownTextProps {
   text: string
-  /** Names of addresses that the text uses, when it is a piece of a longer one. */
+  /** Link definitions that the text uses, if it is a piece of a longer text that contains them elsewhere. */
   addresses?: string
-  /** How each element is drawn. Always the same object: another one draws everything anew. */
+  /** How each element is rendered. This must always be the same object, since another one re-renders everything. */
   elements: Components
-  /** Each line of the text begins a new one. Always the same for the same elements. */
+  /**
+   * Whether the line breaks of the text are kept. This must always be the same for the same `elements`, by which
+   * results are cached.
+   */
   keepsLines?: boolean
-  /** More of the text is on its way. */
+  /** Whether more of the text is still to come. */
   isGrowing?: boolean
 }
 
-/** Text in Markdown. While it grows, only its last block is read and drawn again. */
+/** Renders Markdown. While the text grows, only its last block is parsed and rendered again. */
 export function MarkdownText({
   text,
   addresses = "",
@@ -29,7 +32,7 @@ export function MarkdownText({
   keepsLines = false,
   isGrowing = false,
 }: MarkdownTextProps): ReactNode {
-  // A text that is complete from the start is read faster as a whole; one that was cut stays so when it is complete.
+  // A text that is complete from the start is parsed faster as a whole. One that was split while it grew stays split.
   const [isCut, setCut] = useState(isGrowing)
   if (isGrowing && !isCut) setCut(true)
   const { blocks, notes, ...found } = useMemo(() => {
@@ -56,7 +59,7 @@ export function MarkdownText({
 }
 
 const Block = memo(({ text, addresses, elements, keepsLines, isGrowing }: Required<MarkdownTextProps>) => {
-  // Ahead of the text: at the end they would stand in whatever is still open there.
+  // The link definitions precede the text. After it, they would become part of whatever is still open there.
   const whole = (shown: string) => (addresses && shown.includes("[") ? `${addresses}\n\n${shown}` : shown)
   if (!isGrowing) return readerOf(elements, keepsLines)(whole(text))
   if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
@@ -65,12 +68,15 @@ const Block = memo(({ text, addresses, elements, keepsLines, isGrowing }: Requir
 
 const rulesWithLines = [...rules, remarkLines]
 
-/** The package's component is called like the function that it is: it has no state, and its result can be kept. */
+/**
+ * Parses a text and renders it. The package's component `Markdown` is called as a function: it has no state, so its
+ * result can be cached.
+ */
 function read(text: string, elements: Components, keepsLines: boolean): ReactNode {
   const plain = <p className="whitespace-pre-wrap">{text}</p>
   if (isNestedWithoutEnd(text)) return plain
   try {
-    // The elements decide which addresses lead anywhere.
+    // The elements decide which URLs can be opened.
     const urlTransform = (address: string) => address
     return Markdown({
       children: text,
@@ -79,7 +85,7 @@ function read(text: string, elements: Components, keepsLines: boolean): ReactNod
       urlTransform,
     })
   } catch {
-    // Thousands of quotes within each other. A chat that brought the page down would do so at every start.
+    // Thousands of nested quotes overflow the stack. A chat that crashed the page would do so at every start.
     return plain
   }
 }

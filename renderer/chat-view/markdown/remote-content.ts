@@ -1,19 +1,22 @@
 import { create } from "zustand"
 
 /**
- * The web addresses whose pictures the user has asked for, as long as the window lives: a row that is scrolled away
- * and comes back shows its picture again.
+ * The URLs on the web whose media the user wants to see, until the page is reloaded: a row that is scrolled out of view
+ * and back shows its image again.
  */
 const useAddresses = create<ReadonlySet<string>>(() => new Set())
 
-/** As the browser reads it: "//host/a.png" leads to the web, too. Nothing for what stays on this machine. */
+/**
+ * Returns a URL as the browser reads it: "//host/a.png" leads to the web, too. Returns undefined if it doesn't lead to
+ * the web.
+ */
 export function webAddress(address: string): URL | undefined {
   const page = globalThis.location
   const url = URL.parse(address, page?.href)
   return url && /^https?:$/.test(url.protocol) && url.origin !== page?.origin ? url : undefined
 }
 
-/** Whether the address must not be asked for anything yet. */
+/** Whether a URL must not be loaded, since the user hasn't asked for it yet. */
 export function useIsHeldBack(address = "", waits: boolean): boolean {
   const isWanted = useAddresses(addresses => addresses.has(address))
   return waits && !isWanted && webAddress(address) !== undefined

@@ -1,9 +1,9 @@
 const longest = 40
 
-/** The end tells whose host it is. */
+/** Truncates a long host name at its start, since its end says to whom it belongs. */
 export const shownHost = ({ host }: URL) => (host.length > longest ? `…${host.slice(1 - longest)}` : host)
 
-/** An address as the browser reads it, which can differ from how it was written. */
+/** Returns a URL as the browser reads it, which can differ from how it was written. */
 export function shownAddress(address: string): string {
   const url = new URL(address)
   return url.href.replace(url.host, () => shownHost(url))

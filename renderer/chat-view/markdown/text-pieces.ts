@@ -3,22 +3,25 @@ import { type IndependentBlocks, independentBlocks } from "./blocks/independent-
 import { showSources } from "./blocks/sources.ts"
 import { keepNestedCode } from "./rules/nested-code.ts"
 
-/** About as high as a list of rows expects one to be. */
+/** Characters. Such a piece is about as high as a virtual list estimates for a row. */
 const pieceLength = 300
 
 export interface TextPiece {
   text: string
-  /** Names of addresses that it uses and that are told in other pieces. */
+  /** The link definitions that this piece uses and that are in other pieces. */
   addresses: string
-  /** Footnotes: while the text grows, it goes on above them. */
+  /** Whether these are the footnotes. While the text grows, it continues above them. */
   isNotes?: boolean
 }
 
-/** Cuts a long text into pieces of which each is a row of its own. While a text grows, only the last one changes. */
+/**
+ * Splits a long text into pieces, each of which is a row in a virtual list. While a text grows, only the last piece
+ * changes.
+ */
 export const textPieces = (text: string): TextPiece[] =>
   text.length > pieceLength ? cut(independentBlocks(text)) : [{ text, addresses: "" }]
 
-/** Of what an agent writes. A file is cut as Markdown has it. */
+/** Splits an agent's reply, which shows its sources and can nest code blocks, unlike a Markdown file. */
 export function answerPieces(answer: string): TextPiece[] {
   const text = keepNestedCode(answer)
   return text.includes("]:") ? cut(showSources(independentBlocks(text))) : textPieces(text)
@@ -34,18 +37,18 @@ function cut({ blocks, addresses, notes }: IndependentBlocks): TextPiece[] {
 
 interface Joined {
   text: string
-  /** The blocks up to its end. */
+  /** The number of blocks from the start of the text to the end of this piece. */
   blockCount: number
 }
 
-/** The text that was cut last. While it grows, most of it is still the same. */
+/** Caches the text that was split last: while it grows, most of it stays the same. */
 let last: { blocks: readonly string[]; joined: Joined[] } = { blocks: [], joined: [] }
 
-/** Short blocks make a piece together. */
+/** Joins short blocks to longer pieces. */
 function joinBlocks(blocks: readonly string[]): string[] {
   const firstOther = blocks.findIndex((block, index) => block !== last.blocks[index])
   const same = firstOther < 0 ? blocks.length : firstOther
-  // The last piece of all may have been too short.
+  // The last piece of all may have been too short, so it is joined again.
   const joined = last.joined.slice(0, -1).filter(({ blockCount }) => blockCount <= same)
   let start = joined.at(-1)?.blockCount ?? 0
   let length = 0

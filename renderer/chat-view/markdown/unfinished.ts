@@ -1,22 +1,24 @@
-/** The last block of a text that is still being written, so that it looks from its first line like what it becomes. */
+/**
+ * Completes the last block of a text that is still being written, so that it has its final look from the first line on.
+ */
 
 export function isUnfinishedFormula(block: string): boolean {
   return /^\s*\$\$/.test(block) && !block.trimStart().slice(2).includes("$$")
 }
 
-/** A formula whose closing bracket hasn't come yet. */
+/** Replaces the "\[" of a formula by "$$" if its closing bracket hasn't arrived yet. */
 export function openFormulaWithDollars(text: string): string {
   const start = text.lastIndexOf("\\[")
   if (start < 0 || text.includes("\\]", start) || isInCode(text, start)) return text
   const line = text.slice(text.lastIndexOf("\n", start) + 1, start)
   const formula = text.slice(start + 2)
-  // An escaped bracket begins like a formula.
+  // An escaped bracket looks the same, as in "a\[0]".
   const isFormula = (line.trim() === "" || /^\s/.test(formula)) && !/\n\s*\n/.test(formula)
   if (!isFormula || closesMoreThanItOpens(formula)) return text
   return `${text.slice(0, start)}\n\n$$\n${formula.trimStart()}`
 }
 
-/** Brackets of both kinds count as the same: an interval may begin with one and end with the other. */
+/** Both kinds of brackets count as the same: an interval can be "[0, 1)". */
 function closesMoreThanItOpens(formula: string): boolean {
   let depth = 0
   for (const character of formula) {
@@ -37,17 +39,22 @@ function isInCode(text: string, position: number): boolean {
   return fence !== "" || line.split("`").length % 2 === 0
 }
 
-/** Bold words, code and links whose end hasn't come yet: otherwise their marks flash up, and whole addresses. */
+/**
+ * Closes bold text, code and links whose end hasn't arrived yet. Otherwise, their marks and whole URLs would flash up.
+ */
 export function closeMarks(block: string): string {
   const start = block.lastIndexOf("\n") + 1
   const line = block.slice(start)
   if (!/[`*[$<-]/.test(line) || /``|~~~/.test(line) || isInCode(block, start)) return block
   const closed = closeItalics(closeBold(cutAddress(closeCode(cutBegun(line)))))
-  // The mark of a list would make a heading of the line above.
+  // A "-" alone would turn the line above it into a heading.
   return block.slice(0, start) + (/^\s*-\s*$/.test(closed) ? "" : closed)
 }
 
-/** A "<br>", and the dollar of an amount: with it, all since the last one would be a formula for a moment. */
+/**
+ * Removes an incomplete "<br>" at the end, and the last dollar of "$12 (or US$": for a moment, everything since the
+ * first dollar would be a formula.
+ */
 const cutBegun = (line: string) =>
   line.replace(/<(?:br?\s*\/?)?$/i, "").replace(/(\$\d[^$]*[^a-z\d\s)}\]'!$])\$$/, "$1")
 
@@ -56,7 +63,7 @@ function closeCode(line: string): string {
   return line.endsWith("`") ? line.slice(0, -1) : `${line}\``
 }
 
-/** Marks within code are none, nor is what follows a backslash. */
+/** Masks code and escaped characters, in which marks have no meaning. */
 const withoutCode = (line: string) => line.replace(/`[^`]*`|\\./g, code => ".".repeat(code.length))
 
 function cutAddress(line: string): string {
@@ -71,7 +78,7 @@ function closeBold(line: string): string {
   const text = withoutCode(line)
   if ((text.match(/\*\*/g)?.length ?? 0) % 2 === 0) return line
   if (text.endsWith("**")) return line.replace(/\*+$/, "")
-  // A power or an argument is "2**10" or "f(**options)".
+  // Leaves a power such as "2**10" and an argument such as "f(**options)".
   const isBold = /(?:^|[^\w*(]|(?<!\w)\()\*\*[^\s*](?:(?!\*\*).)*$/.test(text)
   return isBold ? `${line.replace(/\*$/, "").trimEnd()}**` : line
 }
@@ -80,13 +87,13 @@ function closeItalics(line: string): string {
   const text = withoutCode(line).replace(/\*\*|^\s*\*\s/g, marks => ".".repeat(marks.length))
   const isOpen = text.split("*").length % 2 === 0
   if (isOpen && text.endsWith("*")) return line.slice(0, -1)
-  // Others are signs of multiplication and files' endings.
+  // Other asterisks are multiplication signs, or belong to file names such as "*.jpg".
   return isOpen && /(?:^|[^\w*(]|(?<!\w)\()\*[\p{L}\p{N}"“„«「][^*]*$/u.test(text)
     ? `${line.trimEnd()}*`
     : line
 }
 
-/** Until its second line is there, a table is only text with bars. */
+/** Adds the second line of a table: without it, the first one would only be text with bars. */
 export function completeTableHead(block: string): string {
   const [head = "", separator = "", ...rest] = block.trimEnd().split("\n")
   const isHead = /^\|\s*\S/.test(head) && rest.length === 0 && /^[|\s:-]*$/.test(separator)

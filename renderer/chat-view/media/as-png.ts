@@ -1,10 +1,11 @@
 import { sizeOf } from "./image-size.ts"
 
-/** The clipboard takes no other pictures. */
+/** Converts an image to PNG, the only format that the clipboard accepts. */
 export async function asPng(picture: Blob): Promise<Blob> {
   if (picture.type === "image/png") return picture
   const image = new Image()
-  // With a blob's address, the browser gives out no drawing that has HTML in it, as many diagrams have for their labels.
+  // A data URL, not a blob URL: with the latter, an SVG that contains HTML taints the canvas, which then can't be
+  // exported. Many diagrams have HTML for their labels.
   image.src = `data:${picture.type};base64,${(await picture.bytes()).toBase64()}`
   await image.decode()
   const { width, height } = await sizeOf(image)

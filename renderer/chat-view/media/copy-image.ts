@@ -3,13 +3,13 @@ import { asPng } from "./as-png.ts"
 
 export interface ImageToCopy {
   base64?: string
-  /** Used when it is a "data:" address. */
+  /** Ignored unless it is a "data:" URL. */
   preview?: string | null
   filePath?: string
   mimeType?: string
 }
 
-/** Answers whether the picture is in the clipboard now. One that has only a web address can't be copied. */
+/** Copies an image to the clipboard. Returns false if that fails, as for an image that only has a web address. */
 export async function copyImageToClipboard(image: ImageToCopy): Promise<boolean> {
   try {
     const picture = await readImage(image)
@@ -34,7 +34,7 @@ export async function writePicture(picture: Blob): Promise<boolean> {
     await navigator.clipboard.write([new ClipboardItem({ "image/png": await asPng(picture) })])
     return true
   } catch (error) {
-    console.warn("A picture could not be copied:", error)
+    console.warn("An image could not be copied:", error)
     return false
   }
 }

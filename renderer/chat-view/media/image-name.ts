@@ -9,13 +9,13 @@ const types: Record<string, string> = {
   svg: "image/svg+xml",
 }
 
-/** By the name's ending; PNG for any other. */
+/** Returns the MIME type by the name's extension, or PNG's if that is unknown. */
 export function imageTypeOf(name: string): string {
   const ending = /\.([^.]+)$/.exec(name.replace(/[?#].*$/s, ""))?.[1]
   return types[ending?.toLowerCase() ?? ""] ?? "image/png"
 }
 
-/** What the text calls the picture, else the last part of its address. */
+/** Returns the image's alternative text, or else the last segment of its URL. */
 export function imageNameOf(address: string, alt = ""): string {
   const path = URL.parse(address)?.pathname ?? address.replace(/[?#].*$/s, "")
   const segment = path.split("/").at(-1) ?? ""

@@ -1,7 +1,10 @@
 const waiting: (() => void)[] = []
 let isBusy = false
 
-/** A chat can have hundreds of pictures. The newest comes first: it is the nearest to what the reader sees. */
+/**
+ * Runs one task at a time (a queue), since a chat can have hundreds of images. The newest task comes first: its image
+ * is the nearest to what the user sees.
+ */
 export async function oneByOne<T>(work: () => Promise<T>): Promise<T> {
   if (isBusy) await new Promise<void>(resolve => waiting.push(resolve))
   isBusy = true

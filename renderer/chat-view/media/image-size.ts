@@ -3,11 +3,14 @@ interface PictureSize {
   height: number
 }
 
-/** Known before it is drawn, so that nothing has to move once it is there. Undefined for a damaged picture. */
+/**
+ * Returns the size of an image before it is drawn, so that nothing has to move once it is. Returns undefined for a
+ * corrupt image.
+ */
 export function measurePicture(source: string): Promise<PictureSize | undefined> {
   const image = new Image()
   return new Promise(resolve => {
-    // `decode` would wait for a frame, and a window that nobody sees draws none.
+    // Not `decode`: it would wait for a frame, and a hidden window draws none.
     image.onload = () => resolve(sizeOf(image))
     image.onerror = () => resolve(undefined)
     image.src = source
@@ -15,8 +18,8 @@ export function measurePicture(source: string): Promise<PictureSize | undefined>
 }
 
 /**
- * A drawing in SVG can be without a size, and the browser makes up one that is too small to be read. It refuses a bitmap
- * of such a drawing: nothing else tells it from others.
+ * Returns the size of a loaded image. An SVG can have none, and the browser makes up one that is too small to read.
+ * Such an SVG is enlarged. Only `createImageBitmap` tells it from others: it rejects it.
  */
 export async function sizeOf(image: HTMLImageElement): Promise<PictureSize> {
   const { naturalWidth: width, naturalHeight: height } = image
@@ -27,7 +30,7 @@ export async function sizeOf(image: HTMLImageElement): Promise<PictureSize> {
 
 const tallest = 420
 
-/** Keeps the picture's place until it has been drawn. */
+/** Returns the style that reserves the space of an image until it is drawn. */
 export function placeOf({ width, height }: PictureSize) {
   return { width: Math.min(width, (tallest * width) / height), aspectRatio: width / height }
 }

@@ -53,7 +53,7 @@ function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "se
   )
 }
 
-/** Says which chat was opened, as soon as its title is known. */
+/** Announces to screen readers which chat was opened, as soon as its title is known. */
 function useSpokenTitle(sessionKey: string, title: string): void {
   const said = useRef("")
   useEffect(() => {

@@ -13,15 +13,15 @@ interface ChatLayoutProps {
   scroll: ReturnType<typeof useStickToBottom>
   view: (transcript: Ref<RowsHandle>) => ReactNode
   questionCount: number
-  /** The list of questions, while it is open: beside the view, or below it where there is too little room. */
+  /** Renders the list of questions while it is open: beside the view, or below it if the page is narrow. */
   directory: (goToRow: (key: string) => void) => ReactNode
-  /** The message field, and what has its place above it. */
+  /** The composer, with the notices above it. */
   composer: ReactNode
-  /** The files of the chat, while the user wants to see them. Gets the element whose width it shares. */
+  /** Renders the chat's files while their panel is open. Gets the element whose width it shares. */
   panel: (container: RefObject<HTMLElement | null>) => ReactNode
 }
 
-/** What a chat page consists of, and where everything stands. */
+/** The layout of the chat pages of all runtimes. */
 export function ChatLayout(props: ChatLayoutProps) {
   const { runtime, sessionKey, session, scroll, view, questionCount, directory, composer, panel } = props
   const whole = useRef<HTMLDivElement>(null)
@@ -58,6 +58,6 @@ export function ChatLayout(props: ChatLayoutProps) {
   )
 }
 
-/** On its own, so that the conversation isn't drawn anew with it. */
+/** A component of its own, so that opening the panel doesn't re-render the conversation. */
 const WhilePanelIsOpen = ({ children }: { children: () => ReactNode }) =>
   useArtifactPanelStore(panel => panel.open) && children()

@@ -6,13 +6,13 @@ import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { Spinner } from "../../ui/spinner.tsx"
 
-/** What a chat page shows in place of a transcript. */
+/** Placeholders that a chat page shows in place of a transcript. */
 
 interface TestId {
   "data-testid"?: string
 }
 
-/** A chat that is there at once shows no spinner at all. */
+/** The spinner fades in after 150 ms, so a chat that loads faster shows none. */
 export const LoadingChat = (props: TestId) => (
   <div {...props} className="flex flex-1 items-center justify-center text-faint">
     <Spinner className="size-5! animate-[spin_1s_steps(12)_infinite,fade-in_150ms_150ms_backwards]!" />

@@ -2,23 +2,23 @@ import { useEffect, useRef } from "react"
 import { useTranslation } from "react-i18next"
 
 export interface QuestionEntry {
-  /** Of its row. */
+  /** The key of the question's row in the transcript. */
   key: string
   title: string
 }
 
 interface QuestionDirectoryProps<Entry> {
   entries: readonly Entry[]
-  /** What an entry is called in the document; its key, when there is nothing else. */
+  /** Returns the last part of an entry's test id: by default, its key. */
   nameOf?: (entry: Entry) => string | number
   onSelect: (key: string) => void
-  /** Of all questions, where it is told. */
+  /** The number of all questions, which can exceed the entries. */
   count?: number
-  /** Below the last entry. */
+  /** A text below the last entry. */
   hint?: string
 }
 
-/** The user's questions, to go back to. */
+/** A list of the user's questions. A click on one goes back to it. */
 export function QuestionDirectory<Entry extends QuestionEntry>({
   entries,
   nameOf = ({ key }) => key,

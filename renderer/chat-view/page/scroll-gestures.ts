@@ -1,14 +1,14 @@
 interface Gestures {
-  /** By wheel, key or finger. The view moves only after it. */
+  /** Called for a wheel, key or touch that scrolls up, before the view moves. */
   onScrollUp: () => void
   onPress: (isMainButton: boolean) => void
-  /** Also outside of the view. */
+  /** Called when the pointer is released, also outside the view. */
   onLetGo: () => void
-  /** Something folded is about to open. */
+  /** Called before a click expands something. */
   onOpen: () => void
 }
 
-/** Tells what the user does with a scrolled view, until `signal` ends it. */
+/** Reports how the user scrolls, presses and clicks in a scrolled view, until `signal` is aborted. */
 export function watchGestures(
   view: HTMLElement,
   { onScrollUp, onPress, onLetGo, onOpen }: Gestures,
@@ -58,12 +58,12 @@ const keysUp = new Set(["ArrowUp", "PageUp", "Home"])
 
 const isScrollingUpKey = ({ key, shiftKey }: KeyboardEvent) => keysUp.has(key) || (key === " " && shiftKey)
 
-/** Whether something inside, such as a tool's long output, takes an upward movement of the wheel. */
+/** Whether a scrollable element inside the view, such as a tool's long output, takes an upward wheel event. */
 function scrollsInside(target: EventTarget | null, container: HTMLElement): boolean {
   let element = target instanceof Element ? target : null
   while (element && element !== container) {
     const { scrollTop, scrollHeight, clientHeight } = element
-    // What keeps to its own end counts its way from there.
+    // A list in `column-reverse` stays at its end by itself. Its `scrollTop` is 0 there, and negative above.
     const isReversed = getComputedStyle(element).flexDirection === "column-reverse"
     if (scrollTop > (isReversed ? clientHeight - scrollHeight + 1 : 0)) return true
     element = element.parentElement

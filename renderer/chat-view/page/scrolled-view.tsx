@@ -9,11 +9,11 @@ import type { useStickToBottom } from "./use-stick-to-bottom.ts"
 interface ScrolledViewProps {
   sessionKey: string
   scroll: ReturnType<typeof useStickToBottom>
-  /** They stay at the top while the rest scrolls. */
+  /** The banners stay at the top while the rest scrolls. */
   banners?: ReactNode
-  /** A transcript is shown, so there is a way back to its end. */
+  /** Whether a transcript is shown. Only then is there a button that leads to its end. */
   hasTranscript: boolean
-  /** Gets the height of the banners. */
+  /** Renders the content. Gets the height of the banners. */
   children: (startMargin: number) => ReactNode
 }
 
@@ -47,7 +47,8 @@ export function ScrolledView({ sessionKey, scroll, banners, hasTranscript, child
             variant="outline"
             data-testid="chat-scroll-to-latest"
             onClick={() => scroll.scrollToBottom("smooth")}
-            // It comes under a pointer that rests there, and the view has to scroll on.
+            // The button can appear under a pointer that rests there while the user scrolls, and the view has to scroll
+            // on.
             onWheel={({ deltaY }) => scroll.container.current?.scrollBy(0, deltaY)}
             className="rounded-full! shadow-card"
           />

@@ -1,12 +1,18 @@
 import { flushSync } from "react-dom"
 
-/** The list would hear of it in the next frame, and draw this one without the rows that come into view. */
+/**
+ * Emits a scroll event immediately. The browser's own event comes in the next frame, so the virtual list would draw
+ * this one without the rows that come into view.
+ */
 export const tellScrolled = (view: HTMLElement) => flushSync(() => view.dispatchEvent(new Event("scroll")))
 
 const fewestFrames = 2
 const mostFrames = 12
 
-/** Brings the view to the end, frame by frame, until the rows there have been measured. Answers how to stop. */
+/**
+ * Calls `goToEnd` in each frame until the rows at the end have been measured, or for `mostFrames`. Returns a function
+ * that cancels this.
+ */
 export function waitUntilSettled(
   container: HTMLElement,
   goToEnd: () => void,
@@ -25,29 +31,31 @@ export function waitUntilSettled(
   return () => cancelAnimationFrame(frame)
 }
 
-/** Longer than the list remembers how it came to its place. */
+/** Milliseconds. Longer than the virtual list remembers in which direction it has scrolled (150 ms). */
 const holdMs = 300
 
 const topOf = (element: Element) => element.getBoundingClientRect().top
 const rowsOf = (view: HTMLElement) => [...view.querySelectorAll("[data-row]")]
 
-/** The one that the view begins with. */
+/** Returns the row at the top edge of the view. */
 const firstRow = (view: HTMLElement) => rowsOf(view).findLast(row => topOf(row) <= topOf(view))
 
 /**
- * Keeps the text in its place when the user takes hold of it. A list that has just gone down would go on with a row that
- * grows beyond the view. Ends by itself, also when the user moves the view.
+ * Keeps the text in its place when the user begins to select it or to scroll up. A virtual list that has just scrolled
+ * down would otherwise follow the growth of a row that begins above the view.
+ *
+ * Ends after `holdMs`, when the view is scrolled, or when the returned controller is aborted.
  */
 export function holdStill(view: HTMLElement, row = firstRow(view)): AbortController {
   const hold = new AbortController()
   const { signal } = hold
   let { scrollTop } = view
   const place = row && topOf(row)
-  // Called before the change is drawn.
+  // Runs before the change is painted.
   const heights = new MutationObserver(() => {
     const way = row?.isConnected ? topOf(row) - place! : 0
     if (Math.abs(way) >= 1) {
-      // What it remembers then is the way back.
+      // With two events, the list records an upward scroll, and no longer follows the growth of a row.
       tellScrolled(view)
       view.scrollTop += way
       tellScrolled(view)
@@ -69,8 +77,8 @@ export function holdStill(view: HTMLElement, row = firstRow(view)): AbortControl
 }
 
 /**
- * For when rows have just come above those that are being read. The list then counts each row that it measures as one of
- * them, also those below the view.
+ * Keeps the text in its place after rows were added above it. The virtual list then keeps its distance from its end, so
+ * each row that it measures would move the view, even a row below it.
  */
 export const holdBelowNewRows = (view: HTMLElement) =>
   holdStill(

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { announce } from "../../ui/announce.ts"
 import { useCurrentAgentName } from "../current-agent.ts"
 
-/** Says that the agent has done its part in the open chat. What it wrote is heard when the user reads it. */
+/** Announces to screen readers that the agent has finished in the open chat, without reading out the reply. */
 export function useSpokenEnd(sessionKey: string | null, isBusy: boolean): void {
   const { t } = useTranslation("chat")
   const agent = useCurrentAgentName()

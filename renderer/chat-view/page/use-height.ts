@@ -1,6 +1,6 @@
 import { useCallback, useState } from "react"
 
-/** The height of an element, as it changes: a ref for the element, and its height in pixels. */
+/** Measures an element whenever its size changes. Returns a ref for the element, and its height in pixels. */
 export function useHeight() {
   const [height, setHeight] = useState(0)
   const ref = useCallback((element: HTMLElement | null) => {

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react"
 
-/** True as long as the flag is, but never for less than the given time: nobody can read what is gone at once. */
+/** Returns `flag`, but keeps it true for at least `minimumMs`: nobody can read what disappears immediately. */
 export function useMinimumVisible(flag: boolean, minimumMs = 500): boolean {
   const [isHeld, setHeld] = useState(flag)
   const since = useRef<number | null>(null)

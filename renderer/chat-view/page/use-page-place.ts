@@ -8,7 +8,7 @@ import { isDefaultWorkspace, normalizeWorkspacePath, resolveChatCwd } from "../.
 import { workspaceLabel } from "../../core/workspace-label.ts"
 import { useCurrentAgent } from "../current-agent.ts"
 
-/** The chat that the page shows, and the folder that it works in. */
+/** Returns the chat that the page shows, and the folder in which its agent works. */
 export function usePagePlace() {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const session = useChatStore(chat => findSession(chat.sessions, chat.currentSessionKey))
@@ -21,10 +21,10 @@ export function usePagePlace() {
   return { sessionKey, session, workspacePath, readOnly }
 }
 
-/** Where the agent of the open chat works until the user chooses a folder. */
+/** Returns the folder in which the agent of the open chat works until the user chooses another. */
 const useOwnWorkspace = () => normalizeWorkspacePath(useCurrentAgent()?.workspace) ?? defaultWorkspacePath
 
-/** The folders to choose from, and what each is called. */
+/** Returns the label of a chat's folder, the folders to choose from, and a function that selects one. */
 export function useWorkspaceChoices(workspacePath: string) {
   const { t } = useTranslation("chat")
   const sessions = useChatStore(chat => chat.sessions)
@@ -42,14 +42,14 @@ export function useWorkspaceChoices(workspacePath: string) {
     return {
       label: labelOf(workspacePath),
       options: [...new Set([ownWorkspace, ...paths])].map(path => ({ path, label: labelOf(path) })),
-      // The agent's own is none that the others should work in too.
+      // The setting applies to all agents. For the default path, each works in its own folder.
       select: (path: string) =>
         useSettingsStore.getState().setChatWorkspacePath(path === ownWorkspace ? defaultWorkspacePath : path),
     }
   }, [workspacePath, sessions, recentPaths, chatPath, ownLabels, ownWorkspace, t])
 }
 
-/** Each folder of the user's once, however its path is spelled. */
+/** Returns each folder except the default one once, even if its paths differ in upper case or slashes. */
 function knownWorkspaces(values: readonly unknown[]): string[] {
   const paths = new Map<string, string>()
   for (const value of values) {

@@ -2,7 +2,7 @@ import { useCallback, useLayoutEffect, useRef, useState } from "react"
 import { watchGestures } from "./scroll-gestures.ts"
 import { holdStill, tellScrolled, waitUntilSettled } from "./scrolling.ts"
 
-/** Nearer to the end than this, the view counts as being there. */
+/** Pixels. A view that sticks to the end counts as scrolled away only if it is further from it than this. */
 const nearEnd = 70
 const atEnd = 2
 const glideMs = 400
@@ -13,20 +13,21 @@ const distanceToEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =
 const overflows = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight > clientHeight
 
 /**
- * Keeps a scrolled element at its end while the content grows, until the user goes elsewhere. It begins at the end
- * again whenever `resetKey` changes.
+ * Keeps a scrolled element at its end while its content grows, until the user scrolls away. Whenever `resetKey`
+ * changes, the element returns to its end.
  */
 export function useStickToBottom(resetKey: string) {
   const container = useRef<HTMLElement | null>(null)
   const escaped = useRef(false)
-  /** The user has just opened something: it must not move under the pointer. */
+  /** Set for a moment after the user has expanded something, which must not move away from the pointer. */
   const opened = useRef(false)
-  /** The pointer is down, on the scroll bar or on text that is being selected: it must not move either. */
+  /** Whether the main button is down, on the scroll bar or on text that is being selected. Neither may move then. */
   const isPressed = useRef(false)
-  /** The user has just begun to select or to scroll up. */
+  /** Set when the user begins to select text or to scroll up: see `holdStill`. */
   const hold = useRef<AbortController>(null)
-  /** A smooth way to the end is under way. */
+  /** The time at which the smooth scroll to the end is over, as `performance.now()` counts it. */
   const glidingUntil = useRef(0)
+  /** The `scrollTop` after the last jump to the end. */
   const pinnedAt = useRef(0)
   const [isAtBottom, setAtBottom] = useState(true)
 
@@ -46,7 +47,8 @@ export function useStickToBottom(resetKey: string) {
     }
     current.scrollTop = current.scrollHeight
     const { scrollTop } = current
-    // New rows are often lower than they were thought to be.
+    // Measured rows are often lower than estimated. If that moves the end up, the list has to draw more rows in this
+    // frame.
     if (scrollTop < pinnedAt.current) tellScrolled(current)
     pinnedAt.current = scrollTop
   }, [setEscaped])
@@ -60,14 +62,15 @@ export function useStickToBottom(resetKey: string) {
         const hasShrunk = content.offsetHeight < height
         const isHeld = hold.current?.signal.aborted === false
         height = content.offsetHeight
-        // Nothing may be left below the view when something was folded. But a row that was lower than it was thought
-        // to be is no reason to fetch back somebody who has just begun to scroll up.
+        // If folding something brings the view to its end, it sticks there again. But a row may also have turned out
+        // lower than estimated: that must not pull back a user who has just begun to scroll up.
         if (hasShrunk && !isHeld && current && distanceToEnd(current) <= atEnd) setEscaped(false)
         pin()
         requestAnimationFrame(pin)
       })
       sizes.observe(content)
-      // Rows that are measured give the list its height so late that its size is told only in the next frame.
+      // When rows are measured, the list gets its new height so late that resize observers are notified only in the
+      // next frame.
       const heights = new MutationObserver(pin)
       heights.observe(content, { subtree: true, attributeFilter: ["style"] })
       return () => {
@@ -82,14 +85,15 @@ export function useStickToBottom(resetKey: string) {
     (element: HTMLElement | null) => {
       container.current = element
       if (!element) return
-      // The message field below takes the room that it needs.
+      // The composer below grows with its text, which makes this element lower.
       const sizes = new ResizeObserver(pin)
       sizes.observe(element)
       const listeners = new AbortController()
       let position = element.scrollTop
       const release = () => {
         if (!overflows(element)) return
-        // The way to the end may still be told: it is not the user coming back.
+        // The scroll event of the last jump to the end may still be pending. It must not look as if the user had come
+        // back.
         position = element.scrollTop
         setEscaped(true)
         hold.current = holdStill(element)
@@ -105,13 +109,13 @@ export function useStickToBottom(resetKey: string) {
           if (!isPressed.current) return
           isPressed.current = false
           hold.current?.abort()
-          // Much has come meanwhile, and what was selected would be gone.
+          // Much text has arrived meanwhile: a jump to the end would move the selection out of view.
           if (!escaped.current && distanceToEnd(element) > nearEnd) release()
           else pin()
         },
         onOpen: () => {
           opened.current = true
-          // By then the change has been drawn and measured.
+          // By then, the change has been drawn and measured.
           setTimeout(() => {
             opened.current = false
           }, 50)
@@ -121,7 +125,7 @@ export function useStickToBottom(resetKey: string) {
       element.addEventListener(
         "scroll",
         ({ isTrusted }) => {
-          // The list was told something, and the user did nothing.
+          // `tellScrolled` has emitted the event for the list, and the user did nothing.
           if (!isTrusted) return
           const way = element.scrollTop - position
           position = element.scrollTop
@@ -132,7 +136,7 @@ export function useStickToBottom(resetKey: string) {
             return
           }
           if (distance <= nearEnd) return
-          // Going through the buttons by keyboard scrolls as well.
+          // Moving the focus through the buttons by keyboard scrolls as well.
           const isFocusInside = element !== document.activeElement && element.contains(document.activeElement)
           if (way < 0 && (isPressed.current || isFocusInside)) release()
           else pin()
@@ -154,7 +158,7 @@ export function useStickToBottom(resetKey: string) {
       setEscaped(false)
       const { current } = container
       if (!current) return
-      // All that lies between would have to be drawn.
+      // A smooth scroll would have to draw all rows in between.
       const isFar = distanceToEnd(current) > 3 * current.clientHeight
       if (animation === "instant" || isFar) {
         waitUntilSettled(current, pin)
@@ -192,7 +196,7 @@ export function useStickToBottom(resetKey: string) {
     contentRef,
     scrollToBottom,
     isAtBottom,
-    /** Before the view is taken elsewhere. */
+    /** To be called before the view is scrolled elsewhere. */
     leaveBottom: useCallback(() => setEscaped(true), [setEscaped]),
   }
 }

@@ -2,7 +2,7 @@ import { Sparkles } from "lucide-react"
 import { useCurrentAgentName } from "../current-agent.ts"
 import { Speaker } from "./speaker.tsx"
 
-/** Stands beside the first thing that the agent says or does in a turn, which may be in the next row. */
+/** The agent's icon beside the first thing that it says or does in a turn, which can be in the next row. */
 export const AgentMark = ({ "data-testid": testId }: { "data-testid"?: string }) => (
   <>
     <Speaker name={useCurrentAgentName()} />

@@ -8,9 +8,9 @@ import { copyImageToClipboard, type ImageToCopy } from "../media/copy-image.ts"
 
 interface CopyReplyButtonProps {
   text: () => string
-  /** Copied in place of the text, where that is possible. */
+  /** Copied instead of the text, if that is possible. */
   image?: ImageToCopy
-  /** The pointer is where the text stands. By keyboard the button can always be reached. */
+  /** Whether the pointer is over the text. By keyboard, the button can always be reached. */
   isShown: boolean
   "data-testid"?: string
 }

@@ -2,14 +2,17 @@ import { type RefObject, useLayoutEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { VirtualizerHandle } from "virtua"
 
-/** Up to so many pixels beyond the view, rows are in the page. */
+/** Pixels. Rows up to this distance from the view are in the DOM. */
 export const bufferSize = 200
 
-/** So many rows come with each wish. */
+/** How many earlier rows each click on the button adds. */
 const step = 10
 const none: ReadonlySet<string> = new Set()
 
-/** The keys of the rows that somebody wants in the page who doesn't scroll, and the way to ask for more before them. */
+/**
+ * Gets earlier rows into the DOM for users of a screen reader, who don't scroll. Returns the keys of these rows, and a
+ * function that adds more before them.
+ */
 export function useEarlierRows(
   rows: readonly { key: string }[],
   list: RefObject<VirtualizerHandle | null>,
@@ -30,8 +33,8 @@ export function useEarlierRows(
 }
 
 /**
- * For a screen reader, to which the conversation would else begin with the first row in the page. It stays in the view:
- * the focus would else scroll there.
+ * A button for screen readers, to which the conversation would otherwise begin with the first row in the DOM. It is
+ * sticky, since the view would otherwise scroll to it when it gets the focus.
  */
 export function EarlierRowsButton({ onClick }: { onClick: () => void }) {
   const { t } = useTranslation("chat")
@@ -48,7 +51,7 @@ export function EarlierRowsButton({ onClick }: { onClick: () => void }) {
   )
 }
 
-/** Goes with the first row, and tells whether it is in the page. */
+/** Rendered together with the first row, to report whether that row is in the DOM. */
 export function RowsStart({ onChange }: { onChange: (isDrawn: boolean) => void }) {
   useLayoutEffect(() => {
     onChange(true)

@@ -9,7 +9,7 @@ interface FailureLineProps {
   onRetry?: () => void
 }
 
-/** Why a prompt was not answered, or not to the end, and the way to send it again. */
+/** Says why a prompt got no reply or only a part of one, with a button to send it again. */
 export function FailureLine({ "data-testid": testId, error, onRetry }: FailureLineProps) {
   const { t } = useTranslation("chat")
   return (

@@ -11,8 +11,8 @@ const isSamePart: IsSame = (one, other) =>
   one === other || (isObject(one) && isObject(other) && haveSameFields(one, other, Object.is))
 
 /**
- * For `memo`: rows are made anew while a reply streams in, their lists and records too, and most say what they said
- * before.
+ * Compares the props of a row for `memo`, two levels deep. While a reply streams in, the rows are rebuilt together with
+ * their lists and records, but most have the same content as before.
  */
 export const isSameRow = ({ row: before }: { row: object }, { row }: { row: object }): boolean =>
   haveSameFields(before, row, isSamePart)

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import type { Note } from "../../chat-state/types.ts"
 
-/** Stands above the first reply of which it is true. */
+/** A note above the first reply to which it applies. */
 export function NoteLine({ note }: { note: Note }) {
   const { t } = useTranslation("chat")
   return (

@@ -2,14 +2,14 @@ import type { HTMLAttributes } from "react"
 import { cx } from "../../ui/cx.ts"
 
 interface RowFrameProps extends HTMLAttributes<HTMLDivElement> {
-  /** Finds the row again while it is out of view. */
+  /** Written to `data-row`, by which the list recognises the row that has the focus or the selection. */
   rowKey: string
   isUser: boolean
 }
 
 /**
- * The place of a row in a transcript: at the user's side, or beside the agent's mark. A list of rows that are measured
- * can have no margins, so the space between them is padding at the top.
+ * The frame of a transcript's row: at the user's side, or beside the agent's icon. The virtual list measures rows
+ * without their margins, so the space between them is padding at the top.
  */
 export const RowFrame = ({ rowKey, isUser, className, ...rest }: RowFrameProps) => (
   <div

@@ -1,6 +1,9 @@
 import { useEffect, useState } from "react"
 
-/** Gives the focus to a row, from where a screen reader reads on. Answers its key until then: it has to be drawn. */
+/**
+ * Focuses a row, so that a screen reader continues from there. Returns the key of the row that is about to get the
+ * focus, which has to be drawn for that, and a function that sets it.
+ */
 export function useRowFocus(): [key: string, focusRow: (key: string) => void] {
   const [key, setKey] = useState("")
   useEffect(() => {
@@ -8,7 +11,7 @@ export function useRowFocus(): [key: string, focusRow: (key: string) => void] {
     let frame = 0
     const look = () => {
       const row = document.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`)
-      // New rows are invisible until they are measured, and can't have the focus.
+      // The list hides new rows until they are measured, and a hidden row can't have the focus.
       if (row?.checkVisibility({ visibilityProperty: true }) === false) {
         frame = requestAnimationFrame(look)
         return

@@ -1,12 +1,13 @@
 import { createContext, type RefObject, useContext, useLayoutEffect, useRef } from "react"
 import { tellScrolled } from "../page/scrolling.ts"
 
-/** What the transcript scrolls in. */
+/** The element in which the transcript scrolls. */
 export const ScrolledElement = createContext<RefObject<HTMLElement | null>>({ current: null })
 
 /**
- * What is added to the end of a row moves the text below it. In the upper half of the view that is the text which is
- * being read, so it stays where it is, and what stands above goes up. The list itself sees to rows out of view.
+ * Keeps the text below a row in its place when `addition`, at the end of the row, gets new `content` (scroll
+ * anchoring). What stands above moves up instead. Only if that text begins in the upper half of the view, where it is
+ * the one being read. The virtual list itself takes care of rows out of view.
  */
 export function useScrollAnchor(addition: RefObject<HTMLElement | null>, content: unknown): void {
   const scrolled = useContext(ScrolledElement)
@@ -21,8 +22,8 @@ export function useScrollAnchor(addition: RefObject<HTMLElement | null>, content
     const top = () => view.getBoundingClientRect().top
     const before = next.getBoundingClientRect().top - top()
     const isRead = before <= view.clientHeight / 2
-    // The list moves the rows below as soon as it is told the new height, still within this frame. Observers are told
-    // in the order of their making, so this one comes after the list's.
+    // The list moves the rows below as soon as its own resize observer reports the new height, still within this frame.
+    // Observers are notified in the order of their creation, so this one comes after the list's.
     const heights = new ResizeObserver(() => {
       heights.disconnect()
       if (!row.isConnected) return

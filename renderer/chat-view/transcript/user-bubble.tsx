@@ -6,7 +6,7 @@ interface UserBubbleProps {
   children?: ReactNode
 }
 
-/** As it was typed: what the user writes is no Markdown. A log that was pasted scrolls in its own place. */
+/** The user's text as it was typed, not as Markdown. A long text, such as a pasted log, scrolls within the bubble. */
 export const UserBubble = ({ text, children }: UserBubbleProps) => (
   <div className="max-h-[480px] overflow-y-auto rounded-xl rounded-br-[4px] bg-accent-soft px-[12px] py-[8px] leading-[1.65] whitespace-pre-wrap wrap-anywhere [unicode-bidi:plaintext]">
     {children}

@@ -14,28 +14,32 @@ import { useRowFocus } from "./use-row-focus.ts"
 import { ScrolledElement } from "./use-scroll-anchor.ts"
 
 export interface RowsHandle {
-  /** The focus goes there too. */
+  /** Scrolls to a row and focuses it. */
   scrollToRow(key: string): void
 }
 
 interface ScrolledRowsProps<Row extends { key: string }> {
   rows: readonly Row[]
-  /** Draws a row. Its element tells the key, as `RowFrame` does. */
+  /** Renders a row. Its element must have the key in `data-row`, as `RowFrame` does. */
   children: (row: Row) => ReactElement
-  /** What the rows scroll in, and the height of what stands above them there. */
+  /** The element in which the rows scroll. */
   scrollRef: RefObject<HTMLElement | null>
+  /** Pixels. The height of what stands above the rows in that element. */
   startMargin: number
-  /** The last change put rows before the first one: what is being read stays where it is. */
+  /** Whether the last change added rows before the first one. What is being read then stays in its place. */
   hasGrownAtStart?: boolean
-  /** Rows from the first one on were copied. */
+  /** Called when the rows have been copied from the first one on. */
   onCopyFromStart?: () => void
   ref?: Ref<RowsHandle>
 }
 
-/** Of a row that was never drawn. With a smaller guess, a jump would draw more rows than fit into the view. */
+/**
+ * Pixels. The estimated height of a row that was never drawn. With a smaller estimate, a jump would draw more rows than
+ * fit into the view.
+ */
 const likelyHeight = 100
 
-/** The rows of a transcript, of which only those near the view are in the page. */
+/** The rows of a transcript as a virtual list: only those near the view are in the DOM. */
 export function VirtualRows<Row extends { key: string }>({
   rows,
   children,
@@ -59,7 +63,7 @@ export function VirtualRows<Row extends { key: string }>({
       const { current: view } = list
       if (!view || index < 0) return
       focusRow(key)
-      // A smooth way draws all that lies between, which can be thousands of rows.
+      // A smooth scroll draws all rows in between, which can be thousands.
       const distance = Math.abs(view.getItemOffset(index) - view.scrollOffset)
       view.scrollToIndex(index, { align: "start", smooth: distance < 3 * view.viewportSize })
     },

@@ -4,7 +4,7 @@ import { splitDroppedFiles } from "./dropped-files.ts"
 interface Dropped {
   name: string
   path?: string
-  /** Within the folder that was dropped. */
+  /** The path from the dropped folder on. */
   relative?: string
   isFolder?: boolean
 }

@@ -2,13 +2,13 @@ import "../../../core/host/bridge.ts"
 
 export interface DroppedFiles {
   pathFiles: string[]
-  /** Without a path: their content has to be read here. */
+  /** Files without a path, whose content has to be read in the page. */
   bufferFiles: File[]
 }
 
 const withSlashes = (path: string) => path.replaceAll("\\", "/")
 
-/** Equal for two spellings of one path. */
+/** Returns the same key for all spellings of a path. Only Windows ignores upper case. */
 export function pathKey(path: string): string {
   const key = withSlashes(path)
   return window.desktopBridge?.platform === "win32" ? key.toLowerCase() : key
@@ -17,7 +17,10 @@ export function pathKey(path: string): string {
 const droppedFilePath = (file: File): string | undefined =>
   window.desktopBridge?.getPathForFile(file) || (file as File & { path?: string }).path || undefined
 
-/** To be called while the drop event is handled: afterwards its data is gone. */
+/**
+ * Separates files that have a path from those that don't. To be called while the drop event is handled: afterwards, its
+ * data is gone.
+ */
 export function splitDroppedFiles(transfer: DataTransfer): DroppedFiles {
   const files = [...transfer.files]
   const root = detectFolderDropRoot(files)
@@ -44,7 +47,10 @@ function readItem(item: DataTransferItem, files: readonly File[]): string | File
   return [file, ...namesakes].map(each => each && droppedFilePath(each)).find(Boolean) ?? undefined
 }
 
-/** Some systems hand over a folder as all the files in it, each with its path within the folder. */
+/**
+ * Returns the path of a dropped folder that arrives as all the files in it, each with its path within the folder. Some
+ * systems do that.
+ */
 function detectFolderDropRoot(files: readonly File[]): string | null {
   const roots = files.map(file => {
     const path = droppedFilePath(file)

@@ -1,9 +1,12 @@
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 
-/** Staged copies count in one run of the application only. They stay on the disk, and can be staged themselves. */
+/**
+ * Stages the copy of a file that was staged earlier. Staging ids are only valid until the application ends, but the
+ * copies stay on the disk.
+ */
 export async function stageAgain(stagedPath: string): Promise<StagedAttachment> {
-  // One by one, since a missing file fails a whole request.
+  // One file per request, since a missing one fails the whole request.
   const [staged] = await hostApi.files.stagePaths({ filePaths: [stagedPath] })
   if (!staged) throw new Error("Staging failed")
   return staged

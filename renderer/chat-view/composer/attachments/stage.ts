@@ -7,7 +7,7 @@ import { stageAgain } from "./stage-again.ts"
 
 type Change = Partial<ComposerAttachment>
 
-/** An attachment that was removed meanwhile, or has gone with a prompt, stays as it is. */
+/** Changes attachments that are still in the composer. One that was removed or sent meanwhile stays as it is. */
 function changeAttachments(change: (attachment: ComposerAttachment) => Change | undefined): void {
   const changed = (attachments: ComposerAttachment[]) =>
     attachments.map(attachment => {
@@ -41,7 +41,7 @@ function addPlaceholder(fileName: string, mimeType = "", fileSize = 0): string {
   return id
 }
 
-/** Also ends the failure of others that it may have shown meanwhile. */
+/** Also removes the error of another attachment, which this one may have shown meanwhile. */
 const ready = { status: "ready", error: undefined } as const
 
 const lastSegment = (path: string) => path.split(/[\\/]/).at(-1) || "file"
@@ -60,16 +60,17 @@ export async function stagePaths(filePaths: string[]): Promise<void> {
     })
   } catch (error) {
     console.error("[stagePathFiles] Failed to stage files", error)
-    // What else is being staged shows the failure too, until its own answer comes.
+    // All other attachments that are being staged show the error, too, until their own responses arrive.
     const failed: Change = { status: "error", error: errorMessage(error) }
     changeAttachments(({ status }) => (status === "staging" ? failed : undefined))
   }
 }
 
-/** For what has no path: pasted pictures, and files dragged out of other programs. */
+/** Stages files without a path: pasted images, and files dragged out of other programs. */
 export async function stageBuffers(files: File[]): Promise<void> {
   const typeOf = (file: File) => file.type || "application/octet-stream"
-  // All at once: one that comes later would change the message, and an Enter that waits for the files would be forgotten.
+  // All placeholders are added in one batch. A later one would change the message, and an Enter that waits for the
+  // files would be forgotten.
   const ids = files.map(file => addPlaceholder(file.name, typeOf(file), file.size))
   for (const [index, file] of files.entries()) {
     const id = ids[index]!
@@ -86,7 +87,7 @@ export async function stageBuffers(files: File[]): Promise<void> {
 
 let isRestored = false
 
-/** For the draft that the last page has left. */
+/** Stages the attachments of the restored draft again. */
 export async function restoreAttachments(): Promise<void> {
   if (isRestored) return
   isRestored = true

@@ -4,7 +4,7 @@ import { useDropZone } from "../../../ui/use-drop-zone.ts"
 import { splitDroppedFiles } from "./dropped-files.ts"
 import { stageBuffers, stagePaths } from "./stage.ts"
 
-/** What is dropped on the composer is attached. */
+/** Attaches what is dropped on the composer. */
 export function useFileDrop() {
   const { t } = useTranslation("chat")
   return useDropZone(dropped => {

@@ -25,7 +25,7 @@ const choose = (agent: AgentRecord) =>
     .then(() => setTarget(agent.id))
     .catch(error => console.error("An agent could not be chosen:", error))
 
-/** Sends the next message to another agent than this chat's own. */
+/** Lets the user send the next message to another agent than the chat's own. */
 export function AgentPicker({ disabled }: { disabled: boolean }) {
   const { t } = useTranslation("chat")
   const agents = useOtherAgents()
@@ -58,7 +58,7 @@ export function AgentPicker({ disabled }: { disabled: boolean }) {
   )
 }
 
-/** The agent that the next message goes to instead of this chat's own. */
+/** Returns the agent that gets the next message instead of the chat's own, if one was chosen. */
 export function useTargetAgent() {
   const targetId = useDraft(draft => draft.targetAgentId)
   return useOtherAgents().find(({ id }) => id === targetId)

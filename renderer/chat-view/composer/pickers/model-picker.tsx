@@ -7,7 +7,7 @@ import { FixedChoice, PickerButton } from "./picker-button.tsx"
 import { PickerMenu } from "./picker-menu.tsx"
 import { useChatModel } from "./use-chat-model.ts"
 
-/** Chooses the model of this chat. */
+/** Lets the user choose the model of the chat. */
 export function ModelPicker({ disabled }: { disabled: boolean }) {
   const { t } = useTranslation("chat")
   const target = useTargetAgent()
@@ -41,9 +41,10 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
   )
 }
 
-/** The platform may offer other models by now. The menu shows those that are known meanwhile. */
+/** Refreshes the platform's models, which may have changed. Meanwhile, the menu shows the cached ones. */
 async function refreshCatalog(): Promise<void> {
   const answer = await hostApi.apiKey.refreshCatalog().catch(() => null)
-  // Throttled: it was asked a moment ago, as at each start, and nobody told the page of a late answer.
+  // Throttled: the models were refreshed a moment ago, as at each start. If that response came late, the page wasn't
+  // notified.
   if (answer?.refreshed || answer?.throttled) await useProvidersStore.getState().refreshProviderSnapshot()
 }

@@ -7,7 +7,7 @@ import { Spinner } from "../../../ui/spinner.tsx"
 interface PickerButtonProps extends Omit<ButtonProps, "busy"> {
   icon?: LucideIcon
   children: ReactNode
-  /** A choice is being carried out. */
+  /** Whether a new choice is being applied. */
   switching?: boolean
 }
 
@@ -17,7 +17,7 @@ interface FixedChoiceProps {
   children: ReactNode
 }
 
-/** Stands in the place of a button where there is nothing to choose. */
+/** Shows the chosen value in place of the button if there is nothing to choose. */
 export const FixedChoice = ({ icon: Icon, title, children }: FixedChoiceProps) => (
   <span
     title={title}
@@ -31,7 +31,7 @@ export const FixedChoice = ({ icon: Icon, title, children }: FixedChoiceProps) =
   </span>
 )
 
-/** Opens one of the composer's menus; it names what is chosen. In a narrow chat an icon alone stands for the name. */
+/** A button that opens one of the composer's menus and shows the chosen value, or only its icon in a narrow chat. */
 export function PickerButton({ icon: Icon, switching, className, children, ...rest }: PickerButtonProps) {
   return (
     <Button

@@ -10,7 +10,7 @@ interface PickerMenuProps {
   children: ReactNode
 }
 
-/** A menu of the composer. However it closes, the cursor is back in the input. */
+/** A menu of the composer. However it closes, the input gets the focus. */
 export function PickerMenu({ trigger, title, onOpen, children }: PickerMenuProps) {
   return (
     <DropdownMenu

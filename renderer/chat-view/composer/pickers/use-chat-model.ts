@@ -16,7 +16,9 @@ import {
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { useCurrentAgent } from "../../current-agent.ts"
 
-/** The model that answers in the shown chat, or in that of an agent that is written to, and the others that could. */
+/**
+ * Returns the model that answers in the open chat, or in the chat of the agent `target`, and the models to choose from.
+ */
 export function useChatModel(target?: AgentRecord) {
   const { t } = useTranslation("chat")
   const accounts = useProvidersStore(providers => providers.accounts)
@@ -34,7 +36,7 @@ export function useChatModel(target?: AgentRecord) {
   const agent = target ?? currentAgent
   const defaultRef = useAgentsStore(store => pickDefaultModelRef(agent, choices, store.defaultModelRef))
 
-  // Shown until the session itself has the new model.
+  // The chosen model, until the session itself has it.
   const [pendingRef, setPendingRef] = useState<string | null>(null)
   const [isSwitching, setSwitching] = useState(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them makes the choice an old one.

@@ -18,13 +18,13 @@ interface WorkspacePickerProps {
   label: string
   path: string
   options: readonly WorkspaceOption[]
-  /** Without it the folder can only be read. */
+  /** If undefined, the folder is shown but can't be changed. */
   onSelect?: (path: string) => void
   /** Lets the user look for a folder that isn't among the options. */
   onBrowse?: () => void
 }
 
-/** The folder in which the agent works. A chat that has begun stays in its folder. */
+/** The folder in which the agent works. A chat that has started stays in its folder. */
 export function WorkspacePicker({ label, path, options, onSelect, onBrowse }: WorkspacePickerProps) {
   const { t } = useTranslation("chat")
   if (!onSelect) {
@@ -69,7 +69,7 @@ export function WorkspacePicker({ label, path, options, onSelect, onBrowse }: Wo
   )
 }
 
-/** The folder in which an agent that is written to from here goes on. */
+/** The folder in which the agent that gets the next message continues. */
 export function TargetWorkspace({ agent }: { agent: AgentRecord }) {
   const path = useChatStore(() => mainChatOf(agent).workspacePath)
   const { label } = useWorkspaceChoices(path)

@@ -12,18 +12,21 @@ const isFolder = ({ mimeType }: ComposerAttachment) => mimeType === folderMimeTy
 const mayMeanSkill = (text: string) =>
   [mentionsSkill, asksForImage, asksForCommentReply].some(isMeant => isMeant(text))
 
-/** Most messages have nothing to do with skills, and nothing has to be asked for them. */
+/** Whether a message may have to do with skills. Most don't, and need no requests to the main process. */
 export const mayNeedSkill = ({ text, attachments }: Draft) =>
   findTokens(text).length > 0 || attachments.some(isFolder) || mayMeanSkill(text)
 
-/** The skills whose tokens stand in a text. What looks like a token can also be a path in a table. */
+/** Returns the skills whose tokens are in a text. What looks like a token can also be a path in a table. */
 export async function namedSkills(text: string): Promise<QuickAccessSkill[]> {
   const tokens = findTokens(text)
   const found = tokens.length ? await findSkills(tokens.map(({ name }) => name)) : []
   return [...new Set(found)].filter(skill => skill !== undefined)
 }
 
-/** The gateway doesn't know the skills on the desktop: their folders can be attached. */
+/**
+ * Returns the skill whose folder is attached, if it is one on the user's desktop. The gateway doesn't know these
+ * skills.
+ */
 export async function attachedSkill(
   attachments: readonly ComposerAttachment[],
 ): Promise<QuickAccessSkill | undefined> {
@@ -32,7 +35,7 @@ export async function attachedSkill(
   return skills.find(({ source, baseDir }) => source === "external" && folders.has(pathKey(baseDir)))
 }
 
-/** The skill that a request asks for without a token. */
+/** Returns the skill that a request asks for without a token. */
 export async function automaticSkill(text: string): Promise<QuickAccessSkill | undefined> {
   if (findTokens(text).length > 0 || !mayMeanSkill(text)) return undefined
   const skills = await knownSkills()

@@ -1,6 +1,6 @@
-/** What is known beforehand of the platform's own skills. */
+/** What the composer knows in advance about the platform's own skills. */
 
-/** Words that speak for one of them. */
+/** Words that suggest a skill, by its name. */
 export const skillKeywordMap: Readonly<Record<string, readonly string[]>> = {
   "lumarix-video-site-post": ["bilibili", "哔哩", "b站", "b 站"],
   "lumarix-short-video-post": ["douyin", "抖音"],
@@ -42,7 +42,7 @@ const publishingGuidance =
 const commentGuidance =
   "This is a social comment reply skill selected by Tessro routing. Use it only for explicit requests to find comments under Douyin or WeChat Channels videos and prepare or submit replies. Do not post comments without explicit user confirmation; prepare drafts first unless the user explicitly asks to send and confirms final content. If the user only asks for platform research, trend analysis, copywriting, or strategy, do not start browser comment operations."
 
-/** What the agent is told beside the skill itself. */
+/** Returns instructions for the agent that supplement those of the skill itself, or an empty text. */
 export function guidanceFor(skillName: string): string {
   if (publishingSkills.includes(skillName)) return publishingGuidance
   return skillName === commentSkill ? commentGuidance : ""

@@ -5,7 +5,7 @@ import { replaceText } from "../write-text.ts"
 import { selectSkill } from "./selected-skill.ts"
 import { tokenText } from "./tokens.ts"
 
-/** Names a skill where the cursor is. */
+/** Inserts a skill's token at the cursor. */
 export function insertToken(skill: QuickAccessSkill): void {
   const input = getComposerInput()
   if (!input) return

@@ -2,7 +2,7 @@ import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { guidanceFor } from "./in-house-skills.ts"
 import { withoutSkill } from "./tokens.ts"
 
-/** The prompt that makes the agent use a skill. The user never sees the block. */
+/** Returns the prompt that makes the agent use a skill: the text, followed by a block that the user never sees. */
 export function buildSkillRoutingBlock(
   skill: QuickAccessSkill,
   text: string,
@@ -20,6 +20,6 @@ export function buildSkillRoutingBlock(
     "[/TESSRO_INTERNAL_SKILL_ROUTING]",
   ]
   const prompt = [withoutSkill(text, skill), block.filter(Boolean).join("\n")].filter(Boolean).join("\n\n")
-  // The gateway knows its own skills by name, and brings their text along.
+  // The gateway knows these skills by name, and adds their text itself.
   return source === "external" ? prompt : `/skill ${name} ${prompt}`
 }

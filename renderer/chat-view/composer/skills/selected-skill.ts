@@ -4,7 +4,10 @@ import { getDraft, setDraft, useDraft } from "../draft.ts"
 import { forgetSkills } from "./skill-list.ts"
 import { findTokens, hasName, tokenText } from "./tokens.ts"
 
-/** What was taken from the menu. Its token in the draft keeps it: a draft that was restored has only that. */
+/**
+ * The skill that was chosen in the menu, while its token is in the draft. Null for a restored draft, which only has the
+ * token.
+ */
 let selected: QuickAccessSkill | null = null
 
 export const selectedSkill = () => selected
@@ -21,7 +24,7 @@ useDraft.subscribe(({ text }) => {
 useChatStore.subscribe(({ currentAgentId }, { currentAgentId: before }) => {
   if (currentAgentId === before) return
   forgetSkills()
-  // The other agent may not have it.
+  // The other agent may not have this skill.
   if (selected) setDraft({ text: getDraft().text.replace(tokenText(selected.name), "") })
   selected = null
 })

@@ -1,7 +1,7 @@
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 
-/** Each file is read once while the page lives. */
+/** The texts of files, by path. Each file is read once, until the page is reloaded. */
 const texts = new Map<string, Promise<string>>()
 
 function textOf(path: string): Promise<string> {
@@ -15,7 +15,7 @@ function textOf(path: string): Promise<string> {
   return text
 }
 
-/** What a skill says of itself. */
+/** Returns the text of a skill's manifest and README. */
 export async function skillDocuments({ manifestPath, baseDir }: QuickAccessSkill): Promise<string> {
   const separator = baseDir.includes("\\") ? "\\" : "/"
   const readme = [baseDir.replace(/[\\/]+$/, ""), "README.md"].join(separator)

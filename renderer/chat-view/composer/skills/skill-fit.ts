@@ -2,7 +2,7 @@ import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { skillKeywordMap } from "./in-house-skills.ts"
 import { withoutSkill } from "./tokens.ts"
 
-/** These say nothing about what a request is about. */
+/** Words that say nothing about the subject of a request. */
 const stopWords = new Set(
   (
     "the and for with this that from into please using create make help task content output " +
@@ -10,7 +10,7 @@ const stopWords = new Set(
   ).split(" "),
 )
 
-/** Whether a request has to do with a skill. `documents` is what the skill says of itself. */
+/** Whether a request has to do with a skill. `documents` is the text of the skill's own files. */
 export function skillFitsPrompt(skill: QuickAccessSkill, text: string, documents: string): boolean {
   const question = withoutSkill(text, skill).toLowerCase()
   const isAskedFor = (name: string) => skillKeywordMap[name]!.some(word => question.includes(word))
@@ -30,7 +30,7 @@ function relevantWords(text: string): Set<string> {
     word,
     ...word.split(/[-_]+/).filter(part => part.length >= 3),
   ])
-  // Chinese and Japanese words have no blanks between them: each pair of neighbours counts.
+  // Chinese and Japanese have no spaces between words, so each pair of neighbouring characters counts as a word.
   const pairs = [...lower.matchAll(/[\u3040-\u30ff\u3400-\u9fff](?=([\u3040-\u30ff\u3400-\u9fff]))/g)]
   return new Set([...latin, ...pairs.map(([first, next]) => first + next)]).difference(stopWords)
 }

@@ -8,7 +8,7 @@ import { succeeded } from "../../../core/stores/succeeded.ts"
 import { findSkill } from "./tokens.ts"
 
 interface SkillList {
-  /** What the current agent can be told to use. */
+  /** The skills that the current agent can use. */
   skills: readonly QuickAccessSkill[]
   isLoading: boolean
   error: string | null
@@ -35,7 +35,7 @@ export async function loadSkills(): Promise<readonly QuickAccessSkill[]> {
   } catch (error) {
     list = { ...emptyList, error: errorMessage(error) }
   }
-  // Another agent has other skills.
+  // The user may have changed to another agent meanwhile, which has other skills.
   if (currentAgent()?.id === agent.id) useSkillList.setState(list)
   return list.skills
 }
@@ -45,7 +45,7 @@ export async function knownSkills(): Promise<readonly QuickAccessSkill[]> {
   return skills.length ? skills : loadSkills()
 }
 
-/** The skill that each name stands for. One may have been added since the list was made. */
+/** Returns the skill for each name. If one is missing, the list is loaded again, since the skill may be new. */
 export async function findSkills(names: readonly string[]): Promise<(QuickAccessSkill | undefined)[]> {
   const find = (skills: readonly QuickAccessSkill[]) => names.map(name => findSkill(skills, name))
   const found = find(useSkillList.getState().skills)

@@ -15,7 +15,7 @@ interface SkillMenuProps {
   onLeave: () => void
 }
 
-/** The skills of the current agent. The keys stay in the search field while they move through the list. */
+/** The skills of the current agent. The search field keeps the focus while the arrow keys move through the list. */
 export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
   const { t } = useTranslation("chat")
   const { skills, isLoading, error } = useSkillList()
@@ -26,7 +26,7 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
   const [current, setCurrent] = useState(0)
 
   const words = search.trim().toLowerCase()
-  // With its aliases: "Rewrite letter" is "/Rewrite-letter" here.
+  // The aliases contain names with spaces: "Rewrite letter" is "/Rewrite-letter" here.
   const found = skills.filter(({ name, aliases = [], description, sourceLabel }) =>
     [name, ...aliases, skillDescription(description), sourceLabel].some(text =>
       text.toLowerCase().includes(words),
@@ -40,7 +40,7 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
   }
   const handleKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
-    // The kit would give it to the description that stands beside the list.
+    // Radix would pass Escape to the tooltip beside the list instead.
     if (event.key === "Escape") onLeave()
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     const chosen = found[current]
@@ -91,7 +91,7 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
               <span className="text-[11px] text-faint">{skill.sourceLabel}</span>
               {index === current && skill.description && (
                 <Tooltip side="right" open label={skillDescription(skill.description)}>
-                  {/* As wide as the menu, whose scroll bar must stay in view. */}
+                  {/* The tooltip's anchor is as wide as the menu, whose scroll bar must stay in view. */}
                   <span className="pointer-events-none absolute inset-y-0 left-0 w-[295px]" />
                 </Tooltip>
               )}

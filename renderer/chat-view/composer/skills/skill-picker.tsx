@@ -14,11 +14,11 @@ import { findTokens } from "./tokens.ts"
 
 interface SkillPickerProps {
   disabled: boolean
-  /** The menu stands above the whole field, so that the draft with its tokens stays in view. */
+  /** The composer's box. The menu opens above it, so that the draft with its tokens stays in view. */
   field: RefObject<HTMLElement | null>
 }
 
-/** Names a skill for the next message. */
+/** Lets the user choose a skill for the next message. */
 export function SkillPicker({ disabled, field }: SkillPickerProps) {
   const { t } = useTranslation("chat")
   const [isOpen, setOpen] = useState(false)

@@ -2,7 +2,7 @@ import type { KeyboardEvent } from "react"
 import { replaceText } from "../write-text.ts"
 import { findTokens } from "./tokens.ts"
 
-/** For the keys, a token is a single letter. Answers whether the key has done its work. */
+/** Makes Backspace and the arrow keys treat a token as a single letter. Returns whether the key has been handled. */
 export function pressAtToken({
   key,
   ctrlKey,
@@ -32,7 +32,10 @@ export function pressAtToken({
   return false
 }
 
-/** After a click or a move of the cursor: within a token nothing can be written. */
+/**
+ * Moves the cursor out of a token, in which nothing can be written. To be called after a click or a key that moves the
+ * cursor.
+ */
 export function leaveToken(input: HTMLTextAreaElement): void {
   const { selectionStart: caret, selectionEnd, value } = input
   const token = findTokens(value).find(({ start, end }) => start < caret && caret < end)

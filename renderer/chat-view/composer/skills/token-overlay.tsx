@@ -6,13 +6,13 @@ import { findTokens } from "./tokens.ts"
 
 interface TokenOverlayProps {
   input: RefObject<HTMLTextAreaElement | null>
-  /** How the input sets its text. */
+  /** The classes with which the input lays out its text. */
   className: string
 }
 
 /**
- * The draft once more, over the input, with its tokens marked. A text field can't mark words. Nothing in here may take
- * other room than in the input, and the cursor and what is selected shine through.
+ * Draws the draft a second time over the input, with its tokens highlighted: a textarea can't highlight words.
+ * Everything in here must take up the same space as in the input. The cursor and the selection show through.
  */
 export function TokenOverlay({ input, className }: TokenOverlayProps) {
   const { t } = useTranslation("chat")
@@ -40,7 +40,7 @@ export function TokenOverlay({ input, className }: TokenOverlayProps) {
         // biome-ignore lint/suspicious/noArrayIndexKey: one name can stand there twice.
         <span key={index}>
           {text.slice(tokens[index - 1]?.end ?? 0, start)}
-          {/* A real button would be a box of its own, which breaks lines in other places. */}
+          {/* A real button would be a box of its own, which changes where lines break. */}
           {/* biome-ignore lint/a11y/useSemanticElements: see above. */}
           {/* biome-ignore lint/a11y/useKeyWithClickEvents: the input has the keys. */}
           <span

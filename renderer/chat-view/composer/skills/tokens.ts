@@ -1,14 +1,17 @@
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 
-/** A skill that is named in a draft: "/name" and two blanks. */
+/** The name of a skill in a draft: "/name" and two spaces. */
 interface SkillToken {
   name: string
   start: number
-  /** Behind the two blanks. */
+  /** The position after the two spaces. */
   end: number
 }
 
-/** No token begins within a word, a path or an address: "and/or", "src/a.ts", "https://…", "// note". */
+/**
+ * Finds "/report  " in "(/report  )", but nothing within a word, a path or a URL: "and/or", "src/a.ts", "https://…",
+ * "// note". Begins with the spaces, which is fast even in megabytes of pasted data.
+ */
 const token = / {2}(?<=(?<![\w.~:/])\/([^\s/]\S*) {2})/g
 
 export const tokenText = (name: string) => `/${name}  `
@@ -25,15 +28,15 @@ const plain = (name: string) => name.trim().toLowerCase()
 export const hasName = ({ name, aliases = [] }: QuickAccessSkill, searched: string) =>
   [name, ...aliases].some(one => plain(one) === plain(searched))
 
-/** Another skill's own name comes before an alias. */
+/** Returns the skill with this name, or else one with this alias. */
 export const findSkill = (skills: readonly QuickAccessSkill[], name: string) =>
   skills.find(skill => plain(skill.name) === plain(name)) ?? skills.find(skill => hasName(skill, name))
 
-/** The text as it was typed, but for the tokens of these skills. */
+/** Removes the tokens of these skills. The rest of the text stays as it was typed. */
 export function withoutSkill(text: string, ...skills: QuickAccessSkill[]): string {
   const rest = findTokens(text)
     .filter(({ name }) => skills.some(skill => hasName(skill, name)))
     .reduceRight((rest, { start, end }) => rest.slice(0, start) + rest.slice(end), text)
-  // The first line may be indented.
+  // Removes empty lines only, since the first line may be indented.
   return rest.replace(/^\s*\n/, "").trimEnd()
 }

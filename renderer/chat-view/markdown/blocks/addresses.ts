@@ -1,7 +1,7 @@
 import type { Association } from "mdast"
 import { finder } from "./parse.ts"
 
-/** "[manual]: https://…", which gives a name to an address: all of the text may use it, also what stands above. */
+/** A link definition, such as "[manual]: https://…". The whole text can use the name, also above the definition. */
 export interface NamedAddress {
   name: string
   url: string
@@ -12,7 +12,9 @@ export const nameOf = ({ label, identifier }: Association) => (label ?? identifi
 
 const findDefinitions = finder("definition")
 
-/** An address would lose its name again for as long as its title is written. */
+/**
+ * Closes a title that is still being written. Otherwise, the definition would be invalid until the title is complete.
+ */
 const closeTitle = (block: string) => block.replace(/\]: *\S+ +"[^"\n]*$/, line => `${line}"`)
 
 export const findAddresses = (blocks: readonly string[]): NamedAddress[] =>
@@ -21,7 +23,7 @@ export const findAddresses = (blocks: readonly string[]): NamedAddress[] =>
     .flatMap(block => findDefinitions(closeTitle(block)))
     .map(node => ({ name: nameOf(node), url: node.url, source: node.source }))
 
-/** The lines that a block needs to be drawn apart from the rest of its text. */
+/** Returns the link definitions that a block needs to be rendered apart from the rest of its text. */
 export function addressesFor(block: string, addresses: readonly NamedAddress[]): string {
   if (addresses.length === 0 || !block.includes("[")) return ""
   const words = block.toLowerCase()

@@ -1,3 +1,3 @@
-/** Lists or pictures within each other, of which the package takes seconds to find the end. */
+/** Whether lists or images are nested at least 30 levels deep. The parser can take seconds to find their end. */
 export const isNestedWithoutEnd = (text: string) =>
   /^[ \t]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+){30}/m.test(text) || /(?:!\[(?:(?!!\[)[^\]])*){30}/.test(text)

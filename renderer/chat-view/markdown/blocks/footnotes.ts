@@ -7,8 +7,8 @@ const digits = "⁰¹²³⁴⁵⁶⁷⁸⁹"
 const raised = (number: number) => String(number).replace(/\d/g, digit => digits[Number(digit)]!)
 
 /**
- * Turns the marks of footnotes into raised numbers, and answers the notes as a list for the end of the text. So each
- * block can be drawn apart from the others, and the numbers still go through the whole text.
+ * Replaces references to footnotes by superscript numbers, and returns the footnotes as a list for the end of the text.
+ * So each block can be rendered on its own, and the numbers still count through the whole text.
  */
 export function numberFootnotes(blocks: readonly string[]): { blocks: readonly string[]; notes: string } {
   const footnotes = new Map<string, string>()
@@ -27,14 +27,14 @@ export function numberFootnotes(blocks: readonly string[]): { blocks: readonly s
     return rewrite(text, names, findMarks, ({ type, identifier }, before) => {
       if (type === "footnoteDefinition") return ""
       if (!numbered.includes(identifier)) numbered.push(identifier)
-      // Two numbers beside each other would be read as one.
+      // Two adjacent numbers would be read as one.
       const gap = digits.includes(before.at(-1) ?? " ") ? "\u2009" : ""
       return gap + raised(numbered.indexOf(identifier) + 1)
     })
   }
   const texts = blocks.map(number)
   const list: string[] = []
-  // A note can have a note.
+  // A footnote can refer to another one, which is then added to `numbered`.
   for (const name of numbered) list.push(`${list.length + 1}. ${number(footnotes.get(name) ?? "")}`)
   return { blocks: texts, notes: list.length > 0 ? `***\n\n${list.join("\n")}` : "" }
 }

@@ -3,10 +3,10 @@ import { numberFootnotes } from "./footnotes.ts"
 import { blocksOf } from "./long-text.ts"
 
 export interface IndependentBlocks {
-  /** Each can be drawn by itself, with those of the addresses that it names. */
+  /** Each block can be rendered on its own, together with the link definitions that it uses. */
   blocks: readonly string[]
   addresses: readonly NamedAddress[]
-  /** The footnotes, if there are any. They stand at the end of the text, and are there before it has ended. */
+  /** The footnotes, or an empty text. They are at the end of the text, even while it still grows. */
   notes: string
 }
 

@@ -16,7 +16,7 @@ test("a long text that grows has the same blocks as one that came at once", () =
     for (let length = 0; length < part.length; length += 997)
       seen.push([length, blocksOf(part.slice(0, length))])
     for (const [length, blocks] of seen) {
-      // Whatever was kept of the text before is of no use for this one.
+      // Another text clears the cache, so the next one is parsed from its start.
       blocksOf("x".repeat(5000))
       expect(blocks, `after ${length}`).toEqual(blocksOf(part.slice(0, length)))
     }

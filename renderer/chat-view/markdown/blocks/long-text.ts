@@ -1,17 +1,19 @@
 import { asMarkdown } from "../rules/index.ts"
 import { splitBlocks } from "./split-blocks.ts"
 
-/** The end of a long text that is read anew each time. */
+/** Characters. About this much at the end of a long text is parsed again each time. */
 const tailLength = 4000
 
-/** The beginning of the text that was read last, as far as nothing that follows it can change it. */
+/** Caches the beginning of the text that was split last, as far as nothing that follows can change it. */
 let settled: { text: string; blocks: string[] } = { text: "", blocks: [] }
 let triedAt = 0
 
-/** Cuts a text into blocks. Of one that grows, only the end is read again: it may be hundreds of kilobytes long. */
+/**
+ * Splits a text into blocks. Only the end of a growing text is parsed again, since it can have hundreds of kilobytes.
+ */
 export function blocksOf(text: string): string[] {
   if (text.length <= tailLength) return read(text)
-  // Many times as fast as `startsWith`.
+  // Many times faster than `startsWith`.
   if (text.slice(0, settled.text.length) !== settled.text) {
     settled = { text: "", blocks: [] }
     triedAt = 0
@@ -26,13 +28,13 @@ export function blocksOf(text: string): string[] {
 
 const read = (text: string) => splitBlocks(asMarkdown(text))
 
-/** Looks for a place at which the text can be cut for good. */
+/** Extends the cached beginning if there is a position at which the text can be split for good. */
 function settle(text: string, blocks: string[]): void {
   const { length } = settled.text
   const end = text.lastIndexOf("\n\n", text.length - tailLength / 2) + 2
   if (end <= length + 2) return
   const beginning = text.slice(length, end)
-  // What closes it may still come, and turns all that lies between into a formula.
+  // The closing bracket of a formula may still come, and turn everything in between into that formula.
   if (
     ["[]", "()"].some(
       ([open, close]) => beginning.lastIndexOf(`\\${open}`) > beginning.lastIndexOf(`\\${close}`),

@@ -9,7 +9,10 @@ const parser = unified().use(remarkParse).use(rules).freeze()
 
 export type Found<Type extends Nodes["type"]> = Extract<Nodes, { type: Type }> & { source: string }
 
-/** Finds the nodes of some kinds in a text, in their order. Nothing is looked for within them. */
+/**
+ * Returns a function that finds the nodes of these types in a text, in their order. It doesn't search within the nodes
+ * it finds.
+ */
 export function finder<Type extends Nodes["type"]>(...types: Type[]) {
   return cacheByText(500, text => {
     const found: Found<Type>[] = []
@@ -21,7 +24,7 @@ export function finder<Type extends Nodes["type"]>(...types: Type[]) {
     try {
       if (!isNestedWithoutEnd(text)) look(parser.parse(text))
     } catch {
-      // Thousands of quotes within each other are shown as they were written.
+      // Thousands of nested quotes overflow the stack. They are shown as they were written.
     }
     return found
   })
@@ -31,8 +34,8 @@ const sourceOf = ({ position }: Nodes, text: string) =>
   text.slice(position!.start.offset, position!.end.offset)
 
 /**
- * Writes some nodes of a block in another way. `names` are what its references may refer to: Markdown reads them only
- * where that is told.
+ * Replaces nodes of a block by what `write` returns for them. `names` are those of link definitions elsewhere in the
+ * text: Markdown only recognises a reference that is defined.
  */
 export function rewrite<Node extends Nodes & { source: string }>(
   block: string,

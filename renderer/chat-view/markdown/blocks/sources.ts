@@ -4,19 +4,19 @@ import { finder, rewrite } from "./parse.ts"
 
 const findNames = finder("definition", "linkReference")
 
-/** As signs of their own, brackets begin neither a name nor a formula. */
+/** Escapes the brackets, so that they begin neither a reference nor a formula. */
 const asWords = (source: string) => source.replace("[", "&#91;").replace("]", "&#93;")
 
 const isNumber = (name: string) => /^\d+$/.test(name)
 
 /**
- * Markdown hides "[1]: https://…" and "[Brandt]: No." as names of addresses. In an answer they are a source, and what
- * somebody said, unless its words use such names: "[the manual][help]".
+ * Shows lines that Markdown would hide as link definitions: in a reply, "[1]: https://…" is a source, and "[Brandt]:
+ * No." is what somebody said. If the text uses names, as in "[the manual][help]", only numbers are shown.
  */
 export function showSources(text: IndependentBlocks): IndependentBlocks {
   const { blocks, notes, addresses } = text
   const areNamesUsed = usesNames(text)
-  // "[//]: # (Nobody sees this)" is a remark.
+  // "[//]: # (Nobody sees this)" is a comment.
   const shown = addresses.filter(
     ({ name }) => isNumber(name) || (!areNamesUsed && /[\p{L}\p{N}]/u.test(name)),
   )
@@ -29,9 +29,10 @@ export function showSources(text: IndependentBlocks): IndependentBlocks {
     return rewrite(block, names, findNames, node => {
       const { source } = node
       const name = nameOf(node)
-      // It would be a line of the words that now stand above it. Who needs it is told.
+      // Removes a hidden definition: below a line that is now text, it would become text, too. `addressesFor` adds it
+      // to the blocks that need it.
       if (node.type === "definition" && !names.includes(name)) return ""
-      // A picture that leads somewhere needs no number.
+      // An image with a link needs no number.
       if (!names.includes(name) || source.startsWith("[![")) return source
       if (node.type === "definition" || node.referenceType !== "full") return asWords(source)
       const words = links.includes(name) ? source : source.slice(1, source.lastIndexOf("]["))
@@ -46,7 +47,7 @@ export function showSources(text: IndependentBlocks): IndependentBlocks {
 }
 
 function usesNames({ blocks, notes, addresses }: IndependentBlocks): boolean {
-  // "https://" may still be on its way.
+  // The URL may still be incomplete, such as "https:".
   const isAddress = (url: string) => /[/#.]\w/.test(url) || "https://".startsWith(url)
   const named = addresses.filter(({ name, url }) => !isNumber(name) && isAddress(url))
   const words = named.length > 0 ? [...blocks, notes].join("").toLowerCase() : ""

@@ -4,8 +4,8 @@ const mathEnd = /^\s*\$\$\s*$/
 const listItem = /^(?:[-+*]|\d{1,9}[.)])(?:\s|$)/
 
 /**
- * Cuts a text where Markdown begins a new block for certain, so that a growing text changes only its last piece.
- * Where the rules are unsure, such as in a list with empty lines, the piece stays whole.
+ * Splits a text where Markdown certainly begins a new block, so that a growing text changes only its last piece. Where
+ * that is uncertain, such as in a list with empty lines, the piece stays whole.
  */
 export function splitBlocks(text: string): string[] {
   const blocks: string[] = []
@@ -41,7 +41,7 @@ export function splitBlocks(text: string): string[] {
   return blocks
 }
 
-/** How the code or formula ends that this line begins. */
+/** Returns a function that recognises the end of the code block or formula that this line begins, if any. */
 function endOfVerbatim(line: string): ((line: string) => boolean) | undefined {
   const fence = fenceStart.exec(line)?.[1]
   if (fence) return next => next.trim().length >= fence.length && next.trim().replaceAll(fence[0]!, "") === ""

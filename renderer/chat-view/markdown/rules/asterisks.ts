@@ -6,32 +6,37 @@ import { type Found, withSecondLook } from "./second-look.ts"
 const asterisk = 42
 const underscore = 95
 
-/** Of the languages that put no blanks between words, and the wide punctuation. */
+/** Characters of languages that put no spaces between words, and full-width punctuation. */
 const unspaced =
   /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Hang}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}\uff00-\uffef]/u
 
-/** No bold words begin so: these asterisks hide what stands before them, as in "张**、李**". */
+/** Bold text never begins with these. Asterisks before them hide a part of a name: "张**、李**". */
 const neverFirst = /[,;、，。；：！？）》」』】”]/
 
-/** "单价*数量*税率", "120*80*60 cm", but not "在*Nature*上". */
+/**
+ * What stands on both sides of a multiplication sign. Finds it in "单价*数量*税率" and "120*80*60 cm", but not in
+ * "在*Nature*上".
+ */
 const factors = /^(?![a-z]\p{Script=Han}|\p{Script=Han}[a-z])[\p{L}\p{N})）%][\p{L}\p{N}(]$/iu
 
-/** Arabic and others write "and" and "the" in one word with what follows, which may be bold. */
+/**
+ * Only Latin and Cyrillic: Arabic and others write "and" and "the" in one word with what follows, which can be bold.
+ */
 const withinWord = /^[\p{sc=Latn}\p{sc=Cyrl}\d]{2}$/u
 const restOfWord = /^[\p{sc=Latn}\p{sc=Cyrl}\d]+\*/u
 
 /**
- * Markdown tells by the blanks around marks whether they begin or end bold and italic words. That is wrong where a
- * language has none, and would take signs away from "x**2 + y**2". Whatever isn't said here stays as Markdown has it.
+ * Decides whether marks open or close bold and italic text. Markdown goes by the spaces around them, which is wrong for
+ * languages without spaces, and would remove signs from "x**2 + y**2". Where this is undefined, Markdown decides.
  */
 function roleOf({ text, before, after, rest }: Found): { opens?: boolean; closes?: boolean } {
   const around = before + after
-  // "@_name_" is somebody else than "@name".
+  // Underscores can belong to a name: "@_name_" is somebody else than "@name".
   if (text.startsWith("_")) return before === "@" ? { opens: false } : {}
-  // "138****5678、139****1234"
+  // Hidden digits: "138****5678、139****1234".
   if (text.length > 3) return { opens: false, closes: false }
   if (text.length === 1) return factors.test(around) ? { opens: false } : {}
-  // "**注意：**如有"
+  // No spaces are needed: "**注意：**如有".
   if (unspaced.test(around))
     return { opens: after.trim() !== "" && !neverFirst.test(after), closes: before.trim() !== "" }
   // "f**k this s**t", but a part of a word or number can be bold: "1844**1615**".

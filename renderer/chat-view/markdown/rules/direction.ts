@@ -1,7 +1,7 @@
 import type { Node, Root, TableCell } from "mdast"
 import { directionOf, hasRightToLeft } from "../../../ui/text-direction.ts"
 
-/** Lets each paragraph, list and table begin at the side at which its language does, and each cell of a table too. */
+/** Sets the text direction of each paragraph, list and table, and of each cell in a table, by its language. */
 export const remarkDirection = () => (tree: Root, file: { toString(): string }) => {
   const text = String(file)
   if (!hasRightToLeft(text)) return
@@ -9,7 +9,7 @@ export const remarkDirection = () => (tree: Root, file: { toString(): string }) 
     directionOf(text.slice(position?.start.offset, position?.end.offset))
   for (const node of tree.children) {
     if (node.type === "table") {
-      // The browser would not look into cells that have a direction.
+      // With "auto", the browser would ignore the cells, since they have a direction of their own.
       setDirection(node, ownDirection(node))
       for (const cell of node.children.flatMap(row => row.children)) setDirection(cell, ownDirection(cell))
     } else if (node.type !== "code" && node.type !== "math") setDirection(node, "auto")

@@ -5,8 +5,8 @@ import { withSecondLook } from "./second-look.ts"
 const dollar = 36
 
 /**
- * A formula's dollars touch it, or both have a blank. These are two that are none, with what lies between them and the
- * characters around them.
+ * Finds two dollars that aren't those of a formula, by what is between them and the characters around them. The dollars
+ * of a formula touch it, or both have a space.
  */
 const noFormulas = [
   // "$5 and $6"
@@ -15,15 +15,16 @@ const noFormulas = [
   /^[A-Z]\$\s?\d/,
   // "$5, see `$PRICE`"
   /`/,
-  // The second one begins something of its own: "$HOME and $PATH", "$HOME/$NAME", "«$A» and «$B»", "%1$s of %2$s".
+  // The second dollar belongs to what follows: "$HOME and $PATH", "$HOME/$NAME", "«$A» and «$B»", "%1$s of %2$s".
   /^.?\$\S.*(?:[\s„«({/]|(?<!\w)["“]|%\d+)\$.?$/s,
-  // The first one ends something: "2 M$ ou 3 M$", "Preis in $: 5, in US-$: 6"
+  // The first dollar belongs to what precedes it: "2 M$ ou 3 M$", "Preis in $: 5, in US-$: 6".
   /^.?\$[,;:)]?\s.*\S\$.?$/s,
-  // Where both have a blank, as in "$ x + 1 $", words and amounts are none: "3 Mio. $ bis 5 Mio. $", "$ 5 y $ 6"
+  // Both dollars have a space, as in "$ x + 1 $", but there are words or amounts between them: "3 Mio. $ bis 5 Mio. $",
+  // "$ 5 y $ 6".
   /^.?\$\s(?!.*[\\^_=]).*(?:\p{L}{3}|\d\s\S+\s\$)/su,
 ]
 
-/** The same for what follows an amount, with the two characters ahead. */
+/** The same for a first dollar that follows an amount. These patterns also get the two characters before it. */
 const noFormulasAfterAmounts = [
   // "5 $ à 10 $", "5$, 6$"
   /\d\s?\$[\s,;:)]/,
@@ -31,7 +32,10 @@ const noFormulasAfterAmounts = [
   /\d\$[^\w\\^(].*\d\$$/,
 ]
 
-/** To be used after the plug-in for formulas, which takes whatever stands between two dollars for one. */
+/**
+ * Keeps prices and variables from becoming formulas. To be used after `remarkMath`, which takes anything between two
+ * dollars for a formula.
+ */
 export function remarkDollars(this: Processor): void {
   const { micromarkExtensions = [] } = this.data() as { micromarkExtensions?: Extension[] }
   for (const { text } of micromarkExtensions) {

@@ -1,6 +1,6 @@
 /**
- * Chinese and Japanese have no blank behind an address. Markdown would take all up to the next one for a part of it, with
- * the marks of bold words.
+ * Puts a URL in "<>" if Chinese or Japanese punctuation follows, as in "见https://a.b/c，**点击**". Markdown would take
+ * everything up to the next space for a part of it, including the marks of bold text.
  */
 export const endAddresses = (piece: string) =>
   piece.replace(

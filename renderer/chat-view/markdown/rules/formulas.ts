@@ -1,4 +1,4 @@
-// The replacements are functions: in a text a double dollar would mean a single one.
+// The replacements are functions, since "$$" in a replacement text stands for a single dollar.
 
 /** Turns "\[ … \]" and "\( … \)" into the dollars that Markdown knows. */
 const withDollars = (piece: string) =>
@@ -6,16 +6,22 @@ const withDollars = (piece: string) =>
     .replace(/\\\[([\s\S]*?)\\\]/g, (_, formula: string) => `\n$$\n${formula.trim()}\n$$\n`)
     .replace(/\\\(([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula.trim()}$`)
 
-/** Between single dollars, Markdown takes the one of an amount for the end of the formula: "$P = \$250$". */
+/**
+ * Doubles the dollars of a formula that contains an amount, such as "$P = \$250$": Markdown would take the amount's
+ * dollar for the end of the formula.
+ */
 const keepAmounts = (piece: string) =>
   piece.replace(
     /(?<![\\$])\$(\s(?:\\.|[^\\$\n])*|(?:\\.|[^\\$\n])+(?<!\s))\$(?![\d$])/g,
     (whole, formula: string) => (formula.includes("\\$") ? `$$ ${formula} $$` : whole),
   )
 
-/** A formula between double dollars that has a line to itself: Markdown would set it like one among words. */
+/**
+ * Puts the double dollars of a formula on lines of their own if it has a line to itself. Otherwise, Markdown would
+ * typeset it like a formula within a sentence.
+ */
 const displayLonely = (piece: string) =>
   piece.replace(/^ {0,3}\$\$([^$\n]+)\$\$[ \t]*$/gm, (_, formula: string) => `$$\n${formula.trim()}\n$$`)
 
-/** Formulas as Markdown reads them. */
+/** Rewrites formulas so that Markdown recognises them. */
 export const writeFormulas = (piece: string) => displayLonely(keepAmounts(withDollars(piece)))

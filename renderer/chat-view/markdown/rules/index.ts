@@ -10,7 +10,7 @@ import { remarkBreaks } from "./lines.ts"
 import { remarkNumbers } from "./list-numbers.ts"
 import { outsideCode } from "./outside-code.ts"
 
-/** How the whole page reads Markdown, a file for each rule. One tilde strikes nothing out: "20~25 °C, 40~60 %". */
+/** The plug-ins with which the whole page reads Markdown. A single tilde strikes nothing out: "20~25 °C, 40~60 %". */
 export const rules: PluggableList = [
   [remarkGfm, { singleTilde: false }],
   remarkMath,
@@ -21,6 +21,6 @@ export const rules: PluggableList = [
   remarkNumbers,
 ]
 
-/** What has to be written in another way before Markdown can read it. */
+/** Rewrites formulas and URLs that Markdown would misread. */
 export const asMarkdown = (text: string): string =>
   /\\[([$]|\$\$|:\/\//.test(text) ? outsideCode(text, piece => writeFormulas(endAddresses(piece))) : text

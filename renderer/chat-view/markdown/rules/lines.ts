@@ -2,19 +2,22 @@ import type { Nodes, PhrasingContent, Root } from "mdast"
 
 const lineBreak = { type: "break" } as const
 
-/** In a table "<br>" is the only way to begin a line. Other HTML stays as it was written. */
+/**
+ * Turns "<br>" into a line break, since a table has no other way to begin a line. Other HTML is shown as it was
+ * written.
+ */
 export const remarkBreaks = () => (tree: Root) =>
   change(tree, child =>
     child.type === "html" && /^(?:<br\s*\/?>\s*)+$/i.test(child.value) ? [lineBreak] : undefined,
   )
 
-/** Keeps the lines of a poem, an address or a signature, which Markdown would join. */
+/** Keeps the line breaks of a poem, an address or a signature. Markdown would join the lines. */
 export const remarkLines = () => (tree: Root, file: { toString(): string }) => {
   const source = String(file)
   const look = (node: Nodes) => {
     if (node.type === "paragraph") {
       const { start, end } = node.position!
-      // Without the numbers of sources, which were added.
+      // Without the numbers of sources, which `showSources` has added.
       const written = source.slice(start.offset, end.offset).replace(/ &#91;\d+&#93;/g, "")
       if (!isWrapped(written)) change(node, breakLines)
     } else if ("children" in node) node.children.forEach(look)
@@ -22,7 +25,10 @@ export const remarkLines = () => (tree: Root, file: { toString(): string }) => {
   look(tree)
 }
 
-/** Mails and manuals have lines of some 80 characters, which would be broken once more where there is less room. */
+/**
+ * Whether a paragraph was wrapped at a fixed width, often 80 characters, as in emails and manuals. In a narrower view,
+ * its lines would be broken twice.
+ */
 function isWrapped(paragraph: string): boolean {
   const lines = paragraph.split("\n")
   const full = lines.slice(0, -1)
@@ -30,7 +36,7 @@ function isWrapped(paragraph: string): boolean {
   const width = Math.max(...lines.map(({ length }) => length))
   const wouldFit = (line: string, next = "") =>
     line.length + 1 + next.trim().split(/\s/, 1)[0]!.length <= width
-  // By a program: into none of the lines would the next word have fitted.
+  // A program has wrapped the text if the next word would have fitted into none of the lines.
   const isFilled = full.length > 1 && !full.some((line, index) => wouldFit(line, lines[index + 1]))
   if (isFilled) return /[\p{L},]\n[\s>]*\p{L}/u.test(paragraph)
   return width <= 100 && /[^\s.:!?]\n[\s>]*\p{Ll}+(?:[\s,.'’-]|$)/u.test(paragraph)

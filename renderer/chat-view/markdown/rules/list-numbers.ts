@@ -1,7 +1,10 @@
 import type { List, Nodes, Root } from "mdast"
 import { cacheByText } from "../cache-by-text.ts"
 
-/** Markdown counts on from the first number, and makes "2. …, 5. …" 2 and 3. Here only "1. …, 1. …" is counted. */
+/**
+ * Keeps the numbers of a list as they were written. Markdown counts up from the first one, and turns "2. …, 5. …" into
+ * 2 and 3. Only "1. …, 1. …" is still counted.
+ */
 export const remarkNumbers = () => (tree: Root, file: { toString(): string }) => {
   const source = String(file)
   const look = (node: Nodes) => {
@@ -23,14 +26,17 @@ function keepNumbers(list: List, source: string): void {
   }
 }
 
-/** A full stop stands behind the day in German, "3. März", and where months are written small: "3. března". */
+/**
+ * Languages with a full stop after the day of a date. German has capital letters for months, "3. März", the others
+ * small ones, "3. března".
+ */
 const capitals = ["de", "de-AT"]
 const smallLetters = ["cs", "da", "et", "fi", "hr", "nb", "sk", "sl"]
 
 function isDay(item: string): boolean {
   const month = /^\d{1,2}\. (\p{L}+)(?=[:,]| \S)/u.exec(item)?.[1]
   if (!month) return false
-  // To ask for all of them takes longer than a frame.
+  // Asking for the months of all languages would take longer than a frame.
   const languages = /^\p{Lu}/u.test(month) ? capitals : smallLetters
   return languages.some(language => monthsIn(language).includes(month))
 }
@@ -43,7 +49,7 @@ const monthsIn = cacheByText(100, language => {
   })
 })
 
-/** As words: the numbers of a list are not copied with its text. */
+/** Turns a list of dates back into text with its numbers: a list's own numbers aren't copied with its text. */
 function writeNumbers(list: List, numbers: number[]): void {
   list.data = { ...list.data, hName: "div" }
   list.start = null
@@ -52,7 +58,7 @@ function writeNumbers(list: List, numbers: number[]): void {
     const number = { type: "text", value: `${numbers[index]}. ` } as const
     const [first] = item.children
     if (first?.type === "paragraph") first.children.unshift(number)
-    // Nothing but the number is there yet.
+    // The item has no text yet, only its number.
     else item.children.unshift({ type: "paragraph", children: [number], position: item.position })
   }
 }

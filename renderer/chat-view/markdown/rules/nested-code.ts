@@ -1,6 +1,6 @@
 /**
- * A text in Markdown that is shown as code often has code of its own, between the same three marks. Its first end would
- * end the whole, so the outer marks get a fourth one.
+ * Adds a fourth backtick to a Markdown code block that contains code blocks. Agents often mark both with three, so that
+ * the first inner end would end the outer block.
  */
 export function keepNestedCode(text: string): string {
   if (!/```(?:markdown|md)[ \t]*\n/i.test(text) || text.includes("````")) return text
@@ -17,7 +17,7 @@ export function keepNestedCode(text: string): string {
   const beginsCode = (at: number) => {
     const mark = marks[at]
     if (!mark || mark.language) return mark !== undefined
-    // Without a language it looks like an end, but stands like a beginning.
+    // A start without a language looks like an end, so the lines around it decide.
     const [before = "", , after = ""] = lines.slice(mark.index - 1, mark.index + 2)
     return /^\s*(?:#.*)?$|:\s*$/.test(before) && after.trim() !== "" && marks[at + 1]?.language === ""
   }

@@ -1,6 +1,7 @@
-/** Fenced blocks, also one that is still being written, and code within one line. */
+/** Finds fenced code blocks, including one that is still being written, and code within a line. */
 const code = /(`{3,})[^`\n]*\n[\s\S]*?(?:^[ \t>]*\1`*[ \t]*$|(?![\s\S]))|(`+)[^`\n]*\2/gm
 
+/** Applies `change` to everything in a text except its code. */
 export function outsideCode(text: string, change: (piece: string) => string): string {
   let changed = ""
   let end = 0

@@ -3,16 +3,19 @@ import type { Construct, State, Token } from "micromark-util-types"
 export interface Found {
   token: Token
   text: string
-  /** The characters around it, if there are any in its line. */
+  /** The characters before and after `text`. Empty at the start and the end of a line. */
   before: string
   after: string
-  /** The two characters ahead of it, as far as its line has them. */
+  /** Returns the two characters before `text`, or fewer near the start of its line. */
   ahead(): string
-  /** All that follows in its line. */
+  /** Returns what follows `text` in its line. */
   rest(): string
 }
 
-/** A rule of the parser, with a look at what stands around that which it found. What is refused is read as other text. */
+/**
+ * Adds a check to a rule of the Markdown parser, which also sees the text around what the rule has found. What
+ * `isMeant` rejects is read as ordinary text.
+ */
 export const withSecondLook = (rule: Construct, isMeant: (found: Found) => boolean): Construct => ({
   ...rule,
   tokenize(effects, ok, nok) {
@@ -38,5 +41,5 @@ export const withSecondLook = (rule: Construct, isMeant: (found: Found) => boole
   },
 })
 
-/** The ends of lines and of the text have codes that are no characters. */
+/** Line ends have negative codes, and the end of the text has null. */
 const characterOf = (code: number | null) => (code === null || code < 0 ? "" : String.fromCharCode(code))
