@@ -25,6 +25,8 @@ test.each([
   ["De R$ 50 a R$ 100", "De R$ 50 a R$ 100"],
   ["De 5 $ à 10 $, 2 M$ ou 3 M$", "De 5 $ à 10 $, 2 M$ ou 3 M$"],
   ["Entre $ 5 y $ 6, o 5$/mes y 6$/mes", "Entre $ 5 y $ 6, o 5$/mes y 6$/mes"],
+  ["50k$/an ou 60k$/an, 5$US et 6$US, 10万$、20万$", "50k$/an ou 60k$/an, 5$US et 6$US, 10万$、20万$"],
+  ["\\( \\) is for formulas", "( ) is for formulas"],
   ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
   ["From $1,000 see `$MAX`", 'From $1,000 see <code class="">$MAX</code>'],
 ])("%j has no formula", (text, html) => {
@@ -108,6 +110,9 @@ test.each([
 test.each([
   "the $n$th",
   "$ x + 1 $",
+  "The triangle $ ABC $",
+  "In step 2 $ x = \\frac{1}{2} $",
+  "3$\\times$4",
   "In step 1 \\( x = 5 \\)",
   "$$a$$5",
   '$w = "a"$, for $5',

@@ -4,6 +4,9 @@ import { withSecondLook } from "./second-look.ts"
 
 const dollar = 36
 
+/** Formulas with a LaTeX command count in any context: "3$\times$4", "step 1 $ x = \frac{1}{2} $". */
+const surelyFormula = /^\$(?:\\[a-z].*\S|\s.*\\[a-z].*\s)\$$/is
+
 /**
  * Finds two dollars that aren't those of a formula, by what is between them and the characters around them. The dollars
  * of a formula touch it, or both have a space.
@@ -19,17 +22,17 @@ const noFormulas = [
   /^.?\$\S.*(?:[\s„«({/]|(?<!\w)["“]|%\d+)\$.?$/s,
   // The first dollar belongs to what precedes it: "2 M$ ou 3 M$", "Preis in $: 5, in US-$: 6".
   /^.?\$[,;:)]?\s.*\S\$.?$/s,
-  // Both dollars have a space, as in "$ x + 1 $", but there are words or amounts between them: "3 Mio. $ bis 5 Mio. $",
-  // "$ 5 y $ 6".
-  /^.?\$\s(?!.*[\\^_=]).*(?:\p{L}{3}|\d\s\S+\s\$)/su,
+  // Both dollars have a space, as in "$ x + 1 $" and "$ ABC $", but there are words or amounts between them: "3 Mio. $
+  // bis 5 Mio. $", "$ 5 y $ 6".
+  /^.?\$\s(?!.*[\\^_=]).*(?:(?![A-Z]{3})\p{L}{3}|\d\s\S+\s\$)/su,
 ]
 
 /** The same for a first dollar that follows an amount. These patterns also get the two characters before it. */
 const noFormulasAfterAmounts = [
-  // "5 $ à 10 $", "5$, 6$"
-  /\d\s?\$[\s,;:)]/,
-  // "5$-10$", "5$/mes, 50$/año"
-  /\d\$[^\w\\^(].*\d\$$/,
+  // "5 $ à 10 $", "5$, 6$", "5$US et 6$US"
+  /\d\s?\$(?:US|CA)?[\s,;:)]/,
+  // "5$-10$", "5$/mes, 50$/año", "50k$/an, 60k$/an", "10万$、20万$"
+  /\d[kM万亿億만]?\$[^\w\\^(|].*\d[kM万亿億만]?\$$/s,
 ]
 
 /**
@@ -45,6 +48,7 @@ export function remarkDollars(this: Processor): void {
       formula,
       ({ text, before, after, ahead }) =>
         text.startsWith("$$") ||
+        surelyFormula.test(text) ||
         !(
           noFormulas.some(pattern => pattern.test(before + text + after)) ||
           noFormulasAfterAmounts.some(pattern => pattern.test(ahead() + text))

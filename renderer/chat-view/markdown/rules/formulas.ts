@@ -4,7 +4,8 @@
 const withDollars = (piece: string) =>
   piece
     .replace(/\\\[([\s\S]*?)\\\]/g, (_, formula: string) => `\n$$\n${formula.trim()}\n$$\n`)
-    .replace(/\\\(([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula.trim()}$`)
+    // One without a sign stays: two dollars side by side would take all that follows for a formula.
+    .replace(/\\\((?!\s*\\\))([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula.trim()}$`)
 
 /**
  * Doubles the dollars of a formula that contains an amount, such as "$P = \$250$": Markdown would take the amount's
