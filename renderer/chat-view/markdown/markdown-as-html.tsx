@@ -17,15 +17,16 @@ const elements: Components = {
 
 /** Returns a reply as HTML, to be pasted into letters and emails. These would show Markdown's asterisks and lines. */
 export function markdownAsHtml(answer: string): string {
-  const whole = document.createElement("div")
-  const root = createRoot(whole)
+  const drawn = document.createElement("div")
+  const root = createRoot(drawn)
   const pieces = answerPieces(answer).map(({ text, addresses }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name.
     <MarkdownText key={index} text={text} addresses={addresses} elements={elements} keepsLines />
   ))
   flushSync(() => root.render(pieces))
-  leaveOutLook(whole)
-  const html = whole.innerHTML
+  // What is taken out of it has to stay in the original: React removes that itself.
+  const whole = drawn.cloneNode(true) as Element
   root.unmount()
-  return html
+  leaveOutLook(whole)
+  return whole.innerHTML
 }
