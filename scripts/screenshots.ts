@@ -36,14 +36,30 @@ const browser = await chromium.launch({
 })
 
 async function open(page: Page, state: string, theme: string): Promise<void> {
+  const settle = watchRequests(page)
   await page.goto(`${address}?state=${state}&theme=${theme}&language=${language}#/`)
   await page.getByTestId("chat-page").waitFor()
-  // Folds, fonts and menus come to rest.
-  await page.waitForTimeout(600)
+  await settle()
   const label = await page.evaluate<string | undefined>("buttonToPress")
   if (!label) return
-  await page.getByTestId("chat-page").getByRole("button", { name: label }).first().click({ timeout: 5000 })
-  await page.waitForTimeout(300)
+  await page.getByTestId("chat-page").getByRole("button", { name: label }).first().click()
+  await settle()
+}
+
+/** The result waits until the page has all that it asked for, and is at rest with it. */
+function watchRequests(page: Page): () => Promise<void> {
+  let begun = 0
+  let ended = 0
+  page.on("request", () => begun++)
+  page.on("requestfinished", () => ended++)
+  page.on("requestfailed", () => ended++)
+  return async () => {
+    let before: number
+    do {
+      before = begun
+      await page.evaluate("comeToRest()")
+    } while (begun > before || ended < begun)
+  }
 }
 
 const first = await browser.newPage()
@@ -61,7 +77,10 @@ await Promise.all(
         // A page of its own: one that goes from state to state gets stuck after some forty.
         const page = await browser.newPage({ viewport })
         page.on("pageerror", error => console.error(error))
-        await open(page, state, theme).catch(error => console.error(`${state}: ${error.message}`))
+        await open(page, state, theme).catch(error => {
+          console.error(`${state}: ${error.message}`)
+          process.exitCode = 1
+        })
         await page.screenshot({ path: `${folder}/${state}-${theme}-${viewport.width}.png` })
         await page.close()
       }
@@ -71,4 +90,4 @@ await Promise.all(
 await browser.close()
 await server.close()
 console.log(`${states.length} states are in ${folder}.`)
-process.exit(0)
+process.exit()

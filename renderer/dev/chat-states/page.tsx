@@ -17,6 +17,7 @@ import { applyTheme } from "../../core/theme.ts"
 import { fakeAnswers } from "../fake-answers.ts"
 import { listSessions } from "../fake-sessions.ts"
 import { wishes } from "../url-options.ts"
+import { comeToRest } from "./rest.ts"
 import { chatStates } from "./states.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
 
@@ -82,7 +83,7 @@ applyTheme(theme)
 await startTexts(language)
 const buttonToPress =
   state.press && i18next.t(state.press as "composer.send", { ns: "chat", ...state.pressValues })
-Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress })
+Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress, comeToRest })
 await loadFont()
 createRoot(document.getElementById("root")!).render(
   <StrictMode>
