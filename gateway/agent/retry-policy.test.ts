@@ -48,14 +48,32 @@ test.each<[string, number[], number[]]>([
     [],
   ],
   ["a refused key stays refused", pauses("refused", {}), []],
+  ["a model that stays silent is not asked again", pauses("silent", {}), []],
 ])("%s", (_name, found, expected) => {
   expect(found).toEqual(expected)
 })
 
-test("a reply that breaks off after a long absence is soon asked for again", () => {
+test.each<[string, ModelErrorKind[], boolean, number | undefined]>([
+  [
+    "a reply that breaks off after a long absence is soon asked for again",
+    [...Array<ModelErrorKind>(5).fill("unreachable"), "cut"],
+    true,
+    4500,
+  ],
+  [
+    "a model that ends without being done is asked twice more, however often the network failed before",
+    ["unreachable", "unreachable", "unreachable", "unfinished", "unfinished"],
+    true,
+    13_500,
+  ],
+  [
+    "a server that has only failed is given up, however often the network failed before",
+    ["unreachable", "unreachable", "unreachable", "faulty"],
+    false,
+    undefined,
+  ],
+])("%s", (_name, errors, hasAnswered, expected) => {
   const pauseAfter = newRetryPolicy(() => 0)
-  const after = (kind: ModelErrorKind) =>
-    pauseAfter(new ModelError(kind, ""), { hasSpare: false, hasAnswered: true })
-  for (let count = 0; count < 5; count++) after("unreachable")
-  expect(after("cut")).toBe(4500)
+  const found = errors.map(kind => pauseAfter(new ModelError(kind, ""), { hasSpare: false, hasAnswered }))
+  expect(found.at(-1)).toBe(expected)
 })

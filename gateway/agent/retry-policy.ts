@@ -1,14 +1,7 @@
 import type { ModelError, ModelErrorKind } from "../models/model.ts"
 
 const second = 1000
-const firstPause = second / 2
-const longestPause = 60 * second
-/** Checking whether the network is back costs nothing. */
-const longestPauseOffline = 20 * second
-/** If a provider asks for a longer pause, the fallback model takes over. */
-const longestPauseWithSpare = 10 * second
-/** Retrying doesn't help a model that stops early each time. */
-const mostUnfinished = 2
+const minute = 60 * second
 
 export type Endpoint = {
   /** Whether a fallback model is available. */
@@ -17,35 +10,92 @@ export type Endpoint = {
   hasAnswered: boolean
 }
 
-const passing: ModelErrorKind[] = ["busy", "cut", "unreachable", "faulty", "unfinished"]
+/** The policy gives up at the first of these limits. Times are in milliseconds. */
+type Limits = {
+  /** Counts the retries after all kinds of errors. */
+  maxRetries?: number
+  /** The longest pause that the provider may ask for. */
+  maxRetryAfter?: number
+  /** All pauses together. */
+  maxTotalPause?: number
+  /** All tries and pauses together. */
+  maxDuration?: number
+}
+
+type Retries = {
+  /** Milliseconds. The longest pause, unless the provider asks for a longer one. */
+  maxBackoff: number
+  /** Counts only the retries after this kind of error. */
+  maxRetriesOfKind?: number
+  withFallback: Limits
+  hasAnswered: Limits
+  neverAnswered: Limits
+}
+
+const usual: Retries = {
+  maxBackoff: minute,
+  withFallback: { maxRetries: 2, maxRetryAfter: 10 * second },
+  hasAnswered: { maxTotalPause: 5 * minute },
+  neverAnswered: { maxDuration: 10 * second },
+}
+
+/** Even after an error without retries, a fallback model may take over. */
+const retriesAfter: Record<ModelErrorKind, Retries | "none"> = {
+  // A rate limit, or an overloaded server.
+  busy: usual,
+  // The reply broke off.
+  cut: usual,
+  // No connection was possible. Checking whether the network is back costs nothing.
+  unreachable: { ...usual, maxBackoff: 20 * second },
+  // The server failed, or closed the connection without an answer. If it has never answered, that may be permanent.
+  faulty: { ...usual, neverAnswered: { maxRetries: 2, maxRetryAfter: minute } },
+  // The model stopped before it was done. Retrying doesn't help if it does so each time.
+  unfinished: { ...usual, maxRetriesOfKind: 2 },
+  // The read timeout has expired. The application keeps the prompt, so that the user can retry it.
+  silent: "none",
+  // The API key or the sign-in was rejected.
+  refused: "none",
+  // `replyOf` compacts the chat.
+  context: "none",
+  // `replyOf` repeats the request without tools.
+  "no tools": "none",
+  other: "none",
+}
 
 /** Whether an error is transient, like network trouble or a rate limit, so that a retry can succeed. */
-export const mayPass = ({ kind }: ModelError) => passing.includes(kind)
+export const mayPass = ({ kind }: ModelError) => retriesAfter[kind] !== "none"
 
-/** The retry policy for one step of a run: exponential backoff, limited by the number of tries or the total time. */
+/** The retry policy for one step of a run: exponential backoff, within the limits of `retriesAfter`. */
 export function newRetryPolicy(clock = Date.now) {
-  const begun = clock()
-  let failures = 0
-  let unfinished = 0
-  let waited = 0
-  let trouble: ModelErrorKind
+  const startedAt = clock()
+  const retried: ModelErrorKind[] = []
+  let totalPause = 0
+  let backoff = second / 2
 
   /** Returns the milliseconds until the next try, or undefined to give up. */
   return function pauseAfter(error: ModelError, { hasSpare, hasAnswered }: Endpoint): number | undefined {
     const { kind, retryAfter = 0 } = error
-    const fewTries = hasSpare || (kind === "faulty" && !hasAnswered)
-    if (!mayPass(error) || (fewTries && failures === 2)) return undefined
-    if (kind === "unfinished" && ++unfinished > mostUnfinished) return undefined
+    const retries = retriesAfter[kind]
+    if (retries === "none") return undefined
+    const { maxBackoff, maxRetriesOfKind = Infinity } = retries
+    const limits = retries[hasSpare ? "withFallback" : hasAnswered ? "hasAnswered" : "neverAnswered"]
+    const { maxRetries = Infinity, maxRetryAfter = Infinity } = limits
+    const { maxTotalPause = Infinity, maxDuration = Infinity } = limits
+    const timeLeft = Math.min(maxTotalPause - totalPause, maxDuration - (clock() - startedAt))
+    if (
+      retried.length >= maxRetries ||
+      retried.filter(other => other === kind).length >= maxRetriesOfKind ||
+      retryAfter > Math.min(maxRetryAfter, timeLeft) ||
+      timeLeft <= 0
+    )
+      return undefined
+
     // The backoff has grown for another kind of error.
-    if (kind !== trouble) failures = Math.min(failures, 2)
-    trouble = kind
-    const inAll = hasAnswered ? 300 * second - waited : 10 * second - (clock() - begun)
-    const left = hasSpare ? longestPauseWithSpare : fewTries ? longestPause : inAll
-    if (left <= 0 || retryAfter > left) return undefined
-    const longest = kind === "unreachable" ? longestPauseOffline : longestPause
-    const pause = Math.max(retryAfter, Math.min(firstPause * 3 ** failures, longest, left))
-    failures++
-    waited += pause
+    if (kind !== retried.at(-1)) backoff = Math.min(backoff, 4.5 * second)
+    const pause = Math.max(retryAfter, Math.min(backoff, maxBackoff, timeLeft))
+    backoff *= 3
+    retried.push(kind)
+    totalPause += pause
     return pause
   }
 }

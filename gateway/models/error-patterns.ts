@@ -2,7 +2,10 @@
 
 const oneOf = (...patterns: string[]) => new RegExp(patterns.join("|"), "i")
 
-/** The request exceeds the context window. */
+/**
+ * The request exceeds the context window. Finds "prompt is too long: 300000 tokens > 200000 maximum", but not "image
+ * exceeds 5 MB maximum".
+ */
 export const tooLong = oneOf(
   "context[_ -]?length|maximum (context|prompt|model length)|context (window|limit|size)|max_seq_len",
   "(prompt|input|request) is too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
@@ -19,6 +22,7 @@ export const transientError =
 
 /**
  * Reads like a rate limit, but retrying doesn't help: no money, a quota of hours or days, a limit of zero, no memory.
+ * Finds "TPD rate limit" and "limit: 0, model: pro", but not "requests per day (RPD): Limit 200" or "limit: 0.5".
  */
 const lasting = oneOf(
   "insufficient.?(quota|balance|credit|funds)|credit balance|exceeded_current_quota|all available credits",
@@ -29,14 +33,20 @@ const lasting = oneOf(
 const lastsMinute = /allocated quota exceeded/i
 export const isPermanentError = (text: string) => lasting.test(text) && !lastsMinute.test(text)
 
-/** Reasons for status 403 other than the API key: the account, a country, the content, or the choice of model. */
+/**
+ * Reasons for status 403 other than the API key: the account, a country, the content, or the choice of model. Finds
+ * "does not have access to model `large`", but not "API key does not have permission to use the specified resource".
+ */
 export const notTheKey = oneOf(
   "balance|quota|overdue|credits|billing|free.?tier|moderation|flagged",
   "country|region|network settings|request not allowed",
   "access to (the |this )?model|model .{0,80}(blocked|disabled|access denied)|not been used in project",
 )
 
-/** The base URL is wrong. Often it is the server's address without the path of its API. */
+/**
+ * The base URL is wrong. Often it is the server's address without the path of its API. Finds "404 page not found" and
+ * `{"detail":"Not Found"}`, but not "model not found".
+ */
 export const noSuchPage = oneOf(
   "^\\W*((404|detail|error|file|page|path|resource|route)\\W+)*not found\\W*$",
   "^(unexpected endpoint|invalid url|no route|cannot post)\\b",
@@ -47,7 +57,10 @@ export const noSuchModel = oneOf(
   "\\bmodel (does )?not (exist|found)|not a valid model|(invalid|unknown) model\\b|decommissioned|模型不存在",
 )
 
-/** Many local models don't support tools, and their server rejects a request that declares some. */
+/**
+ * Many local models don't support tools, and their server rejects a request that declares some. Finds "`tool calling`
+ * is not supported with this model", but not "tool_choice is not supported".
+ */
 export const withoutTools = oneOf(
   "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice|tools param requires",
   "\\b(tools?|(tool|function).?call(s|ing)?)\\b\\W? (is|are) not (supported|enabled)",

@@ -2,7 +2,7 @@ import { APICallError } from "@ai-sdk/provider"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { toModelError } from "./provider-errors.ts"
 
-type Answer = { code?: string; url?: string; metadata?: object }
+type Answer = { code?: string; url?: string; metadata?: object; signin_url?: string }
 const errorFor = (statusCode: number, message: string, answer: Answer = {}) => {
   const { url = "https://a.b", ...more } = answer
   const failure = { message, statusCode, responseBody: JSON.stringify({ error: { message, ...more } }), url }
@@ -145,6 +145,15 @@ test.each([
   ["Project `p` does not have access to model `large`", "other"],
   ['large requires moderation. Your input was flagged for "violence".', "other"],
 ])("403 is not always about the key: %s", (message, kind) => expect(errorFor(403, message).kind).toBe(kind))
+
+test.each<[number, string, RegExp, Answer?]>([
+  [401, "unauthorized", /run "ollama signin" in a terminal/, { signin_url: "https://a.b" }],
+  [407, "Log in to read large", /the proxy refused the login/],
+  [400, "API key not valid. Please pass a valid API key.", /refused the API key/],
+  [429, "Quota exceeded, limit: 0\nPlease retry in 6.1s.", /^acme answered 429: Quota exceeded, limit: 0$/],
+])("the user is told what helps, and not to wait in vain: %d, %s", (status, message, words, answer) =>
+  expect(errorFor(status, message, answer).message).toMatch(words),
+)
 
 test.each([
   [403, "https://api.openai.com/v1/responses", "blocks this network"],

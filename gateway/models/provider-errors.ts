@@ -97,7 +97,7 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   const unreached = fromProxy(error, name)
   if (unreached) return unreached
   const refusal = maskSecrets(`${error.message} ${error.responseBody ?? ""}`, secrets)
-  return Object.assign(fromAnswer(error, exchange, quote(answerText(error))), { refusal })
+  return Object.assign(fromResponse(error, exchange, quote(answerText(error))), { refusal })
 }
 
 const kindOf = (status: number) => (status === 500 ? "faulty" : "busy")
@@ -113,59 +113,121 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
   if (brokenCall.test(about)) return new ModelError("unfinished", text)
   if (status !== 429 && !/rate.?limit/i.test(about) && tooLong.test(message))
     return new ModelError("context", message)
-  const mayPass = (status === 429 || status >= 500 || transientError.test(about)) && !isPermanentError(about)
-  return new ModelError(mayPass ? kindOf(status) : "other", text, { retryAfter: pauseInWords(message) })
+  const isTransient =
+    (status === 429 || status >= 500 || transientError.test(about)) && !isPermanentError(about)
+  return new ModelError(isTransient ? kindOf(status) : "other", text, { retryAfter: pauseInWords(message) })
 }
 
-function fromAnswer(error: APICallError, exchange: Exchange, text: string): ModelError {
-  const { name, model, unsetVariable, adviceWhenGone } = exchange
-  const { statusCode = 0, responseHeaders = {}, responseBody = "" } = error
-  const all = `${text} ${responseBody}`
-  if (statusCode === 407) return refusedByProxy(name)
-  if ((statusCode === 403 || statusCode >= 502) && isPageOfProxy(error))
-    return notLedByProxy(name, statusCode)
-  if (statusCode === 403 && isPage(responseBody) && isHosted(addressOf(error.url, responseHeaders)))
-    return blockedError(name)
-  if (responseBody.includes('"signin_url"'))
-    return new ModelError(
-      "other",
-      `${name} wants you to sign in for this model: run "ollama signin" in a terminal.`,
-    )
-  if (
-    statusCode === 401 ||
-    (statusCode === 403 && !notTheKey.test(all)) ||
-    (statusCode === 400 && /\bapi.?key\b/i.test(text))
-  ) {
-    return new ModelError(
-      "refused",
-      unsetVariable
-        ? `The variable ${unsetVariable} is not set.`
-        : `${name} refused the API key (${statusCode}): ${text}`,
-    )
-  }
-  if (statusCode === 404 && (isPage(responseBody) || noSuchPage.test(text)))
-    return wrongAddress(name, addressOf(exchange.url ?? error.url, responseHeaders))
-  const answer = `${name} answered ${statusCode}: ${text}`
-  if (brokenCall.test(all)) return new ModelError("unfinished", answer)
-  if (statusCode === 413 && exchange.isLargeByPicture)
-    return new ModelError("other", `${answer.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`)
-  // The application recognises these messages and shows its own advice, so they stay unchanged. A rate limit for tokens
-  // per minute reads alike, but is transient.
-  if (statusCode === 413 || (tooLong.test(all) && (statusCode !== 429 || neverFits.test(text))))
-    return new ModelError("context", text)
-  if (withoutTools.test(text)) return new ModelError("no tools", answer)
-  // Google suggests a retry even if the quota for the day is used up, or zero.
-  if (isPermanentError(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
-  const retryAfter = pauseIn(responseHeaders) ?? pauseInWords(text)
-  const mayPass = [408, 425, 429].includes(statusCode) || statusCode >= 500
-  // Otherwise the address is wrong, or a local server has loaded no model.
-  const namesModel = [404, 410].includes(statusCode) && model && text.includes(model)
-  if (adviceWhenGone && !mayPass && (namesModel || noSuchModel.test(text))) {
-    const words = text.replace(/[.。]$/, "")
-    return new ModelError(
-      "other",
-      `${name} answered ${statusCode}: ${words}. If the model is gone, ${adviceWhenGone}`,
-    )
-  }
-  return new ModelError(mayPass ? kindOf(statusCode) : "other", answer, { retryAfter })
+type Rejection = Exchange & {
+  error: APICallError
+  status: number
+  headers: Record<string, string>
+  body: string
+  /** The provider's reason, with API keys masked. */
+  reason: string
+  /** The reason and the body, which may contain an error code. */
+  details: string
+  /** Tells the user the status and the reason. */
+  message: string
+}
+
+type Rule = { matches: (rejection: Rejection) => unknown; toError: (rejection: Rejection) => ModelError }
+
+/** The first rule that matches decides. Many responses would also match a later one, which is less exact. */
+const rules: Rule[] = [
+  {
+    matches: ({ status }) => status === 407,
+    toError: ({ name }) => refusedByProxy(name),
+  },
+  {
+    matches: ({ status, error }) => (status === 403 || status >= 502) && isPageOfProxy(error),
+    toError: ({ name, status }) => notLedByProxy(name, status),
+  },
+  {
+    matches: ({ status, body, error, headers }) =>
+      status === 403 && isPage(body) && isHosted(addressOf(error.url, headers)),
+    toError: ({ name }) => blockedError(name),
+  },
+  {
+    matches: ({ body }) => body.includes('"signin_url"'),
+    toError: ({ name }) =>
+      new ModelError(
+        "other",
+        `${name} wants you to sign in for this model: run "ollama signin" in a terminal.`,
+      ),
+  },
+  {
+    matches: ({ status, reason, details }) =>
+      status === 401 ||
+      (status === 403 && !notTheKey.test(details)) ||
+      (status === 400 && /\bapi.?key\b/i.test(reason)),
+    toError: ({ name, status, reason, unsetVariable }) =>
+      new ModelError(
+        "refused",
+        unsetVariable
+          ? `The variable ${unsetVariable} is not set.`
+          : `${name} refused the API key (${status}): ${reason}`,
+      ),
+  },
+  {
+    matches: ({ status, body, reason }) => status === 404 && (isPage(body) || noSuchPage.test(reason)),
+    toError: ({ name, url, error, headers }) => wrongAddress(name, addressOf(url ?? error.url, headers)),
+  },
+  {
+    // The response quotes the call, whose text could match the later patterns by chance.
+    matches: ({ details }) => brokenCall.test(details),
+    toError: ({ message }) => new ModelError("unfinished", message),
+  },
+  {
+    matches: ({ status, isLargeByPicture }) => status === 413 && isLargeByPicture,
+    toError: ({ message }) =>
+      new ModelError("other", `${message.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`),
+  },
+  {
+    // A rate limit for tokens per minute reads alike, but is transient.
+    matches: ({ status, reason, details }) =>
+      status === 413 || (tooLong.test(details) && (status !== 429 || neverFits.test(reason))),
+    // The application recognises these reasons and shows its own advice, so they stay unchanged.
+    toError: ({ reason }) => new ModelError("context", reason),
+  },
+  {
+    matches: ({ reason }) => withoutTools.test(reason),
+    toError: ({ message }) => new ModelError("no tools", message),
+  },
+  {
+    matches: ({ details }) => isPermanentError(details),
+    // Google suggests a retry even if the quota for the day is used up, or zero.
+    toError: ({ message }) => new ModelError("other", message.replace(/\s*Please retry in \S+s\.?$/, "")),
+  },
+  {
+    matches: ({ status }) => [408, 425, 429].includes(status) || status >= 500,
+    toError: ({ status, message, headers, reason }) =>
+      new ModelError(kindOf(status), message, { retryAfter: pauseIn(headers) ?? pauseInWords(reason) }),
+  },
+  {
+    // A 404 that doesn't name the model means a wrong address, or a local server that has loaded no model.
+    matches: ({ status, reason, model, adviceWhenGone }) =>
+      adviceWhenGone &&
+      (([404, 410].includes(status) && model && reason.includes(model)) || noSuchModel.test(reason)),
+    toError: ({ name, status, reason, adviceWhenGone }) => {
+      const text = reason.replace(/[.。]$/, "")
+      return new ModelError(
+        "other",
+        `${name} answered ${status}: ${text}. If the model is gone, ${adviceWhenGone}`,
+      )
+    },
+  },
+  {
+    matches: () => true,
+    toError: ({ message }) => new ModelError("other", message),
+  },
+]
+
+/** Converts the response to a request that the provider rejected. */
+function fromResponse(error: APICallError, exchange: Exchange, reason: string): ModelError {
+  const { statusCode: status = 0, responseHeaders: headers = {}, responseBody: body = "" } = error
+  const details = `${reason} ${body}`
+  const message = `${exchange.name} answered ${status}: ${reason}`
+  const rejection = { ...exchange, error, status, headers, body, reason, details, message }
+  return rules.find(({ matches }) => matches(rejection))!.toError(rejection)
 }

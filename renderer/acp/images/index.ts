@@ -32,8 +32,7 @@ const images: ImageEvidenceSource = {
     forgetTasks(sessionKey)
     forgetDeliveries(sessionKey)
   },
-  updatesShown: takeUpdates,
-  updatesInBackground: takeUpdates,
+  updatesApplied: takeUpdates,
   sessionShown: sessionKey => takeHeldPictures(sessionKey).forEach(bring),
   readTranscript,
   hasOpenTasks(sessionKey) {

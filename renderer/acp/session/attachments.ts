@@ -11,27 +11,23 @@ import {
 import type { AcpTimeline } from "../timeline/types.ts"
 import { movePrompts } from "./prompt-outbox.ts"
 import { getSession, isShown, setSession } from "./state.ts"
-import type { AcpSessionState } from "./types.ts"
-
-interface Place {
-  sessionKey: string
-  generation: number
-}
+import type { AcpSessionState, SessionRef } from "./types.ts"
 
 const beingResolved = new Set<string>()
 
 /** Resolves attachments through the host, in the background. Skips those that are already being resolved. */
-export function resolvePendingAttachments(place: Place, entries: readonly PendingAttachment[]): void {
+export function resolvePendingAttachments(session: SessionRef, entries: readonly PendingAttachment[]): void {
+  const { sessionKey, generation } = session
   for (const { attachment, fingerprint: expectedFingerprint } of entries) {
     const { attachmentId } = attachment
-    const key = JSON.stringify([place.sessionKey, place.generation, attachmentId, expectedFingerprint])
+    const key = JSON.stringify([sessionKey, generation, attachmentId, expectedFingerprint])
     if (beingResolved.has(key)) continue
     beingResolved.add(key)
     const { name, mimeType, size, ...reference } = attachment.reference
-    resolveAttachment({ ...place, ...reference }, { name, mimeType, size })
+    resolveAttachment({ ...session, ...reference }, { name, mimeType, size })
       .then(result => {
         beingResolved.delete(key)
-        if (!isShown(place.sessionKey, place.generation)) return
+        if (!isShown(sessionKey, generation)) return
         const resolution = { attachmentId, expectedFingerprint, result }
         setSession({ timeline: applyAttachmentResolution(getSession().timeline, resolution) })
       })
@@ -39,7 +35,7 @@ export function resolvePendingAttachments(place: Place, entries: readonly Pendin
   }
 }
 
-interface AttachmentReference extends Place {
+interface AttachmentReference extends SessionRef {
   uri: string
   stagingId?: string
   transcriptMessageId?: string

@@ -7,17 +7,14 @@ import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 export interface ImageEvidenceSource {
   /** Called when the session's timeline is built from scratch: what was known of its tasks is void. */
   sessionStarted(sessionKey: string): void
-  /** Updates of a session in the background. Their images are added when it is shown. */
-  updatesInBackground(updates: readonly AcpSessionUpdateEnvelope[]): void
-  updatesShown(updates: readonly AcpSessionUpdateEnvelope[]): void
+  /** If the session of the updates is in the background, their images are added when it is shown. */
+  updatesApplied(updates: readonly AcpSessionUpdateEnvelope[]): void
   /** Adds the images that arrived before the session was shown. */
   sessionShown(sessionKey: string): void
   /** Searches the gateway's transcript for images. */
   readTranscript(request: {
     sessionKey: string
     messages: readonly unknown[]
-    /** The prompt whose reply has just ended. Undefined after a load. */
-    liveMessageId?: string
     isCurrent: () => boolean
   }): TranscriptImages
   /** Whether a task of the shown session has yet to deliver its image. */

@@ -60,6 +60,22 @@ test("what is written for a chat that is still being made is sent, also behind a
   expect(await isAccepted).toBe(true)
 })
 
+test("what is written while the chat of a scheduled task loads is sent, also behind another chat", async () => {
+  const task = "agent:main:cron:daily"
+  page.session().loadSession(placeOf(task))
+  await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 1 })
+  page.session().sendPrompt({ sessionKey: task, cwd: "/w", message: "one", messageId: "one" })
+  const history = await page.host.call("cron", "sessionHistory")
+  page.session().loadSession(placeOf(b))
+  await history.answer({ messages: [{ id: "log", role: "assistant", content: "Done", timestamp: 1 }] })
+  // The host accepts prompts only for the session that it has open.
+  expect(page.host.waiting()).toEqual(["chat.sendAcpPrompt", "chat.loadAcpSession"])
+  await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 2 })
+  page.host.always("cron", "sessionHistory", () => ({ messages: [] }))
+  await page.comeBack(task, 1)
+  expect(page.shown()).toEqual(["Done", "> one"])
+})
+
 test("first messages of several chats, written one after another, are all sent", async () => {
   const begin = (sessionKey: string) => {
     page.session().prepareLocalSession(placeOf(sessionKey))

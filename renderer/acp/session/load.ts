@@ -45,15 +45,14 @@ export async function loadSession(request: AcpLoadRequest, isShownAlready = fals
 
   const arrival = arrive(request, before, isOvertaken)
   visit.arrival = arrival
-  const first = await arrival
-  if (!first || isOvertaken()) return false
+  const loaded = await arrival
+  if (!loaded || isOvertaken()) return false
+  const { answer: first, cronUpdates } = loaded
   if (!first.success) {
     if (isShownAlready) stayAsBefore(request)
     else endLoad(request, first.error)
     return false
   }
-  const cronUpdates = request.createIfMissing ? [] : await readCronHistory(sessionKey)
-  if (isOvertaken()) return false
   // The page was reloaded during the reply, and lacks its beginning.
   const isUnknownRun =
     first.resumedActivePrompt === true && backgroundSessions.get(sessionKey)?.generation !== first.generation
@@ -90,26 +89,30 @@ function leaveSession(): void {
 const awaitsLoad = ({ stage, generation }: KeptPrompt) => stage === "waiting" && generation === undefined
 
 /**
- * Makes the host open the session. If the user has left it by then, prompts that waited for it are sent all the same.
+ * Makes the host open the session, and reads the history of a scheduled task. If the user has left the session by then,
+ * prompts that waited for it are sent all the same.
  */
 async function arrive(
   request: AcpLoadRequest,
   before: Promise<unknown> | undefined,
   isOvertaken: () => boolean,
-): Promise<AcpLoadResult | undefined> {
+): Promise<{ answer: AcpLoadResult; cronUpdates: SessionUpdate[] } | undefined> {
   const { sessionKey } = request
   const isWanted = () => !isOvertaken() || promptsOf(sessionKey).some(awaitsLoad)
   if (before) await before
   if (!isWanted()) return undefined
   const answer = await askToLoad(request)
   await promptsRead
-  if (!isOvertaken() || !isWanted()) return answer
+  const hasHistory = answer.success && !request.createIfMissing && !isOvertaken()
+  const cronUpdates = hasHistory ? await readCronHistory(sessionKey) : []
+  const loaded = { answer, cronUpdates }
+  if (!isOvertaken() || !isWanted()) return loaded
   if (!answer.success) returnWaitingPrompt(sessionKey)
   else if (!answer.resumedActivePrompt && answer.generation !== undefined) {
-    backgroundSessions.set(sessionKey, contentOfLoaded(sessionKey, answer))
+    backgroundSessions.set(sessionKey, contentOfLoaded(sessionKey, { answer, cronUpdates }))
     sendWaitingUnder(sessionKey, answer.generation)
   }
-  return answer
+  return loaded
 }
 
 async function readCronHistory(sessionKey: string): Promise<SessionUpdate[]> {

@@ -39,10 +39,11 @@ function endRun(prompt: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
   onRunEnd?.()
 }
 
-export function finishTiming({ messageId, startedAtMs = Date.now(), ...place }: KeptPrompt): void {
+export function finishTiming(prompt: KeptPrompt): void {
+  const { messageId, startedAtMs = Date.now() } = prompt
   const durationMs = Math.max(0, Date.now() - startedAtMs)
   const timing = { source: "live", status: "complete", durationMs } as const
-  changeSession(place, ({ turnTimingsByUserMessageId: timings }) => ({
+  changeSession(prompt, ({ turnTimingsByUserMessageId: timings }) => ({
     turnTimingsByUserMessageId: { ...timings, [messageId]: timing },
   }))
 }

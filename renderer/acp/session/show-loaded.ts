@@ -23,21 +23,19 @@ interface Loaded {
 }
 
 /** Shows the loaded session, merged with its background updates. */
-export function showLoadedSession(request: AcpLoadRequest, { answer, cronUpdates = [] }: Loaded): void {
+export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void {
   const { sessionKey } = request
   const known = backgroundSessions.get(sessionKey)
-  const content = contentOfLoaded(sessionKey, answer)
+  const { answer } = loaded
+  const content = contentOfLoaded(sessionKey, loaded)
   backgroundSessions.delete(sessionKey)
   const { generation } = content
-  if (content.timeline.itemOrder.length === 0) {
-    content.timeline = reduceAcpSessionUpdates(content.timeline, cronUpdates)
-  }
   setSession({ ...content, loading: false, error: null })
   resolvePendingAttachments({ sessionKey, generation }, listPendingAttachments(content.timeline))
   if (known?.generation !== generation && !content.pendingImageGenerationTaskIds.length) {
     imageEvidence.source?.sessionStarted(sessionKey)
   }
-  imageEvidence.source?.updatesShown(updatesOf(sessionKey, answer, generation))
+  imageEvidence.source?.updatesApplied(updatesOf(sessionKey, answer, generation))
   imageEvidence.source?.sessionShown(sessionKey)
   if (answer.resumedActivePrompt) adoptUnknownRun(sessionKey)
   showPromptsOf(sessionKey)
@@ -49,7 +47,7 @@ export function showLoadedSession(request: AcpLoadRequest, { answer, cronUpdates
 }
 
 /** Builds the session's state from the response. If its reply is still running, continues from the background copy. */
-export function contentOfLoaded(sessionKey: string, answer: LoadAnswer): SessionContent {
+export function contentOfLoaded(sessionKey: string, { answer, cronUpdates = [] }: Loaded): SessionContent {
   const known = backgroundSessions.get(sessionKey)
   const generation = answer.generation ?? known?.generation ?? getSession().generation
   const isContinued = answer.resumedActivePrompt && known?.generation === generation
@@ -61,8 +59,9 @@ export function contentOfLoaded(sessionKey: string, answer: LoadAnswer): Session
         pendingImageGenerationTaskIds: known?.pendingImageGenerationTaskIds ?? [],
         turnTimingsByUserMessageId: {},
       }
-  const updates = updatesOf(sessionKey, answer, generation)
-  return { ...before, timeline: reduceAcpSessionUpdates(before.timeline, updates) }
+  const timeline = reduceAcpSessionUpdates(before.timeline, updatesOf(sessionKey, answer, generation))
+  const isEmpty = timeline.itemOrder.length === 0
+  return { ...before, timeline: isEmpty ? reduceAcpSessionUpdates(timeline, cronUpdates) : timeline }
 }
 
 const updatesOf = (sessionKey: string, { sessionUpdates = [] }: LoadAnswer, generation: number) =>

@@ -1,15 +1,11 @@
 import { hostApi } from "../../core/host/host-api.ts"
-
-interface Traced {
-  sessionKey: string
-  generation: number
-}
+import type { SessionRef } from "./types.ts"
 
 /** Writes to the host's trace log, for debugging. Errors are ignored. */
 export function trace(
   event: string,
   direction: "prompt" | "projection",
-  { sessionKey, generation }: Traced,
+  { sessionKey, generation }: SessionRef,
   details: Record<string, unknown>,
 ): void {
   hostApi.diagnostics

@@ -5,6 +5,12 @@ import type {
 } from "../../../common/acp-events.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
 
+/** One load of a chat. */
+export interface SessionRef {
+  sessionKey: string
+  generation: number
+}
+
 export interface TurnTiming {
   /** Measured by this page, or read from the gateway's transcript. */
   source: "live" | "transcript"

@@ -16,9 +16,8 @@ export function applyUpdates(updates: Updates): void {
 
 function applyToSession(updates: Updates): void {
   const place = changeTimelineOf(updates[0]!, timeline => reduceAcpSessionUpdates(timeline, updates))
-  if (place === "shown") imageEvidence.source?.updatesShown(updates)
-  if (place === "background") imageEvidence.source?.updatesInBackground(updates)
-  if (!place) holdEvents(updates.map(envelope => ({ kind: "update", envelope })))
+  if (place) imageEvidence.source?.updatesApplied(updates)
+  else holdEvents(updates.map(envelope => ({ kind: "update", envelope })))
 }
 
 export function applyPermissionRequest(envelope: AcpPermissionRequestEnvelope): void {

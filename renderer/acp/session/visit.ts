@@ -6,8 +6,8 @@ export const visit = {
   /** Events that arrived while the session was loading. */
   heldEvents: [] as HostEvent[],
   /**
-   * Settles when the host has answered the latest load. If the user has left that session, its waiting prompt is on its
-   * way by then.
+   * Settles when the host has opened the session of the latest load, and its history is read. If the user has left that
+   * session, its waiting prompt is on its way by then.
    */
   arrival: Promise.resolve() as Promise<unknown>,
 }

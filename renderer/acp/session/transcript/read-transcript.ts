@@ -3,11 +3,10 @@ import { joinCutReplies } from "../../../chat-state/message-text/cut-replies.ts"
 import type { ChatMessage } from "../../../chat-state/types.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { trace } from "../trace.ts"
+import type { SessionRef } from "../types.ts"
 
-export interface TranscriptReading {
+export interface TranscriptReading extends SessionRef {
   id: number
-  sessionKey: string
-  generation: number
   /** The id of the prompt whose turn is supplemented. If absent, all turns are. */
   liveMessageId?: string
   isCurrent(): boolean

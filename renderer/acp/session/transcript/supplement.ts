@@ -5,6 +5,7 @@ import { setTimeline } from "../attachments.ts"
 import { imageEvidence } from "../image-evidence.ts"
 import { getSession, isShown, setSession } from "../state.ts"
 import { trace } from "../trace.ts"
+import type { SessionRef } from "../types.ts"
 import {
   collectMediaCandidates,
   collectTranscriptTurns,
@@ -21,11 +22,6 @@ import { turnTimingsFromTranscript } from "./user-turns.ts"
  * after each load and each reply.
  */
 
-interface Place {
-  sessionKey: string
-  generation: number
-}
-
 /** Milliseconds. The transcript is read at least twice after a reply, and again as long as images are missing. */
 const retryDelays = [1500, 3000, 5000, 8000, 13000, 21000, 30000, 30000, 30000, 30000]
 
@@ -38,18 +34,18 @@ export function cancelSupplements(): void {
   latest.turn = 0
 }
 
-export function supplementSession(place: Place): void {
+export function supplementSession(session: SessionRef): void {
   const id = ++counter
   latest.session = id
-  const isCurrent = () => latest.session === id && isShown(place.sessionKey, place.generation)
-  runInBackground(supplement({ ...place, id, isCurrent }))
+  const isCurrent = () => latest.session === id && isShown(session.sessionKey, session.generation)
+  runInBackground(supplement({ ...session, id, isCurrent }))
 }
 
-export function supplementTurn(place: Place, liveMessageId: string): void {
+export function supplementTurn(session: SessionRef, liveMessageId: string): void {
   const id = ++counter
   latest.turn = id
-  const isCurrent = () => latest.turn === id && isShown(place.sessionKey, place.generation)
-  runInBackground(followTurn({ ...place, id, liveMessageId, isCurrent }))
+  const isCurrent = () => latest.turn === id && isShown(session.sessionKey, session.generation)
+  runInBackground(followTurn({ ...session, id, liveMessageId, isCurrent }))
 }
 
 async function followTurn(reading: TranscriptReading): Promise<void> {
@@ -113,7 +109,7 @@ function showTimings({ timings }: Transcript): void {
 
 async function showFiles(reading: TranscriptReading, { messages }: Transcript): Promise<void> {
   const { sessionKey, liveMessageId, isCurrent } = reading
-  const images = imageEvidence.source?.readTranscript({ sessionKey, messages, liveMessageId, isCurrent })
+  const images = imageEvidence.source?.readTranscript({ sessionKey, messages, isCurrent })
   const executionCwd = getSession().cwd ?? ""
   const mediaTurns = collectTranscriptTurns(messages)
     .map(turn => ({
