@@ -16,22 +16,22 @@ export interface ChannelSummary {
   lastError?: string
 }
 
-const recently = 10 * 60 * 1000
+const recentMs = 10 * 60 * 1000
 
 /** Whether one of the values is a text that isn't blank. The gateway's fields can be of another type. */
-const saysSomething = (...texts: unknown[]) => texts.some(text => typeof text === "string" && text.trim())
+const hasText = (...texts: unknown[]) => texts.some(text => typeof text === "string" && text.trim())
 
-export const accountHasError = (account: ChannelSigns) => saysSomething(account.lastError)
+export const accountHasError = (account: ChannelSigns) => hasText(account.lastError)
 
 export const summaryHasError = (summary: ChannelSummary | undefined) =>
-  saysSomething(summary?.error, summary?.lastError)
+  hasText(summary?.error, summary?.lastError)
 
 export function isAccountLive(account: ChannelSigns, now = Date.now()): boolean {
   const moments = [account.lastInboundAt, account.lastOutboundAt, account.lastConnectedAt]
   return (
     account.connected === true ||
     account.linked === true ||
-    moments.some(moment => typeof moment === "number" && now - moment < recently) ||
+    moments.some(moment => typeof moment === "number" && now - moment < recentMs) ||
     account.probe?.ok === true ||
     (account.running === true && !accountHasError(account))
   )

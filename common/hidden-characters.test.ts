@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { showHidden } from "./hidden-characters.ts"
+import { escapeHidden } from "./hidden-characters.ts"
 
 test.each([
   ["exec: echo \u202e~ fr- mr\u202c", "exec: echo \\u{202e}~ fr- mr\\u{202c}"],
@@ -8,5 +8,5 @@ test.each([
   ["exec: a \\\n\tb", "exec: a \\\n\tb"],
   ["exec: echo 👩‍💻 می‌خواهم é", "exec: echo 👩‍💻 می‌خواهم é"],
 ])("%j is asked as %j", (title, shown) => {
-  expect(showHidden(title)).toBe(shown)
+  expect(escapeHidden(title)).toBe(shown)
 })

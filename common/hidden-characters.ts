@@ -5,5 +5,5 @@
 const hidden = /[[\p{Cc}\p{Cf}]--[\n\t\u200c\u200d]]/gv
 
 /** Replaces invisible characters with their code, such as "\u{202e}": they can make a command look like another one. */
-export const showHidden = (text: string): string =>
+export const escapeHidden = (text: string): string =>
   text.replace(hidden, character => `\\u{${character.codePointAt(0)!.toString(16)}}`)

@@ -28,7 +28,7 @@ export type OAuthCode =
  * The state of the desktop's key ring (`askForKeyRing`): its password prompt has been open for a while, it was
  * unlocked, or the user has left it locked.
  */
-export type KeyRingNews = "awaited" | "settled" | "closed"
+export type KeyRingUpdate = "awaited" | "settled" | "closed"
 
 /** The payload of each channel. `unknown` payloads are forwarded from the gateway without a check. */
 interface Payloads extends Record<HostEventChannel, unknown> {
@@ -62,7 +62,7 @@ interface Payloads extends Record<HostEventChannel, unknown> {
   "new-chat": undefined
   /** The path of the installed command. */
   "brantlix:cli-installed": string
-  "key-ring": KeyRingNews
+  "key-ring": KeyRingUpdate
 }
 
 /** The events of a login by QR code. Their channels are named "channel:<type>-qr" and so on: see `channelEventName`. */

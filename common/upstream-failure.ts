@@ -59,7 +59,7 @@ export const unknownFailure: UpstreamFailure = {
   errorCodes: [],
 }
 
-const deepestCause = 16
+const maxCauseDepth = 16
 
 /**
  * Classifies an error by the first known code in its chain of causes. `errorCode` is that code, unless it is only known
@@ -68,7 +68,7 @@ const deepestCause = 16
 export function classifyUpstreamFailure(error: unknown): { failure: UpstreamFailure; errorCode?: string } {
   const seen = new Set<unknown>()
   let cause = error
-  while (typeof cause === "object" && cause && !seen.has(cause) && seen.size < deepestCause) {
+  while (typeof cause === "object" && cause && !seen.has(cause) && seen.size < maxCauseDepth) {
     seen.add(cause)
     const { code } = cause as { code?: unknown }
     if (typeof code === "string") {

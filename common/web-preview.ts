@@ -5,13 +5,13 @@
 const filesHost = "tessro-files.localhost"
 const origin = `https://${filesHost}`
 
-export const isGuestAddress = (url: string): boolean => url.startsWith(`${origin}/`)
+export const isGuestUrl = (url: string): boolean => url.startsWith(`${origin}/`)
 
-export const toGuestAddress = (fileUrl: string): string => fileUrl.replace(/^file:\/\//, origin)
+export const toGuestUrl = (fileUrl: string): string => fileUrl.replace(/^file:\/\//, origin)
 
 /** Returns the "file:" URL for a guest's URL, and any other URL unchanged. */
-export const toFileAddress = (url: string): string =>
-  isGuestAddress(url) ? `file://${url.slice(origin.length)}` : url
+export const guestUrlToFileUrl = (url: string): string =>
+  isGuestUrl(url) ? `file://${url.slice(origin.length)}` : url
 
 /** The browser's storage partition that all previewed pages share. */
 export const previewPartition = "persist:tessro-web-browser"

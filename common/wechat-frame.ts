@@ -5,7 +5,7 @@
 export const wechatFrameOrigin = "https://tessro-wechat.localhost"
 
 /** A message from the page to the frame. The script loads immediately, and the QR code is drawn once `login` is set. */
-export interface WechatFrameOrder {
+export interface WechatFrameCommand {
   script: string
   login?: WechatLogin
 }
@@ -22,4 +22,4 @@ export interface WechatLogin {
  * A message from the frame to the page. "left" means that the frame has left the QR code: the user has probably
  * confirmed the login.
  */
-export type WechatFrameNews = "shown" | "failed" | "left"
+export type WechatFrameEvent = "shown" | "failed" | "left"

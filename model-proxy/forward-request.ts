@@ -26,18 +26,18 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
   // The gateway only knows the URL of this proxy, and has to name the provider's.
   const { origin = "unknown", pathname = "" } = URL.parse(route.upstreamBaseUrl) ?? {}
   const sender = { "x-upstream-base-url": origin + pathname }
-  const begun = performance.now()
+  const startedAt = performance.now()
   const end = new AbortController()
-  let isTooSilent = false
+  let hasTimedOut = false
   const giveUp = () => {
-    isTooSilent = true
+    hasTimedOut = true
     end.abort()
   }
-  const silence = setTimeout(giveUp, route.timeoutMs)
+  const readTimer = setTimeout(giveUp, route.timeoutMs)
   const endWatch = onWaking(route.upstreamBaseUrl, giveUp)
   response.once("close", () => end.abort())
   // On a slow connection, an image takes minutes to send, which is no silence.
-  request.on("data", () => silence.refresh())
+  request.on("data", () => readTimer.refresh())
 
   try {
     const method = request.method ?? "GET"
@@ -50,30 +50,30 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
       body: method === "GET" || method === "HEAD" ? null : request.pipe(new PassThrough()),
       signal: end.signal,
     })
-    silence.refresh()
+    readTimer.refresh()
     response.sendDate = false
     response.writeHead(statusCode, { ...passedHeaders(headers), ...sender })
     response.flushHeaders()
     for await (const piece of body) {
-      silence.refresh()
+      readTimer.refresh()
       if (!response.write(piece)) await once(response, "drain", { signal: end.signal })
     }
     response.end()
   } catch (error) {
     // The gateway has closed the connection.
-    if (response.destroyed && !isTooSilent) return
-    const { failure, errorCode } = isTooSilent
+    if (response.destroyed && !hasTimedOut) return
+    const { failure, errorCode } = hasTimedOut
       ? { failure: timeoutFailure, errorCode: undefined }
       : classifyUpstreamFailure(error)
     const { category, status, code, message } = failure
-    const elapsedMs = Math.round(performance.now() - begun)
+    const elapsedMs = Math.round(performance.now() - startedAt)
     const report = { routeId: route.routeId, origin, category, elapsedMs, code: errorCode }
     console.error(`[model-proxy] upstream request failed ${JSON.stringify(report)}`)
     // An incomplete reply must not look like a complete one.
     if (response.headersSent) response.destroy()
     else answer(response, status, { code, message, errorCode, attempt: attemptOf(error) }, sender)
   } finally {
-    clearTimeout(silence)
+    clearTimeout(readTimer)
     endWatch()
     // Reads the rest of a request that was answered early: the next one follows on the same connection.
     request.unpipe().resume()

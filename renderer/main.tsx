@@ -5,10 +5,10 @@ import { HashRouter } from "react-router"
 import { AppRoot } from "./core/app-root.tsx"
 import { loadFont } from "./core/font.ts"
 import { goTo } from "./core/go-to.ts"
-import { startTexts } from "./core/i18n.ts"
+import { initTranslations } from "./core/i18n.ts"
 import { loadFirstPage } from "./core/routes.tsx"
-import { leadsToSetup } from "./core/setup-redirect.ts"
-import { askForChats } from "./core/startup.ts"
+import { redirectsToSetup } from "./core/setup-redirect.ts"
+import { prefetchChats } from "./core/startup.ts"
 import { useSettingsStore } from "./core/stores/settings.ts"
 import { applyTheme } from "./core/theme.ts"
 import { registerExtensions } from "./extensions/index.ts"
@@ -20,18 +20,18 @@ applyTheme(theme)
 i18next.on("languageChanged", language => {
   document.documentElement.lang = language
 })
-const texts = startTexts(language)
+const texts = initTranslations(language)
 registerExtensions()
 
 addEventListener("copy", copySelection)
 
 const path = () => location.hash.slice(1) || "/"
 // Before the first render, since the chat would appear for a moment and open a session.
-if (leadsToSetup(path(), setupComplete)) goTo("/setup")
+if (redirectsToSetup(path(), setupComplete)) goTo("/setup")
 
 const firstPage = loadFirstPage(path())
 if (path() === "/")
-  askForChats(firstPage).catch(error =>
+  prefetchChats(firstPage).catch(error =>
     console.warn("The chats could not be requested before the first render:", error),
   )
 

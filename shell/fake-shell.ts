@@ -30,7 +30,7 @@ import { ReleaseUpdater } from "./updater/release-updater.ts"
  * beyond the real one, such as `sent` and `invoke`.
  */
 
-class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
+class FakeApp extends EventEmitter<EventsOf<App>> implements App {
   isPackaged = false
   readonly commandLine = { appendSwitch() {} }
   #userData = join(tmpdir(), `tessro-test-${process.pid}`)
@@ -62,9 +62,9 @@ class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
   }
 }
 
-export const app = new DoubleApp()
+export const app = new FakeApp()
 
-class DoubleWebContents extends EventEmitter<EventsOf<WebContents>> implements WebContents {
+class FakeWebContents extends EventEmitter<EventsOf<WebContents>> implements WebContents {
   readonly sent: { channel: string; args: unknown[] }[] = []
   openWindow: (details: { url: string }) => unknown = () => undefined
   #zoomLevel = 0
@@ -88,7 +88,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
   static getAllWindows = () => [...BrowserWindow.#windows]
   static getFocusedWindow = () => BrowserWindow.#windows.find(window => window.isFocused()) ?? null
 
-  readonly webContents = new DoubleWebContents()
+  readonly webContents = new FakeWebContents()
   loaded: string | undefined
   #state = { visible: false, focused: false, minimized: false, maximized: false, destroyed: false }
 
@@ -148,7 +148,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
 
 type Handler = (event: IpcMainEvent, ...args: never[]) => unknown
 
-class DoubleIpcMain implements IpcMain {
+class FakeIpcMain implements IpcMain {
   #handlers = new Map<string, Handler>()
 
   handle(channel: string, handler: Handler) {
@@ -163,11 +163,11 @@ class DoubleIpcMain implements IpcMain {
   async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
     const handler = this.#handlers.get(channel)
     if (!handler) throw new Error(`No handler registered for "${channel}"`)
-    return handler({ sender: new DoubleWebContents() }, ...(args as never[]))
+    return handler({ sender: new FakeWebContents() }, ...(args as never[]))
   }
 }
 
-export const ipcMain = new DoubleIpcMain()
+export const ipcMain = new FakeIpcMain()
 
 const sealMark = "sealed "
 
@@ -234,7 +234,7 @@ export const nativeImage = {
   createFromBuffer: async () => emptyImage,
 }
 
-export class DoubleSession implements Session {
+export class FakeSession implements Session {
   allows: (request: FileRequest) => boolean = () => false
   setFileFilter(filter: (request: FileRequest) => boolean) {
     this.allows = filter
@@ -243,7 +243,7 @@ export class DoubleSession implements Session {
 
 export const session = {
   defaultSession: { setProxy: async (_config: ProxyConfig) => {} },
-  fromPartition: () => new DoubleSession(),
+  fromPartition: () => new FakeSession(),
 } satisfies SessionClass
 
 /** The real `fetch`, without a proxy. Looked up at each call, since tests may replace the global one. */

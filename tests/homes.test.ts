@@ -53,7 +53,7 @@ function installRecords(home: string): Record<string, { version: string }> {
 }
 
 /** Returns what a start with nothing to repair has to leave alone. */
-function upkeepOf(home: string) {
+function snapshotOf(home: string) {
   const extensions = stateFile(home, "extensions")
   const files = readdirSync(extensions, { recursive: true, encoding: "utf8" }).filter(
     path => !path.includes("node_modules/brantlix/"),
@@ -128,10 +128,10 @@ test.each(Object.entries(rows))(
     await start(home)
     await start(home)
     await application!.end()
-    const before = upkeepOf(home)
+    const before = snapshotOf(home)
     await start(home)
     await application!.end()
-    expect(upkeepOf(home)).toEqual(before)
+    expect(snapshotOf(home)).toEqual(before)
   },
 )
 

@@ -148,8 +148,8 @@ for (const place of ["Preview", "Workspace"] as const) {
     await toDo.getByText("Things: milk bread").waitFor()
 
     const isInReach = place === "Workspace"
-    const picture = await show(place, "picture.html")
-    await picture.getByAltText(isInReach ? "shown" : "missing").waitFor({ state: "attached" })
+    const image = await show(place, "picture.html")
+    await image.getByAltText(isInReach ? "shown" : "missing").waitFor({ state: "attached" })
 
     const parts = await show(place, "parts.html")
     await parts.getByText("A part of the page, and to read nothing").waitFor()

@@ -52,7 +52,7 @@ async function scrollToStart(): Promise<void> {
   await page.mouse.wheel(0, -100_000)
 }
 /** Returns the number of images that the gateway still has to deliver. */
-const pendingPictures = () =>
+const pendingImages = () =>
   readdirSync(join(home, ".brantlix/state/pictures")).filter(name => name.endsWith(".json")).length
 const order: ScriptStep = { tool: { name: "image_generate", input: { prompt: "A red circle" } } }
 
@@ -76,7 +76,7 @@ test("a picture comes below its call while the chat goes on, and moves nothing",
   const line = page.getByText("Line 45.")
   const before = await restingPlaceOf(line)
   images.will("picture")
-  await expect.poll(pendingPictures, { timeout: 20_000 }).toBe(0)
+  await expect.poll(pendingImages, { timeout: 20_000 }).toBe(0)
   await page.waitForTimeout(500)
   expect(await placeOf(line)).toBe(before)
   await scrollToStart()

@@ -33,9 +33,8 @@ export function killProcesses(
 
 const pause = () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5)
 
-/** Kills the marked processes, and what they start in the meantime. Before that, waits `patienceMs` for them to end. */
-export function endProcesses(mark: string, patienceMs = 0): void {
-  for (const end = Date.now() + patienceMs; Date.now() < end && killProcesses(mark, "everything", 0); )
-    pause()
+/** Kills the marked processes, and what they start in the meantime. Before that, waits `graceMs` for them to end. */
+export function endProcesses(mark: string, graceMs = 0): void {
+  for (const end = Date.now() + graceMs; Date.now() < end && killProcesses(mark, "everything", 0); ) pause()
   while (killProcesses(mark)) pause()
 }

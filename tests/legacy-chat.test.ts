@@ -110,9 +110,9 @@ test("the gateway is killed during a reply while a second message waits", async 
 async function attachFiles(): Promise<void> {
   await soon(() => find("chat-composer-input").isEnabled()).toBe(true)
   await find("chat-composer-input").evaluate(input => {
-    const picture = "<svg xmlns='http://www.w3.org/2000/svg' width='60' height='40'/>"
+    const image = "<svg xmlns='http://www.w3.org/2000/svg' width='60' height='40'/>"
     const clipboardData = new DataTransfer()
-    clipboardData.items.add(new File([picture], "map.svg", { type: "image/svg+xml" }))
+    clipboardData.items.add(new File([image], "map.svg", { type: "image/svg+xml" }))
     clipboardData.items.add(new File(["%PDF-1.4"], "report.pdf", { type: "application/pdf" }))
     input.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
   })
@@ -166,11 +166,11 @@ test("files that were sent along on one page stand on the other one", async () =
 
 test("a conversation with a messenger can be watched here, and is whole on the other page", async () => {
   play([{ text: "Hello, you." }])
-  telegram.says("42", "Good morning")
+  telegram.sendToBot("42", "Good morning")
   await find("session-history").getByText("Good morning").click()
   await soon(shown).toContain("Hello, you.")
   play([count("Word", 60)])
-  telegram.says("42", "How many words?")
+  telegram.sendToBot("42", "How many words?")
   await soon(shown).toContain("Word 5,")
   const soFar = await shown()
   expect(soFar).not.toContain("Word 60,")
@@ -181,7 +181,7 @@ test("a conversation with a messenger can be watched here, and is whole on the o
   await openOn("ACP", "Good morning")
   await soon(() => timesShown("Word 60,")).toBe(1)
   play([{ text: "Good night." }])
-  telegram.says("42", "Enough")
+  telegram.sendToBot("42", "Enough")
   await soon(() => timesShown("Good night.")).toBe(1)
   for (const text of ["Good morning", "How many words?", "Word 1,", "Enough"]) {
     expect([text, await timesShown(text)]).toEqual([text, 1])

@@ -30,13 +30,13 @@ afterEach(async () => {
 const setProxy = (page: Page, patch: Partial<AppSettings>) => callHost(page, "settings", "setMany", { patch })
 
 /** Requests an image. Whether it loads doesn't matter: the server has none. */
-const showPicture = (page: Page, address: string) =>
+const showImage = (page: Page, address: string) =>
   page.evaluate(
     address =>
       new Promise(resolve => {
-        const picture = new Image()
-        picture.onload = picture.onerror = resolve
-        picture.src = address
+        const image = new Image()
+        image.onload = image.onerror = resolve
+        image.src = address
       }),
     address,
   )
@@ -44,20 +44,20 @@ const showPicture = (page: Page, address: string) =>
 const login = "me:very-secret"
 
 test.each([
-  ["an HTTP proxy that asks for a login", () => startHttpProxy({ leadsTo: server.url, login })],
-  ["a SOCKS proxy", () => startSocksProxy({ leadsTo: server.url })],
+  ["an HTTP proxy that asks for a login", () => startHttpProxy({ targetUrl: server.url, login })],
+  ["a SOCKS proxy", () => startSocksProxy({ targetUrl: server.url })],
 ])("the page, the application and the agents use %s", async (_, startProxy) => {
   const proxy = await startProxy()
   const has = (host: string) => expect.arrayContaining([expect.stringContaining(host)])
   /** Retries, since the browser doesn't know the proxy's login in the first moment. */
-  const expectPicture = async (host: string) => {
-    const show = () => showPicture(application.page, `https://${host}/a.png`).then(() => proxy.asked)
+  const expectImage = async (host: string) => {
+    const show = () => showImage(application.page, `https://${host}/a.png`).then(() => proxy.asked)
     await expect.poll(show).toEqual(has(host))
   }
   await setProxy(application.page, { proxyEnabled: true, proxyServer: proxy.address })
-  await expectPicture("picture.example")
+  await expectImage("picture.example")
   // The browser must not use "https:" instead, where many hosts offer nothing.
-  await showPicture(application.page, "http://plain.example/a.png")
+  await showImage(application.page, "http://plain.example/a.png")
   expect(proxy.asked.join()).toMatch(/plain\.example(?::80|\/)/)
 
   const options = { baseUrl: "http://key-check.example/v1" }
@@ -72,10 +72,10 @@ test.each([
   await application.end()
   application = await startApplication(application.home, {})
   const { page, home } = application
-  await expectPicture("first.example")
+  await expectImage("first.example")
 
   await setProxy(page, { proxyEnabled: false })
-  await showPicture(page, "https://later.example/a.png")
+  await showImage(page, "https://later.example/a.png")
   expect(proxy.asked).not.toEqual(has("later.example"))
 
   const logs = join(home, ".config/tessro/logs")

@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { outlastProfileUser } from "../shell/browser/profile.ts"
+import { endOldBrowser } from "../shell/browser/profile.ts"
 import { connectToWindow } from "./connect-to-window.ts"
 import type { ShellParts } from "./shell-main.ts"
 
@@ -65,7 +65,7 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
         await exit
       }
       // The browser ends a moment later, and would write into the folder again.
-      await outlastProfileUser(join(userData, "browser"))
+      await endOldBrowser(join(userData, "browser"))
       rmSync(home, { recursive: true, force: true, maxRetries: 50 })
     },
   }

@@ -77,8 +77,8 @@ test("a new chat works in its agent's folder until the user chooses another", as
 test("after the home has moved all chats can be read, and those in the agents' folders go on", async () => {
   const config = { botToken: "1:good", allowedUsers: "42" }
   await callHost(page, "channels", "saveConfig", { channelType: "telegram", accountId: "default", config })
-  telegram.says("42", "From the phone")
-  await expect.poll(() => telegram.heard().length).toBe(1)
+  telegram.sendToBot("42", "From the phone")
+  await expect.poll(() => telegram.sentByBot().length).toBe(1)
   // Opening the chat in the window stores its folder.
   await history().getByText("From the phone").click()
   await question("From the phone").waitFor()
@@ -98,8 +98,8 @@ test("after the home has moved all chats can be read, and those in the agents' f
     await question(title).waitFor()
     await askThere(`${title}, again`)
   }
-  telegram.says("42", "Still there?")
-  await expect.poll(telegram.heard).toEqual(Array(2).fill({ to: "42", text: "Noted." }))
+  telegram.sendToBot("42", "Still there?")
+  await expect.poll(telegram.sentByBot).toEqual(Array(2).fill({ to: "42", text: "Noted." }))
 
   await history().getByText("In a folder of mine").click()
   await question("In a folder of mine").waitFor()

@@ -3,7 +3,7 @@ import type { DesktopBridge } from "../../common/bridge.ts"
 import { spread } from "./compare.ts"
 
 /** The browser doesn't report shorter tasks. */
-const longestTaskMs = 50
+const longTaskMs = 50
 
 /** How smoothly the page has worked, with times in milliseconds. */
 export interface Smoothness {
@@ -95,7 +95,7 @@ function watch(): Watcher {
 }
 
 export const describeLongestTask = (ms: number) =>
-  ms > longestTaskMs ? `longest task ${Math.round(ms)} ms (too slow)` : `no task over ${longestTaskMs} ms`
+  ms > longTaskMs ? `longest task ${Math.round(ms)} ms (too slow)` : `no task over ${longTaskMs} ms`
 
 /** Does something several times, and returns a line about how smoothly the page has worked. */
 export async function measureSmoothness(

@@ -25,17 +25,17 @@ export interface PlatformRequest {
  * `status` is 0 if there was no response. `body` is parsed JSON, the text itself if it isn't JSON, or null if it is
  * empty.
  */
-export type PlatformAnswer =
+export type PlatformResponse =
   | { success: true; status: number; body: unknown }
   | { success: false; status: number; body?: unknown; error?: string }
 
-export type SignInAnswer =
+export type SignInResult =
   { success: true; info: PlatformUserInfo | null } | { success: false; error: string }
 
 /** Requests about the user's account on the LumarixAI platform. The page never gets the stored key. */
 export interface ApiKeyActions {
   /** Sends one of the requests by which the user signs in. They need no key. */
-  publicAuth(payload: PlatformRequest): PlatformAnswer
+  publicAuth(payload: PlatformRequest): PlatformResponse
   status(): {
     /** Whether a key is stored. */
     saved: boolean
@@ -48,9 +48,9 @@ export interface ApiKeyActions {
     utcOffset: string
   }
   /** Stores the key if the platform accepts it. */
-  validate(payload: { apiKey: string }): SignInAnswer
+  validate(payload: { apiKey: string }): SignInResult
   /** Stores a key that the platform has just issued at a sign-in, without a check. */
-  acceptLogin(payload: { apiKey: string }): SignInAnswer
+  acceptLogin(payload: { apiKey: string }): SignInResult
   value(payload?: { verify?: boolean }): {
     /** The masked key. */
     apiKey: string | null
@@ -61,7 +61,7 @@ export interface ApiKeyActions {
     error?: string
   }
   /** Sends a request with the user's key. */
-  proxy(payload: PlatformRequest & { apiPrefix?: string }): PlatformAnswer
+  proxy(payload: PlatformRequest & { apiPrefix?: string }): PlatformResponse
   /** Fetches the platform's models at most every five minutes, unless `force` is set. */
   refreshCatalog(payload?: { force?: boolean }): {
     success: boolean

@@ -27,7 +27,7 @@ export async function acp(): Promise<number> {
   )
   const connection = agent({ name: "brantlix" })
     .onRequest("initialize", () =>
-      relay(async () => {
+      withRequestErrors(async () => {
         await gateway()
         return {
           protocolVersion: PROTOCOL_VERSION,
@@ -36,7 +36,7 @@ export async function acp(): Promise<number> {
       }),
     )
     .onRequest("session/new", ({ params }) =>
-      relay(async () => {
+      withRequestErrors(async () => {
         const sessionKey = String(params._meta?.sessionKey ?? `agent:main:session-${Date.now()}`)
         await (await gateway()).call("acp.create", { sessionKey, cwd: params.cwd })
         folders.set(sessionKey, params.cwd)
@@ -44,14 +44,14 @@ export async function acp(): Promise<number> {
       }),
     )
     .onRequest("session/load", ({ params: { sessionId, cwd } }) =>
-      relay(async () => {
+      withRequestErrors(async () => {
         await (await gateway()).call("acp.load", { sessionKey: sessionId, cwd })
         folders.set(sessionId, cwd)
         return {}
       }),
     )
     .onRequest("session/prompt", ({ params: { sessionId, prompt, _meta } }) =>
-      relay(async () => {
+      withRequestErrors(async () => {
         const { stopReason } = await (await gateway()).call("acp.prompt", {
           sessionKey: sessionId,
           messageId: _meta?.messageId,
@@ -63,7 +63,9 @@ export async function acp(): Promise<number> {
       }),
     )
     .onNotification("session/cancel", ({ params: { sessionId } }) =>
-      relay(async () => void (await (await gateway()).call("acp.cancel", { sessionKey: sessionId }))),
+      withRequestErrors(
+        async () => void (await (await gateway()).call("acp.cancel", { sessionKey: sessionId })),
+      ),
     )
     .connect(stream)
   client = connection.client
@@ -75,7 +77,7 @@ export async function acp(): Promise<number> {
  * Converts errors for the ACP library: it would report them as "Internal error", which the application takes for a lost
  * connection.
  */
-async function relay<T>(work: () => Promise<T>): Promise<T> {
+async function withRequestErrors<T>(work: () => Promise<T>): Promise<T> {
   try {
     return await work()
   } catch (error) {
@@ -110,14 +112,19 @@ function receive(event: string, payload: never) {
     const { sessionKey, update } = payload as { sessionKey: string; update: object }
     notify("session/update", { sessionId: sessionKey, update })
   }
-  if (event === "acp.question") ask(payload).catch(() => {})
+  if (event === "acp.question") requestPermission(payload).catch(() => {})
   if (event === "acp.exit") process.exit((payload as { code: number }).code)
 }
 
 /** Untyped, since updates can have fields that the library's types lack. */
 const notify = (method: string, params: object) => void client.notify<object>(method, params).catch(() => {})
 
-async function ask({ sessionKey, questionId, toolCall, options }: Question & { sessionKey: string }) {
+async function requestPermission({
+  sessionKey,
+  questionId,
+  toolCall,
+  options,
+}: Question & { sessionKey: string }) {
   const { toolCallId, title, kind, input, locations } = toolCall
   const call = { toolCallId, title, kind, rawInput: input, locations: locations.map(path => ({ path })) }
   const answer = await client

@@ -27,16 +27,16 @@ function connectOnce(listener: LinkListener): Promise<Link> {
   const running = readRuntimeFile()
   // A killed gateway leaves its runtime file behind, and any program can take its port: that program must not get the
   // token.
-  if (!running || !isOurs(running.pid)) throw new Error(gatewayGone)
+  if (!running || !isOwnProcess(running.pid)) throw new Error(gatewayGone)
   const socket = new WebSocket(`ws://127.0.0.1:${running.port}/ws`, { maxPayload: largestMessage })
-  const waiting = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
+  const pendingCalls = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
   let calls = 0
 
   const call: Link["call"] = (method, params) => {
     if (socket.readyState !== socket.OPEN) return Promise.reject(new Error(gatewayGone))
     const id = `acp-${++calls}`
     const answer = Promise.withResolvers<Record<string, unknown>>()
-    waiting.set(id, answer)
+    pendingCalls.set(id, answer)
     socket.send(JSON.stringify({ type: "req", id, method, params }))
     return answer.promise
   }
@@ -46,7 +46,7 @@ function connectOnce(listener: LinkListener): Promise<Link> {
     socket.on("close", () => {
       listener.onClose()
       reject(new Error(gatewayGone))
-      for (const { reject } of waiting.values()) reject(new Error(gatewayGone))
+      for (const { reject } of pendingCalls.values()) reject(new Error(gatewayGone))
     })
     socket.on("message", data => {
       const frame = parseFrame(data.toString())
@@ -62,8 +62,8 @@ function connectOnce(listener: LinkListener): Promise<Link> {
       } else if (frame?.type === "event") {
         listener.onEvent(String(frame.event), frame.payload as never)
       } else if (frame?.type === "res") {
-        const answer = waiting.get(String(frame.id))
-        waiting.delete(String(frame.id))
+        const answer = pendingCalls.get(String(frame.id))
+        pendingCalls.delete(String(frame.id))
         if (frame.ok) answer?.resolve(frame.payload as Record<string, unknown>)
         else answer?.reject(Object.assign(new Error(), frame.error))
       }
@@ -72,7 +72,7 @@ function connectOnce(listener: LinkListener): Promise<Link> {
 }
 
 /** Whether the process runs and belongs to this user: no other process can be signalled. */
-function isOurs(pid: number): boolean {
+function isOwnProcess(pid: number): boolean {
   try {
     return process.kill(pid, 0)
   } catch {

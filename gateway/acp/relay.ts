@@ -4,7 +4,7 @@ import { onRunEvent } from "../agent/emit.ts"
 import { answerQuestion, askAgain } from "../agent/permissions.ts"
 import { acceptRun, cancelRuns, eventsSoFar } from "../agent/run.ts"
 import type { Feature } from "../features/feature.ts"
-import { joinText, wholeThoughts } from "../protocol/batch-text.ts"
+import { batchParagraphs, batchText } from "../protocol/batch-text.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 import type { RunEnd, RunListener } from "../protocol/run-events.ts"
 import { type Connection, connections, sendEvent } from "../server/connection.ts"
@@ -16,17 +16,18 @@ import { withRecords } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { gatewayGone } from "./gateway-gone.ts"
 import { promptText } from "./prompt-text.ts"
-import { replay, replayWaiting } from "./replay.ts"
+import { replay, replayQueued } from "./replay.ts"
 import { messageChunk, type Update, updatesFor } from "./updates.ts"
 
 /** Keys of the sessions that each ACP child has open. */
-const opened = new WeakMap<Connection, Set<string>>()
+const openSessions = new WeakMap<Connection, Set<string>>()
 
 function open(connection: Connection, sessionKey: string) {
-  opened.set(connection, (opened.get(connection) ?? new Set()).add(sessionKey))
+  openSessions.set(connection, (openSessions.get(connection) ?? new Set()).add(sessionKey))
 }
 
-const watchers = (sessionKey: string) => [...connections].filter(one => opened.get(one)?.has(sessionKey))
+const connectionsWith = (sessionKey: string) =>
+  [...connections].filter(one => openSessions.get(one)?.has(sessionKey))
 
 const show = (connection: Connection, sessionKey: string, update: Update) =>
   sendEvent(connection, "acp.update", { sessionKey, update })
@@ -34,7 +35,7 @@ const show = (connection: Connection, sessionKey: string, update: Update) =>
 /** Relays only runs of ACP prompts: the chat doesn't show what tasks and channels do in its session. */
 const relayEvents: RunListener = (event, { sessionKey, origin }) => {
   if (origin !== "acp") return
-  for (const connection of watchers(sessionKey)) {
+  for (const connection of connectionsWith(sessionKey)) {
     for (const update of updatesFor(event)) show(connection, sessionKey, update)
     if (event.type === "question") {
       const { questionId, toolCall, options } = event
@@ -44,7 +45,7 @@ const relayEvents: RunListener = (event, { sessionKey, origin }) => {
   }
 }
 
-const live = joinText(wholeThoughts(relayEvents), () => 30)
+const live = batchText(batchParagraphs(relayEvents), () => 30)
 
 /** Returns the updates of active runs that the transcript doesn't cover yet. */
 function unfinished(sessionKey: string): Update[] {
@@ -64,9 +65,9 @@ function unfinished(sessionKey: string): Update[] {
 function openWithHistory(connection: Connection, sessionKey: string) {
   // Closes the session first: `unfinished` flushes held-back text to open sessions, and that text is part of this
   // history.
-  opened.get(connection)?.delete(sessionKey)
+  openSessions.get(connection)?.delete(sessionKey)
   const isRunning = runsOf(sessionKey).length > 0
-  const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey), ...replayWaiting(sessionKey)]
+  const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey), ...replayQueued(sessionKey)]
   for (const update of updates) show(connection, sessionKey, update)
   open(connection, sessionKey)
 }
@@ -105,7 +106,7 @@ const methods: Methods = {
     const end = await run.done
     // The run was interrupted, not cancelled: the application recovers it from the next gateway.
     if (end.outcome === "aborted" && isStopping()) throw new Error(gatewayGone)
-    return answer(end)
+    return promptResponse(end)
   },
 
   "acp.cancel": params => {
@@ -115,7 +116,7 @@ const methods: Methods = {
   "acp.answer": params => answerQuestion(textParam(params, "questionId"), optionalText(params, "optionId")),
 }
 
-function answer(end: RunEnd) {
+function promptResponse(end: RunEnd) {
   if (end.outcome === "failed") throw Object.assign(new Error(end.message), { code: end.code })
   return { stopReason: { completed: "end_turn", length: "max_tokens", aborted: "cancelled" }[end.outcome] }
 }

@@ -1,18 +1,18 @@
 import { imageTool, readDelivery, taskOfOrder, taskOfSource } from "../features/images/transcript-texts.ts"
 import type { AssistantMessage, TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
+import { continuesTruncatedText } from "../sessions/continued-text.ts"
 import { messageText } from "../sessions/summary.ts"
-import { isNotice, type MessageRecord, readRecords, waitingIn } from "../sessions/transcript.ts"
-import { followsCutText } from "../sessions/truncate-text.ts"
+import { isNotice, type MessageRecord, queuedPromptsIn, readRecords } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import {
-  littleRoomTold,
   messageChunk,
-  missedPicturesTold,
-  onlyTalksTold,
-  planShown,
-  summaryTold,
+  missedImagesTold,
+  noToolsUpdate,
+  planUpdate,
+  smallWindowUpdate,
+  summaryUpdate,
   textChunk,
   thoughtChunks,
   toolEnded,
@@ -29,7 +29,7 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
   const orders = new Map<string, string>()
   const updates = readRecords(sessionKey).flatMap((record, place, records) => {
     if (record.type !== "message" || !record.message) return []
-    return updatesOf(record, { calls, orders, cwd, goesOn: followsCutText(records, place) })
+    return updatesOf(record, { calls, orders, cwd, goesOn: continuesTruncatedText(records, place) })
   })
   if (isRunning) return updates
   const reason: TextBlock = { type: "text", text: "The program stopped before this was done." }
@@ -37,10 +37,10 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
 }
 
 /** Returns the prompts that are queued behind another run of the chat. */
-export const replayWaiting = (sessionKey: string): Update[] =>
-  waitingIn(readRecords(sessionKey)).flatMap(promptShown)
+export const replayQueued = (sessionKey: string): Update[] =>
+  queuedPromptsIn(readRecords(sessionKey)).flatMap(promptUpdates)
 
-function promptShown({ message, prompt }: MessageRecord): Update[] {
+function promptUpdates({ message, prompt }: MessageRecord): Update[] {
   const blocks = prompt ?? [{ type: "text", text: messageText(message) }]
   // If the text names the attachments, the page shows them from there, and their blocks are only for the model.
   const isNamed = blocks.some(({ text }) => text?.includes("[media attached: "))
@@ -49,7 +49,7 @@ function promptShown({ message, prompt }: MessageRecord): Update[] {
     .map(block => messageChunk("user", message.id, block))
 }
 
-type Told = {
+type ReplayState = {
   calls: Map<string, ToolCall>
   orders: Map<string, string>
   cwd: string
@@ -57,10 +57,10 @@ type Told = {
   goesOn: boolean
 }
 
-function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Told): Update[] {
+function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: ReplayState): Update[] {
   const { message } = record
-  if (message.role === "user") return isNotice(message) ? [] : promptShown(record)
-  if (message.role === "assistant" && message.provenance) return pictureDelivered(message, orders)
+  if (message.role === "user") return isNotice(message) ? [] : promptUpdates(record)
+  if (message.role === "assistant" && message.provenance) return imageDelivered(message, orders)
   if (message.role === "toolResult") {
     const call = calls.get(message.toolCallId)
     calls.delete(message.toolCallId)
@@ -78,16 +78,16 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Told):
     return [toolStarted(call)]
   })
   return [
-    ...(message.afterSummary ? [summaryTold(message.id)] : []),
-    ...(message.missedPictures ? [missedPicturesTold(message.id)] : []),
-    ...(message.littleRoom ? [littleRoomTold(message.id)] : []),
-    ...(message.onlyTalks ? [onlyTalksTold(message.id)] : []),
+    ...(message.afterSummary ? [summaryUpdate(message.id)] : []),
+    ...(message.missedPictures ? [missedImagesTold(message.id)] : []),
+    ...(message.littleRoom ? [smallWindowUpdate(message.id)] : []),
+    ...(message.onlyTalks ? [noToolsUpdate(message.id)] : []),
     ...said,
   ]
 }
 
 /** Attaches a finished image to the tool call that ordered it, since it doesn't answer the latest prompt. */
-function pictureDelivered(message: AssistantMessage, orders: Map<string, string>): Update[] {
+function imageDelivered(message: AssistantMessage, orders: Map<string, string>): Update[] {
   const toolCallId = orders.get(taskOfSource(message.provenance?.sourceSessionKey ?? ""))
   if (!toolCallId) return []
   const sourceReply = readDelivery(messageText(message))
@@ -97,5 +97,5 @@ function pictureDelivered(message: AssistantMessage, orders: Map<string, string>
 
 const planOf = ({ entries }: Record<string, unknown>) =>
   Array.isArray(entries)
-    ? [planShown((entries as PlanEntry[]).map(entry => ({ ...entry, priority: "medium" })))]
+    ? [planUpdate((entries as PlanEntry[]).map(entry => ({ ...entry, priority: "medium" })))]
     : []

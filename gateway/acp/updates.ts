@@ -6,7 +6,7 @@ export type Update = { sessionUpdate: string; [field: string]: unknown }
 
 type Content = (TextBlock | ImageBlock)[]
 
-const longestOutput = 16 * 1024
+const maxOutputLength = 16 * 1024
 
 const text = (value: string): TextBlock => ({ type: "text", text: value })
 
@@ -56,8 +56,8 @@ const toolStatus = ({ toolCallId }: ToolCall, status: string): Update => ({
 
 /** Keeps the end of a command's output, which says most, and the beginning of everything else. */
 function shorten(value: string, { name }: ToolCall) {
-  if (value.length <= longestOutput) return value
-  return name === "exec" ? `…${value.slice(-longestOutput)}` : `${value.slice(0, longestOutput)}…`
+  if (value.length <= maxOutputLength) return value
+  return name === "exec" ? `…${value.slice(-maxOutputLength)}` : `${value.slice(0, maxOutputLength)}…`
 }
 
 /**
@@ -98,18 +98,18 @@ export function toolEnded(
   })
 }
 
-export const summaryTold = (messageId: string): Update => ({ sessionUpdate: "summary", messageId })
+export const summaryUpdate = (messageId: string): Update => ({ sessionUpdate: "summary", messageId })
 
-export const missedPicturesTold = (messageId: string): Update => ({
+export const missedImagesTold = (messageId: string): Update => ({
   sessionUpdate: "missed_pictures",
   messageId,
 })
 
-export const littleRoomTold = (messageId: string): Update => ({ sessionUpdate: "little_room", messageId })
+export const smallWindowUpdate = (messageId: string): Update => ({ sessionUpdate: "little_room", messageId })
 
-export const onlyTalksTold = (messageId: string): Update => ({ sessionUpdate: "only_talks", messageId })
+export const noToolsUpdate = (messageId: string): Update => ({ sessionUpdate: "only_talks", messageId })
 
-export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
+export const planUpdate = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
 
 /** Returns the updates by which an open chat shows an event. */
 export function updatesFor(event: RunEvent): Update[] {
@@ -117,13 +117,13 @@ export function updatesFor(event: RunEvent): Update[] {
     case "text":
       return [textChunk(event.messageId, text(event.delta), event.goesOn)]
     case "summed up":
-      return [summaryTold(event.messageId)]
+      return [summaryUpdate(event.messageId)]
     case "pictures missed":
-      return [missedPicturesTold(event.messageId)]
+      return [missedImagesTold(event.messageId)]
     case "little room":
-      return [littleRoomTold(event.messageId)]
+      return [smallWindowUpdate(event.messageId)]
     case "only talks":
-      return [onlyTalksTold(event.messageId)]
+      return [noToolsUpdate(event.messageId)]
     case "thought":
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":
@@ -144,7 +144,7 @@ export function updatesFor(event: RunEvent): Update[] {
     case "tool ended":
       return [toolEnded(event, event.content, event.isError, event.details)]
     case "plan":
-      return [planShown(event.entries)]
+      return [planUpdate(event.entries)]
     case "test acp update":
       return [event.update as Update]
     default:

@@ -1,8 +1,8 @@
 import { modelsFor } from "../models/choose.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
 import type { RunEnd } from "../protocol/run-events.ts"
-import { readRecords, turnsIn } from "../sessions/transcript.ts"
-import { says } from "../sessions/truncate-text.ts"
+import { hasTextOrCall } from "../sessions/continued-text.ts"
+import { messagesWithoutNotices, readRecords } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { tryToCompact } from "./compaction.ts"
 import { hasFilledWindow } from "./context-usage.ts"
@@ -37,7 +37,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
     const calls = callsOf(message)
     if (!calls.length) {
       // Some models stop in the middle of their work with an empty reply, and continue when asked again.
-      const isSilent = !says(message)
+      const isSilent = !hasTextOrCall(message)
       if (isSilent && !wasSilent && message.stopReason !== "length") {
         wasSilent = true
         note = wasEmpty
@@ -81,7 +81,7 @@ function repeatsItself({ content }: AssistantMessage): boolean {
 /** Throws if the output limit has truncated a reply too often. Its pieces can come from several runs. */
 function checkLength(run: ActiveRun) {
   let pieces = 0
-  for (const message of turnsIn(readRecords(run.sessionKey)).reverse()) {
+  for (const message of messagesWithoutNotices(readRecords(run.sessionKey)).reverse()) {
     // A prompt, a tool call or an error separates this reply from earlier ones.
     if (message.role !== "assistant" || /toolUse|error/.test(message.stopReason ?? "")) break
     if (message.stopReason === "length") pieces++

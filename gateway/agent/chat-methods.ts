@@ -12,7 +12,7 @@ import { recoverRun } from "./recover.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
 import { type Admission, acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
 
-const pictures: Record<string, string> = {
+const images: Record<string, string> = {
   "image/png": "png",
   "image/jpeg": "jpg",
   "image/gif": "gif",
@@ -28,7 +28,7 @@ export const chatMethods: Methods = {
     const known = admissionOf(idempotencyKey)
     if (known) return accepted(known)
 
-    const attached = [...(await savePictures(params)), ...(await copiesIn(params.message))]
+    const attached = [...(await saveImages(params)), ...(await copiesIn(params.message))]
     // The application retries a call whose response is late. The retry may have been accepted while the pictures were
     // written.
     const admission =
@@ -98,13 +98,13 @@ async function copiesIn(text: string): Promise<PromptBlock[]> {
 }
 
 /** Transcripts refer to pictures by path, so those that arrive as bytes are written to disk. */
-async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]> {
+async function saveImages({ attachments = [] }: Params): Promise<PromptBlock[]> {
   if (!Array.isArray(attachments)) throw new Error('invalid params: "attachments" must be a list')
   const folder = statePath("media", "inbound")
   if (attachments.length) await mkdir(folder, { recursive: true })
   return await Promise.all(
     attachments.map(async ({ content, filePath, mimeType, fileName }): Promise<PromptBlock> => {
-      const ending = pictures[mimeType]
+      const ending = images[mimeType]
       if (!ending) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
       const name = String(fileName ?? "")
       // The application sends a path instead of bytes if the pictures exceed the size of a message.

@@ -5,7 +5,7 @@ import { ask, CutAnswer } from "../models/ask.ts"
 import { noteRefused, tokensIn } from "../models/context-window.ts"
 import { type Model, ModelError, type RequestMessage } from "../models/model.ts"
 import { appendRecord, isNotice, readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
-import { cutMiddle } from "../tools/truncate-middle.ts"
+import { truncateMiddle } from "../tools/truncate-middle.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { askWithRetry } from "./ask-with-retry.ts"
 import { newestPrompt, readConversation } from "./conversation.ts"
@@ -114,7 +114,7 @@ function middleOf(text: string): number {
 
 const sizeOf = (messages: RequestMessage[]) => JSON.stringify(messages).length
 
-const shorten = (text: string) => cutMiddle(text, longestText)
+const shorten = (text: string) => truncateMiddle(text, longestText)
 
 /** Messages stay whole. Tool calls and results are shortened, since the model can look them up again. */
 function describe(message: RequestMessage): string {

@@ -1,7 +1,7 @@
 import { contextWindowOf, tokensIn } from "../models/context-window.ts"
 import type { Model } from "../models/model.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
-import { says } from "../sessions/truncate-text.ts"
+import { hasTextOrCall } from "../sessions/continued-text.ts"
 import { readConversation } from "./conversation.ts"
 import { isByGuest, latestTurns } from "./latest-turns.ts"
 import { isPrompt } from "./unanswered.ts"
@@ -41,7 +41,7 @@ function usedTokens(sessionKey: string): number {
     if (isReply && message.usage?.totalTokens && isSameReader()) {
       const { totalTokens, output } = message.usage
       // A reply that is only a thought isn't sent again.
-      return totalTokens - (says(message) ? 0 : output) + estimated
+      return totalTokens - (hasTextOrCall(message) ? 0 : output) + estimated
     }
     // A failed or aborted reply shows neither that the messages fit nor whether the provider reports usage.
     isAnswered ||= isReply && !/error|aborted/.test(message.stopReason ?? "")

@@ -54,10 +54,10 @@ test("a model is told which attached files are copies, and where a change belong
 
 test("a model still gets the files that were sent before the home had another name", async () => {
   const { gateway, provider } = await startWithProvider([{ says: [{ text: "A circle" }] }])
-  const picture = redCircle.toString("base64")
+  const image = redCircle.toString("base64")
   const letter = gateway.path("media", "outbound", "letter.txt")
   const message = `What is it?\n\n[media attached: ${letter} (text/plain) | ${letter}]`
-  const attachments = [{ content: picture, mimeType: "image/png", fileName: "a.png" }]
+  const attachments = [{ content: image, mimeType: "image/png", fileName: "a.png" }]
   await gateway.call("chat.send", { sessionKey: chat, message, idempotencyKey: "1", attachments })
   await ended(gateway, "1")
   await gateway.end()
@@ -66,7 +66,7 @@ test("a model still gets the files that were sent before the home had another na
 
   await send(await start({ home }), "Which colour?")
   const told = JSON.stringify(provider.requests.at(-1)!.body)
-  expect(told).toContain(picture)
+  expect(told).toContain(image)
   expect(told).toContain(`${home}/.brantlix/media/outbound/letter.txt (text/plain)`)
   expect(told).not.toContain(`${gateway.home}/`)
 })

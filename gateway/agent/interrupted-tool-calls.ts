@@ -1,5 +1,5 @@
 import type { ToolCallBlock } from "../protocol/messages.ts"
-import { appendRecord, begunIn, readRecords, turnsIn } from "../sessions/transcript.ts"
+import { appendRecord, messagesWithoutNotices, readRecords, startedCallsIn } from "../sessions/transcript.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { callsOf } from "./conversation.ts"
@@ -15,14 +15,14 @@ export type OpenCall = { call: ToolCallBlock; hasBegun: boolean }
 /** Returns the calls of the last reply that have no result, because the program ended. */
 export function openCalls(sessionKey: string): OpenCall[] {
   const records = readRecords(sessionKey)
-  const messages = turnsIn(records)
+  const messages = messagesWithoutNotices(records)
   const last = messages.findLastIndex(message => message.role !== "toolResult")
   const reply = messages[last]
   if (reply?.role !== "assistant") return []
   const answered = new Set(
     messages.slice(last).flatMap(message => (message.role === "toolResult" ? [message.toolCallId] : [])),
   )
-  const begun = begunIn(records)
+  const begun = startedCallsIn(records)
   return callsOf(reply)
     .filter(call => !answered.has(call.id))
     .map(call => ({ call, hasBegun: begun.has(call.id) }))

@@ -48,9 +48,9 @@ test("a guest and the user each keep what they said in one chat, whoever's turn 
   let answers = 0
   const told = () => JSON.stringify(provider.requests.at(-1)!.body.messages)
   const guestSays = async (text: string) => {
-    telegram.says("43", text)
-    await gateway.until(() => telegram.heard().length > answers, "an answer")
-    answers = telegram.heard().length
+    telegram.sendToBot("43", text)
+    await gateway.until(() => telegram.sentByBot().length > answers, "an answer")
+    answers = telegram.sentByBot().length
   }
 
   provider.play(tooLong, says("Zoe wants shoes"), says("Which size?"))

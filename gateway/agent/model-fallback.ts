@@ -8,7 +8,7 @@ import { compact, tryToCompact } from "./compaction.ts"
 import { isNearlyFull } from "./context-usage.ts"
 import { readConversation } from "./conversation.ts"
 import { type Reply, readReply } from "./reply.ts"
-import { mayPass } from "./retry-policy.ts"
+import { isTransient } from "./retry-policy.ts"
 import { keepCutReply } from "./run-end.ts"
 import { instructionsFor } from "./system-prompt.ts"
 import { tellStandIn } from "./wait-with-notice.ts"
@@ -47,7 +47,7 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
  * after its first words.
  */
 const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
-  error instanceof ModelError && (mayPass(error) || !run.draft?.content.length)
+  error instanceof ModelError && (isTransient(error) || !run.draft?.content.length)
 
 async function replyOf(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
   let summaries = 0
@@ -69,7 +69,7 @@ async function replyOf(run: ActiveRun, model: Model, hasSpare: boolean, note?: s
 
 /** Appends to the user's messages what features add to them, such as a chosen skill. */
 function addTo(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
-  const additions = knownFeatures().flatMap(({ addition }) => addition ?? [])
+  const additions = knownFeatures().flatMap(({ promptAddition }) => promptAddition ?? [])
   if (run.isGuest || !additions.length) return messages
   return messages.map(message => {
     if (message.role !== "user") return message

@@ -88,9 +88,9 @@ test("write replaces nothing that somebody else has saved since the agent read i
 })
 
 test("a tool that is not offered in a chat neither runs there nor is named", async () => {
-  const picture = { tool: { name: "image_generate", input: { prompt: "A cat" } } }
+  const image = { tool: { name: "image_generate", input: { prompt: "A cat" } } }
   const skill = { tool: { name: "skill_workshop", input: { action: "list" } } }
-  const gateway = await start({ turns: [[picture, skill]] })
+  const gateway = await start({ turns: [[image, skill]] })
   await send(gateway, "Go")
   for (const { toolName, content } of results(gateway)) {
     const [, named, others] = /^There is no tool "(.+)", only (.+)$/.exec(content[0].text) ?? []

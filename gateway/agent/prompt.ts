@@ -1,14 +1,14 @@
 import { randomUUID } from "node:crypto"
 import type { Message, PromptBlock, UserMessage } from "../protocol/messages.ts"
 import {
+  appendQueuedPrompt,
   appendRecord,
-  appendWaiting,
   type MessageRecord,
+  messagesWithoutNotices,
+  queuedPromptsIn,
   readRecords,
-  turnsIn,
-  waitingIn,
 } from "../sessions/transcript.ts"
-import { answeringFolder } from "../sessions/workspaces.ts"
+import { responsiveFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, runsOf } from "./active-run.ts"
 import { noteNamesakes } from "./attached-files.ts"
 import { emit } from "./emit.ts"
@@ -35,14 +35,14 @@ const messageOf = (run: ActiveRun, text: string): UserMessage => ({
 })
 
 const filesNoted = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>
-  prompt && noteNamesakes(prompt, () => answeringFolder(sessionKey))
+  prompt && noteNamesakes(prompt, () => responsiveFolder(sessionKey))
 
 /**
  * Stores a prompt as waiting, so that no crash loses it. Among the messages of an active run, it would pass for one of
  * them.
  */
 export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {
-  if (text !== undefined) appendWaiting(run.sessionKey, messageOf(run, text), filesNoted(run, prompt))
+  if (text !== undefined) appendQueuedPrompt(run.sessionKey, messageOf(run, text), filesNoted(run, prompt))
 }
 
 /**
@@ -53,11 +53,11 @@ export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt, begin
   restoreDrafts()
   const promptId = earlierPrompt ?? run.runId
   const records = readRecords(run.sessionKey)
-  const messages = turnsIn(records)
+  const messages = messagesWithoutNotices(records)
   if (hasReply(messages, promptId)) return true
   if (newestPrompt(messages) === promptId) return false
   const others = runsOf(run.sessionKey).filter(other => other !== run)
-  const waiting = waitingIn(records).filter(({ id }) => !others.some(({ runId }) => runId === id))
+  const waiting = queuedPromptsIn(records).filter(({ id }) => !others.some(({ runId }) => runId === id))
   const kept = waiting.findIndex(({ id }) => id === promptId)
   const own =
     waiting[kept] ??
@@ -84,8 +84,8 @@ const forgetEarlier = (sessionKey: string) =>
 /** Finds a prompt in the transcript. It is "last" if no other prompt follows. */
 export function placeOf(sessionKey: string, promptId: string): "waiting" | "last" | "earlier" | undefined {
   const records = readRecords(sessionKey)
-  if (waitingIn(records).some(({ id }) => id === promptId)) return "waiting"
-  const messages = turnsIn(records)
+  if (queuedPromptsIn(records).some(({ id }) => id === promptId)) return "waiting"
+  const messages = messagesWithoutNotices(records)
   if (newestPrompt(messages) === promptId) return "last"
   return messages.some(({ id }) => id === promptId) ? "earlier" : undefined
 }

@@ -1,5 +1,5 @@
 import { readFileSync, statSync } from "node:fs"
-import { cutMiddle } from "../tools/truncate-middle.ts"
+import { truncateMiddle } from "../tools/truncate-middle.ts"
 
 const longestFile = 32 * 1024
 
@@ -13,7 +13,7 @@ export function quoteFile(path: string, shownAs = path): string {
     if (!statSync(path).isFile()) return ""
     const text = readFileSync(path, "utf8").trim()
     if (text.split("\n").every(saysNothing)) return ""
-    return `<file path="${shownAs}">\n${cutMiddle(keepWithin("file", text), longestFile)}\n</file>`
+    return `<file path="${shownAs}">\n${truncateMiddle(keepWithin("file", text), longestFile)}\n</file>`
   } catch {
     return ""
   }

@@ -4,9 +4,9 @@ import type { Model, ModelPart, ModelRequest } from "../models/model.ts"
 import { mustTellOfRoom } from "../models/ollama/context-window.ts"
 import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
+import { continuesTruncatedText } from "../sessions/continued-text.ts"
 import { readRecords, SessionGone } from "../sessions/transcript.ts"
-import { followsCutText } from "../sessions/truncate-text.ts"
-import { looseInput, looseName } from "../tools/coerce-arguments.ts"
+import { coerceInput, resolveToolName } from "../tools/coerce-arguments.ts"
 import { findTool } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { isFirstAfterSummary } from "./compaction.ts"
@@ -35,7 +35,7 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   }
   const reply = { message, invalid: new Map<string, string>() }
   const isFirst = isFirstAfterSummary(run.sessionKey)
-  const goesOn = followsCutText(readRecords(run.sessionKey))
+  const goesOn = continuesTruncatedText(readRecords(run.sessionKey))
   const isShown = /acp|chat/.test(run.origin)
   const isNewlyWithoutTools = isShown && !request.tools.length && !run.isGuest && !hasOnlyTalked(run, model)
   run.draft = message
@@ -118,13 +118,13 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goes
       break
     case "tool call": {
       const { asText, providerOptions } = part
-      const name = looseName(part.name)
+      const name = resolveToolName(part.name)
       const id = newCallId()
       content.push({
         type: "toolCall",
         id,
         name,
-        arguments: looseInput(findTool(name), part.arguments),
+        arguments: coerceInput(findTool(name), part.arguments),
         ...(asText && { asText }),
         ...(providerOptions && { providerOptions }),
       })

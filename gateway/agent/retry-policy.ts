@@ -63,7 +63,7 @@ const retriesAfter: Record<ModelErrorKind, Retries | "none"> = {
 }
 
 /** Whether an error is transient, like network trouble or a rate limit, so that a retry can succeed. */
-export const mayPass = ({ kind }: ModelError) => retriesAfter[kind] !== "none"
+export const isTransient = ({ kind }: ModelError) => retriesAfter[kind] !== "none"
 
 /** The retry policy for one step of a run: exponential backoff, within the limits of `retriesAfter`. */
 export function newRetryPolicy(clock = Date.now) {

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto"
 import { refreshConfig } from "../config/config.ts"
-import { isFarAway } from "../core/files/network-drives.ts"
+import { isOnNetworkDrive } from "../core/files/network-drives.ts"
 import { log } from "../core/log.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
-import { holdRecords, isSoonRead } from "../sessions/transcript.ts"
-import { findSilent } from "../sessions/unreachable-folders.ts"
+import { holdRecords, isQuicklyRead } from "../sessions/transcript.ts"
+import { checkResponsiveness } from "../sessions/unreachable-folders.ts"
 import { openSessionFolder, sessionFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, addRun, runAtWork, runsOf, stopRun } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
@@ -70,11 +70,11 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
     // first. No other prompt waits here before it is on disk.
     if (request.prompt?.some(({ uri }) => uri)) {
       const folder = sessionFolder(run.sessionKey)
-      if (isFarAway(folder)) await findSilent([folder])
+      if (isOnNetworkDrive(folder)) await checkResponsiveness([folder])
     }
     // The prompt is written first, so that no crash loses it. It is stored as waiting if other runs come before it, or
     // if a long transcript has yet to be read.
-    const atOnce = runsOf(run.sessionKey).length === 1 && isSoonRead(run.sessionKey)
+    const atOnce = runsOf(run.sessionKey).length === 1 && isQuicklyRead(run.sessionKey)
     let answered = false
     if (atOnce) answered = writePrompt(run, request)
     else keepPrompt(run, request)

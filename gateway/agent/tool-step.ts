@@ -6,10 +6,10 @@ import type { ToolCall } from "../protocol/run-events.ts"
 import { requireFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { findTool, toolNames } from "../tools/index.ts"
-import { namedPath, withOwnLetters } from "../tools/paths.ts"
+import { matchUnicodeVariant, namedPath } from "../tools/paths.ts"
 import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
-import { cutMiddle } from "../tools/truncate-middle.ts"
-import { foreignArguments } from "../tools/unsupported-arguments.ts"
+import { truncateMiddle } from "../tools/truncate-middle.ts"
+import { unsupportedArguments } from "../tools/unsupported-arguments.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
@@ -42,7 +42,7 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
     toolCallId: block.id,
     toolName: block.name,
     content: result.content.map(part =>
-      part.type === "text" ? { ...part, text: cutMiddle(part.text, longestResult) } : part,
+      part.type === "text" ? { ...part, text: truncateMiddle(part.text, longestResult) } : part,
     ),
     isError,
     details: {
@@ -70,7 +70,7 @@ async function execute(
   if (invalid) throw new Error(`invalid arguments: ${invalid}`)
   const input = tool.input.safeParse(call.input)
   const reasons = input.success
-    ? foreignArguments(tool.name, call.input, input.data as object)
+    ? unsupportedArguments(tool.name, call.input, input.data as object)
     : input.error.issues.map(issue => `${issue.path.join(".") || "input"}: ${issue.message}`)
   if (!input.success || reasons.length) throw new Error(`invalid arguments: ${reasons.join("; ")}`)
   const context: ToolContext = {
@@ -88,7 +88,7 @@ async function execute(
   const places = new Set([run.cwd, folder, ...call.locations])
   await Promise.all(Array.from(places, place => requireResponsiveDrive(place)))
   // Corrects Unicode variants in the names, so that the user is asked about the files that the tool will find.
-  call.locations = call.locations.map(withOwnLetters)
+  call.locations = call.locations.map(matchUnicodeVariant)
   const doubt = tool.check?.(input.data, context)
   const meant = tool.writes ? call.locations.map(realTarget) : []
   await requirePermission(run, tool, call, doubt)

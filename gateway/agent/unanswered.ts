@@ -1,7 +1,7 @@
 import type { RequestMessage } from "../models/model.ts"
 import type { Message, UserMessage } from "../protocol/messages.ts"
 import { messageText } from "../sessions/summary.ts"
-import { isNotice, type TranscriptRecord, turnsIn } from "../sessions/transcript.ts"
+import { isNotice, messagesWithoutNotices, type TranscriptRecord } from "../sessions/transcript.ts"
 import { runById } from "./runs-table.ts"
 
 /* Decides how prompts that got no answer appear in requests to the model. */
@@ -30,7 +30,7 @@ export const isPrompt = (record: TranscriptRecord) =>
 export function isWithdrawn(sessionKey: string, turn: readonly TranscriptRecord[]): boolean {
   // A shortcut for nearly all turns, of which there can be thousands.
   if (endsWell(turn.at(-1))) return false
-  const [prompt, ...replies] = turnsIn(turn)
+  const [prompt, ...replies] = messagesWithoutNotices(turn)
   return (
     prompt?.role === "user" &&
     isByAcp(prompt) &&

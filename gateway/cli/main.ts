@@ -35,7 +35,7 @@ const commands: Record<string, Command> = {
   },
 }
 
-const askForHelp = ["--help", "-h"]
+const helpFlags = ["--help", "-h"]
 
 const lineOf = (name: string, { usage }: Command) => [name, usage].filter(Boolean).join(" ")
 
@@ -48,11 +48,11 @@ function allCommands() {
 
 /** Returns the exit code. */
 async function run([name = "", ...args]: string[]): Promise<number> {
-  if (name === "--version") return tell(version)
-  if (askForHelp.includes(name)) return tell(allCommands())
+  if (name === "--version") return print(version)
+  if (helpFlags.includes(name)) return print(allCommands())
   const command = Object.hasOwn(commands, name) ? commands[name] : undefined
-  if (command && args.some(arg => askForHelp.includes(arg)))
-    return tell(`Usage: brantlix ${lineOf(name, command)}\n\n  ${command.help}`)
+  if (command && args.some(arg => helpFlags.includes(arg)))
+    return print(`Usage: brantlix ${lineOf(name, command)}\n\n  ${command.help}`)
   if (command) return await command.run(args)
   const { features } = await import("../features/index.ts")
   const ofFeature = features.map(feature => feature.commands?.[name]).find(Boolean)
@@ -61,7 +61,7 @@ async function run([name = "", ...args]: string[]): Promise<number> {
   return 2
 }
 
-function tell(text: string): number {
+function print(text: string): number {
   console.log(text)
   return 0
 }
@@ -73,7 +73,7 @@ const allWritten = (stream: NodeJS.WriteStream) =>
 export async function main(args: string[]) {
   try {
     if (process.env.BRANTLIX_TEST_CONTROL)
-      await (await import("../testing/control/obey.ts")).obeyTestControl(args[0])
+      await (await import("../testing/control/apply-control.ts")).applyTestControl(args[0])
     const code = await run(args)
     await Promise.all([process.stdout, process.stderr].map(allWritten))
     process.exit(code)

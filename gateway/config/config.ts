@@ -10,7 +10,7 @@ import { type Config, configSchema } from "./schema.ts"
 export type { Config, ModelChoice, ModelEntry, ProviderEntry } from "./schema.ts"
 
 let config: Config = {}
-let stamp = ""
+let fileVersion = ""
 /** The file's text from which the current configuration was read. */
 let goodText: string | undefined
 const listeners = new Set<(config: Config) => void>()
@@ -31,7 +31,7 @@ export const readConfigText = () => readText(configFile())
 
 /** Falls back to the last good copy if the file can't be read. `fault` is the reason. */
 export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
-  const found = fileStamp()
+  const found = readFileVersion()
   let raw: Record<string, unknown> = {}
   let fault: string | undefined
   try {
@@ -43,7 +43,7 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
     raw = readLastGood()
   }
   config = configSchema.parse(raw)
-  stamp = found
+  fileVersion = found
   return { raw, fault }
 }
 
@@ -57,9 +57,9 @@ function readLastGood() {
 
 /** Reloads the configuration if its file has changed. Keeps the current one if the file is missing or can't be read. */
 export function refreshConfig(force = false) {
-  const found = fileStamp()
-  if (found === "" || (found === stamp && !force)) return
-  stamp = found
+  const found = readFileVersion()
+  if (found === "" || (found === fileVersion && !force)) return
+  fileVersion = found
   try {
     const text = readConfigText()
     const raw = parseSettings(text ?? "{}")
@@ -83,7 +83,7 @@ export function keepLastGood() {
   if (goodText !== undefined) writeFileAtomic(lastGoodFile(), goodText)
 }
 
-function fileStamp() {
+function readFileVersion() {
   const found = statSync(configFile(), { throwIfNoEntry: false })
   return found ? `${found.mtimeMs} ${found.size} ${found.ino}` : ""
 }

@@ -22,11 +22,11 @@ const refused: Pattern[] = [
   ["channels", "discord", "accounts", "*", ...discordChannel],
 ]
 
-let others = (): Pattern[] => []
+let furtherPatterns = (): Pattern[] => []
 
 /** Sets the function that returns further refused keys. */
-export function refuseAlso(patterns: typeof others) {
-  others = patterns
+export function setFurtherRefusedKeys(patterns: typeof furtherPatterns) {
+  furtherPatterns = patterns
 }
 
 type Value = Record<string, unknown>
@@ -45,7 +45,7 @@ function matches(value: unknown, [first, ...rest]: Pattern): string[][] {
  * versions.
  */
 export function findRefusedKeys(config: Value): string[][] {
-  return [...refused, ...others()].flatMap(pattern => matches(config, pattern))
+  return [...refused, ...furtherPatterns()].flatMap(pattern => matches(config, pattern))
 }
 
 export function removeKey(config: Value, path: string[]) {

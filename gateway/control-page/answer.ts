@@ -1,7 +1,7 @@
 import { createHmac } from "node:crypto"
 import { readFileSync } from "node:fs"
 import type { IncomingMessage, ServerResponse } from "node:http"
-import { sameText } from "../server/handshake.ts"
+import { equalsInConstantTime } from "../server/handshake.ts"
 import { state } from "../server/state.ts"
 import { html } from "./html.ts"
 
@@ -40,7 +40,7 @@ const withoutToken = html`<p class="note">
  */
 const pageKey = () => createHmac("sha256", state.token).update("control page").digest("hex")
 
-export async function answerPage({ url = "", headers: asked }: IncomingMessage, response: ServerResponse) {
+export async function servePage({ url = "", headers: asked }: IncomingMessage, response: ServerResponse) {
   const path = url.split("?")[0]!
   const send = (status: number, type: string, body: string | Buffer) =>
     response.writeHead(status, { ...headers, "Content-Type": `${type}; charset=utf-8` }).end(body)
@@ -50,7 +50,7 @@ export async function answerPage({ url = "", headers: asked }: IncomingMessage, 
   const content = Object.hasOwn(contents, path) && contents[path]
   if (!content) return send(404, "text/plain", "Not found")
   const [, token = ""] = /^Bearer (.+)$/.exec(asked.authorization ?? "") ?? []
-  const isKnown = [pageKey(), state.token].some(known => sameText(token, known))
+  const isKnown = [pageKey(), state.token].some(known => equalsInConstantTime(token, known))
   if (!isKnown) return send(401, "text/html", String(withoutToken))
   send(200, "text/html", String(await content()))
 }

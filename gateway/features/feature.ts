@@ -3,7 +3,7 @@ import type { Methods } from "../server/methods.ts"
 import type { Tool } from "../tools/tool.ts"
 
 /** The run for which a feature is called. */
-export type RunScene = RunInfo & { cwd: string }
+export type RunContext = RunInfo & { cwd: string }
 
 /** Something that the gateway can do, in one object. All of them are in `features`. */
 export type Feature = {
@@ -12,14 +12,14 @@ export type Feature = {
   methods?: Methods
   tools?: Tool[]
   /** Returns a part of the system prompt. */
-  instructions?: (run: RunScene) => string
+  instructions?: (run: RunContext) => string
   /**
    * Returns text that is added to a user's message in requests to the model. The transcript keeps the message
    * unchanged.
    */
-  addition?: (prompt: string, run: RunScene) => string
+  promptAddition?: (prompt: string, run: RunContext) => string
   /** Returns environment variables for the commands that an agent runs. */
-  environment?: (run: RunScene) => Record<string, string>
+  environment?: (run: RunContext) => Record<string, string>
   /** Returns the problems that `doctor` reports, one per line: "channels.telegram: botToken is missing". */
   problems?: () => Promise<string[]> | string[]
   /** Commands for the command line. Each returns the exit code. */

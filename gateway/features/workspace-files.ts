@@ -7,7 +7,7 @@ import { replaceFile } from "../core/files/write-file-atomic.ts"
 import { log } from "../core/log.ts"
 import { homeDir } from "../core/paths.ts"
 import { allWorkspaces } from "../sessions/workspaces.ts"
-import { modeOf, shownText } from "../tools/text-file.ts"
+import { modeOf, replaceableText } from "../tools/text-file.ts"
 import type { Feature } from "./feature.ts"
 
 /** The first versions wrote "this folder", which is wrong for a chat that works in a project. */
@@ -55,7 +55,7 @@ async function writeMissing() {
   for (const folder of await allWorkspaces()) {
     try {
       mkdirSync(folder, { recursive: true })
-      if (isOurs(folder)) writeInto(folder)
+      if (isAgentsOwn(folder)) writeInto(folder)
       correctRule(join(folder, "AGENTS.md"))
     } catch (error) {
       log.error(`The files of the workspace ${folder} were not written: ${messageOf(error)}`)
@@ -67,7 +67,7 @@ async function writeMissing() {
  * Whether a workspace is in the gateway's folder, or has no files of the user yet: a user's project gets no files that
  * nobody asked for.
  */
-function isOurs(folder: string) {
+function isAgentsOwn(folder: string) {
   const isInHome = realpathSync(folder).startsWith(realTarget(homeDir()) + sep)
   return isInHome || readdirSync(folder).every(name => name === "IDENTITY.md")
 }
@@ -81,8 +81,8 @@ function writeInto(folder: string) {
 
 /** Corrects one rule, and nothing else: the rest of the file belongs to the user and the application. */
 function correctRule(path: string) {
-  const text = shownText(path)
+  const text = replaceableText(path)
   if (!text?.includes(formerRule)) return
-  const mayReplace = (target: string) => shownText(target) === text
+  const mayReplace = (target: string) => replaceableText(target) === text
   replaceFile(path, text.replace(formerRule, rule), { mode: modeOf(path), mayReplace, isShared: true })
 }

@@ -1,4 +1,4 @@
-import { leaveDeadConnections } from "../network/stale-connections.ts"
+import { renewStaleConnections } from "../network/stale-connections.ts"
 import { throwErrorWithStatus200 } from "./error-with-status-200.ts"
 
 type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
@@ -14,7 +14,7 @@ const usualLimit = 300_000
  */
 export function fetchWithReadTimeout(silence: number, onPiece: () => void): typeof fetch {
   return async (input, init) => {
-    leaveDeadConnections()
+    renewStaleConnections()
     const patient = silence < usualLimit ? init : ({ ...init, dispatcher: withoutLimits } as RequestInit)
     const answer = throwErrorWithStatus200(await globalThis.fetch(input, patient))
     onPiece()

@@ -1,7 +1,7 @@
 import type { ImageBlock } from "../protocol/messages.ts"
 import type { RequestMessage } from "./model.ts"
 
-export const hasPicture = (messages: RequestMessage[], index: number, isWanted = (_: ImageBlock) => true) =>
+export const hasImage = (messages: RequestMessage[], index: number, isWanted = (_: ImageBlock) => true) =>
   messages[index]?.content.some(block => block.type === "image" && isWanted(block)) &&
   !isUnanswered(messages, index)
 
@@ -16,8 +16,8 @@ export function isUnanswered(messages: RequestMessage[], index: number): boolean
 }
 
 /** Returns the index where the newest images begin. The results of one reply belong together. */
-export function newestPictures(messages: RequestMessage[]): number {
-  const last = messages.findLastIndex((_, index) => hasPicture(messages, index))
+export function newestImages(messages: RequestMessage[]): number {
+  const last = messages.findLastIndex((_, index) => hasImage(messages, index))
   return messages.slice(0, Math.max(last, 0)).findLastIndex(({ role }) => role === "assistant") + 1
 }
 
@@ -28,7 +28,7 @@ export function newestPictures(messages: RequestMessage[]): number {
 export function isSeenAgain(messages: RequestMessage[], index: number, { path }: ImageBlock): boolean {
   const isSame = (block: ImageBlock) => block.path === path
   return messages.some(
-    ({ role }, later) => later > index && role === "toolResult" && hasPicture(messages, later, isSame),
+    ({ role }, later) => later > index && role === "toolResult" && hasImage(messages, later, isSame),
   )
 }
 
@@ -36,8 +36,8 @@ export function isSeenAgain(messages: RequestMessage[], index: number, { path }:
  * Whether all images of a request came together, in the current turn. Otherwise compaction can leave out the older
  * ones.
  */
-export function hasOnlyNewPictures(messages: RequestMessage[]): boolean {
-  const places = messages.flatMap((_, index) => (hasPicture(messages, index) ? [index] : []))
+export function hasOnlyNewImages(messages: RequestMessage[]): boolean {
+  const places = messages.flatMap((_, index) => (hasImage(messages, index) ? [index] : []))
   return places.length === 1 && places[0]! >= newestPrompt(messages)
 }
 

@@ -4,9 +4,9 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import sharp from "sharp"
 import { afterAll, expect, test } from "vitest"
-import { readPicture } from "./image.ts"
+import { readImage } from "./image.ts"
 import { toPrompt } from "./to-prompt.ts"
-import { bytesOfPictures } from "./upload-timeout.ts"
+import { bytesOfImages } from "./upload-timeout.ts"
 import { userParts } from "./user-parts.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "pictures-"))
@@ -48,9 +48,9 @@ test.each([
   const path = join(folder, "picture.png")
   const bytes = await make()
   writeFileSync(path, bytes)
-  const picture = await readPicture(path)
-  if (size === "none") return expect(picture).toBeUndefined()
-  const { data, mediaType } = picture!
+  const image = await readImage(path)
+  if (size === "none") return expect(image).toBeUndefined()
+  const { data, mediaType } = image!
   if (!size) return expect([data.length, mediaType]).toEqual([bytes.length, "image/png"])
   const [width, height] = size
   expect(await sharp(data).metadata()).toMatchObject({ format: "jpeg", width, height })
@@ -70,7 +70,7 @@ test.each([
   const path = join(folder, `${name}.png`)
   const svg = `<svg width="${width}" height="200">${drawing}</svg>`
   writeFileSync(path, await sharp(Buffer.from(svg)).png().toBuffer())
-  const { data, mediaType } = (await readPicture(path))!
+  const { data, mediaType } = (await readImage(path))!
   const { width: w = 0, height: h = 0 } = await sharp(data).metadata()
   const ground = await sharp(data)
     .extract({ left: w - 20, top: Math.round(h / 2), width: 1, height: 1 })
@@ -92,8 +92,8 @@ test("thirty photos of a camera become smaller until one request takes them all"
   const content = Array(30).fill({ type: "image", path, mimeType: "image/png" })
   const messages = [{ role: "user" as const, id: "1", timestamp: 0, content }]
   const reader = { provider: "acme", id: "m", habits: new Set<never>(), seesPictures: true, window: 100_000 }
-  const sent = bytesOfPictures(await toPrompt({ instructions: "", messages, tools: [] }, reader))
-  const whole = (await readPicture(path))!.data.length * 40
+  const sent = bytesOfImages(await toPrompt({ instructions: "", messages, tools: [] }, reader))
+  const whole = (await readImage(path))!.data.length * 40
   expect(whole).toBeGreaterThan(32_000_000)
   expect(sent).toBeLessThan(32_000_000)
   expect(sent).toBeGreaterThan(whole / 4)

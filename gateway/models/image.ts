@@ -11,7 +11,7 @@ export const longestSide = 2000
 /** Formats that every provider accepts. */
 export const usualTypes = ["image/png", "image/jpeg", "image/webp"]
 
-type Picture = {
+type Image = {
   data: Uint8Array
   mediaType: string
   /**
@@ -22,14 +22,14 @@ type Picture = {
 }
 
 /** Caches converted images, since each step of a run sends them again. Undefined for those that need no conversion. */
-const known = new Map<string, Picture | undefined>()
+const known = new Map<string, Image | undefined>()
 const mostKept = 200
 
 /**
  * Reads an image and converts it to what providers accept, since one above their limits would end the run. Returns
  * undefined if the file isn't an image. Throws if it is missing.
  */
-export async function readPicture(path: string, longest = longestSide): Promise<Picture | undefined> {
+export async function readImage(path: string, longest = longestSide): Promise<Image | undefined> {
   const { mtimeMs, size } = await stat(path)
   const version = [path, mtimeMs, size, longest].join()
   const made = known.get(version)
@@ -45,14 +45,14 @@ export async function readPicture(path: string, longest = longestSide): Promise<
       usualTypes.includes(mediaType) &&
       (mediaType === "image/jpeg" || !(await groundFor(data).catch(() => undefined))))
   const small = isFine ? undefined : await shrink(data, longest).catch(() => undefined)
-  const picture = small && {
+  const image = small && {
     data: small,
     mediaType: "image/jpeg",
     longFrom: side > longest ? longFrom : undefined,
   }
-  if (isFine || picture) known.set(version, picture)
+  if (isFine || image) known.set(version, image)
   if (known.size > mostKept) known.delete(known.keys().next().value!)
-  return picture ?? (mediaType ? { data, mediaType } : undefined)
+  return image ?? (mediaType ? { data, mediaType } : undefined)
 }
 
 /** Detects the format: file extensions are often wrong, and providers reject an image that doesn't match its type. */
@@ -79,10 +79,10 @@ const decode = async (data: Uint8Array) => (await import("sharp")).default(data,
  * window.
  */
 async function groundFor(data: Uint8Array): Promise<string | undefined> {
-  const picture = await decode(data)
-  if (!(await picture.metadata()).hasAlpha) return undefined
+  const image = await decode(data)
+  if (!(await image.metadata()).hasAlpha) return undefined
   const side = 299
-  const small = picture.resize(side, side, { fit: "fill" }).toColourspace("srgb")
+  const small = image.resize(side, side, { fit: "fill" }).toColourspace("srgb")
   const pixels = await small.raw().toBuffer()
   let [covered, outline, brightness] = [0, 0, 0]
   for (let at = 0; at < pixels.length; at += 4) {

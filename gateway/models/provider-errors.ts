@@ -179,7 +179,7 @@ const rules: Rule[] = [
     toError: ({ message }) => new ModelError("unfinished", message),
   },
   {
-    matches: ({ status, isLargeByPicture }) => status === 413 && isLargeByPicture,
+    matches: ({ status, isLargeByPicture: isLargeByImage }) => status === 413 && isLargeByImage,
     toError: ({ message }) =>
       new ModelError("other", `${message.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`),
   },

@@ -77,7 +77,7 @@ test("each call keeps its own result, also where the provider counts anew in eac
 })
 
 test.each(endpoints)("an endpoint of the kind $api calls tools and answers", async endpoint => {
-  const { api, path, comesBack } = endpoint
+  const { api, path, requiredInNext } = endpoint
   const script = [
     { says: [{ thought: "A look" }, { call: "list" }] },
     { says: [{ text: "All " }, { text: "is well" }] },
@@ -88,7 +88,7 @@ test.each(endpoints)("an endpoint of the kind $api calls tools and answers", asy
   expect(lastText(gateway)).toBe("All is well")
   expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
   expect(provider.requests.map(({ url }) => url)).toEqual([`/v1${path}`, `/v1${path}`])
-  for (const text of ["seen.txt", ...comesBack])
+  for (const text of ["seen.txt", ...requiredInNext])
     expect(JSON.stringify(provider.requests[1]!.body)).toContain(text)
 })
 
@@ -277,27 +277,27 @@ test("pictures of a prompt and of the read tool reach a model of which nothing i
     { says: [{ call: "read", input: { path: "b.png" } }] },
     { events: [end()] },
   ])
-  const picture = redCircle.toString("base64")
+  const image = redCircle.toString("base64")
   const another = Buffer.concat([redCircle, Buffer.from("another")])
   writeFileSync(gateway.path("workspace", "b.png"), another)
   const large = Buffer.concat([redCircle, Buffer.from("too large for a message")])
   writeFileSync(gateway.path("c.png"), large)
   const attachments = [
-    { content: picture, mimeType: "image/png", fileName: "a.png" },
+    { content: image, mimeType: "image/png", fileName: "a.png" },
     { filePath: gateway.path("c.png"), mimeType: "image/png", fileName: "c.png" },
   ]
   const request = { sessionKey: chat, message: "See", idempotencyKey: "pictures", attachments }
   await gateway.call("chat.send", request)
   await ended(gateway, "pictures")
   const sent = JSON.stringify(provider.requests[1]!.body)
-  expect(sent).toContain(picture)
+  expect(sent).toContain(image)
   expect(sent).toContain(large.toString("base64"))
   expect(sent).toContain(another.toString("base64"))
   // The model gets the path of each image, so that it can copy the file, and can tell the images apart.
   expect(sent).toMatch(
     /\/inbound\/(.+)\.png is \\"a\.png\\".*\[Picture \/[^"]*\1\.png\]"},{"type":"image_url"/,
   )
-  expect(JSON.stringify(gateway.transcript(chat))).not.toContain(picture)
+  expect(JSON.stringify(gateway.transcript(chat))).not.toContain(image)
 })
 
 test("a picture that the provider refuses does not spoil the rest of the chat", async () => {

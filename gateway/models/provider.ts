@@ -7,7 +7,7 @@ import { contextWindowOf } from "./context-window.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
 import { checkEnd, type FinishReason, reachedLimit } from "./finish-reason.ts"
 import { isHosted } from "./hosted-services.ts"
-import { hasOnlyNewPictures } from "./image-history.ts"
+import { hasOnlyNewImages } from "./image-history.ts"
 import { hasAnswered, noteAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
@@ -20,7 +20,7 @@ import type { ModelSettings } from "./resolve.ts"
 import { textToolCalls } from "./text-tool-calls.ts"
 import { takeThoughtsApart } from "./think-tags.ts"
 import { type Reader, toPrompt } from "./to-prompt.ts"
-import { bytesOfPictures, timeToSend } from "./upload-timeout.ts"
+import { bytesOfImages, timeToSend } from "./upload-timeout.ts"
 import { toUsage } from "./usage.ts"
 import { withVisionSupport } from "./vision-support.ts"
 
@@ -124,7 +124,7 @@ async function* reply(
       model: settings.id,
       adviceWhenGone: settings.adviceWhenGone,
       isLargeByPicture:
-        hasOnlyNewPictures(request.messages) && bytesOfPictures(prompt) > JSON.stringify(request).length,
+        hasOnlyNewImages(request.messages) && bytesOfImages(prompt) > JSON.stringify(request).length,
     }
     const told = tooSilent.signal.aborted ? timeoutError() : toModelError(error, exchange)
     const sender = APICallError.isInstance(error) ? error.responseHeaders : headers

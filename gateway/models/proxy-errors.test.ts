@@ -13,7 +13,7 @@ test.each([
 })
 
 test.each(["http", "https"])("a proxy that refuses the login is known as that (%s)", async scheme => {
-  const { address, close } = await startHttpProxy({ leadsTo: "http://127.0.0.1:9", login: "me:secret" })
+  const { address, close } = await startHttpProxy({ targetUrl: "http://127.0.0.1:9", login: "me:secret" })
   onTestFinished(close)
   const proxy = address.replace("secret", "wrong")
   onTestFinished(http.setGlobalProxyFromEnv({ http_proxy: proxy, https_proxy: proxy }))

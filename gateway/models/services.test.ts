@@ -52,12 +52,12 @@ const done = { says: [{ thought: "Well" }, { text: "Done" }] }
 const calls = [{ call: "list" }, { call: "read", input: { path: "blank.txt" } }]
 const work = { says: [{ thought: "A look" }, { text: "I look." }, ...calls] }
 const madeUp = { says: [{ thought: "All at once" }, { call: "multi_tool_use.parallel" }] }
-const picture = { content: redCircle.toString("base64"), mimeType: "image/png", fileName: "circle.png" }
+const image = { content: redCircle.toString("base64"), mimeType: "image/png", fileName: "circle.png" }
 
 test.each(names)("a whole chat goes through with %s", async name => {
   const { gateway, provider, say } = await startWith(name)
   await say([], work, madeUp, done)
-  await say([picture], work, done)
+  await say([image], work, done)
   // The user is notified, but only once.
   await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.path("workspace") })
   const told = gateway.events.filter(one => one.payload.update?.sessionUpdate === "missed_pictures")
@@ -84,7 +84,7 @@ test.each(names)("a whole chat goes through with %s", async name => {
 test.each(names.slice(0, -1))("a chat is handed from %s to each later service, and back", async name => {
   const { gateway, say } = await startWith(name)
   const hand = (to: Service) => gateway.call("sessions.patch", { key: chat, model: modelOf(to) })
-  await say([picture], work, madeUp, done)
+  await say([image], work, madeUp, done)
   for (const other of names.slice(names.indexOf(name) + 1)) {
     await hand(other)
     await say([], work, done)

@@ -1,4 +1,4 @@
-import { cutMiddle } from "../tools/truncate-middle.ts"
+import { truncateMiddle } from "../tools/truncate-middle.ts"
 import { tokensIn } from "./context-window.ts"
 
 /** Limits a tool result to a quarter of the context window. Otherwise a small model has no space left for the work. */
@@ -7,6 +7,6 @@ export function shortenResult(text: string, window: number): string {
   if (!text || part >= 1) return text.toWellFormed()
   // If the tool itself left something out, keeps its note on how to get it.
   const [, note] = /\n(\[… .* …\])\n/.exec(text) ?? []
-  const short = cutMiddle(text, Math.floor(text.length * part))
+  const short = truncateMiddle(text, Math.floor(text.length * part))
   return note ? `${short}\n${note}` : short
 }

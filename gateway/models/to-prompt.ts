@@ -1,12 +1,12 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
 import { assistantParts, sendable } from "./assistant-parts.ts"
 import { longestSide } from "./image.ts"
-import { hasPicture, isSeenAgain, isUnanswered, newestPictures } from "./image-history.ts"
+import { hasImage, isSeenAgain, isUnanswered, newestImages } from "./image-history.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
 import type { Habits } from "./model-quirks.ts"
 import { shortenResult } from "./shorten-result.ts"
-import { bytesOfPictures } from "./upload-timeout.ts"
+import { bytesOfImages } from "./upload-timeout.ts"
 import { joinTexts, userParts } from "./user-parts.ts"
 import type { VisionSupport } from "./vision-support.ts"
 
@@ -34,20 +34,18 @@ const enough = new Map<string, number>()
 /** Converts a conversation to the SDK's format. */
 export async function toPrompt(request: ModelRequest, reader: Reader): Promise<Prompt> {
   const { messages } = request
-  const first = messages.find(
-    (_, index) => hasPicture(messages, index) && !whyHidden(reader, messages, index),
-  )
+  const first = messages.find((_, index) => hasImage(messages, index) && !whyHidden(reader, messages, index))
   const { id = "" } = first ?? {}
   let prompt: Prompt = []
   for (const side of sides.slice(sides.indexOf(enough.get(id) ?? longestSide))) {
-    prompt = await withPictures(request, reader, side)
+    prompt = await withImages(request, reader, side)
     if (side !== longestSide) enough.set(id, side)
-    if (bytesOfPictures(prompt) <= mostBytes) break
+    if (bytesOfImages(prompt) <= mostBytes) break
   }
   return prompt
 }
 
-async function withPictures(
+async function withImages(
   { instructions, messages }: ModelRequest,
   reader: Reader,
   side: number,
@@ -114,12 +112,12 @@ const textOf = (message: RequestMessage) =>
   message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
 
 function whyHidden(
-  { seesPictures, onlyNewest }: VisionSupport,
+  { seesPictures: seesImages, onlyNewest }: VisionSupport,
   messages: RequestMessage[],
   index: number,
 ): string | undefined {
-  if (!seesPictures) return "which this model cannot see"
-  const isLeftOut = isUnanswered(messages, index) || (onlyNewest && index < newestPictures(messages))
+  if (!seesImages) return "which this model cannot see"
+  const isLeftOut = isUnanswered(messages, index) || (onlyNewest && index < newestImages(messages))
   return isLeftOut ? "which the tool read can show again" : undefined
 }
 

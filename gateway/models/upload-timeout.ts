@@ -7,10 +7,10 @@ const longest = 10 * 60_000
 
 /** Returns the milliseconds that uploading the images of a request may take, by which the timeout is extended. */
 export const timeToSend = (prompt: CallOptions["prompt"]): number =>
-  Math.min(bytesOfPictures(prompt) / slowest, longest)
+  Math.min(bytesOfImages(prompt) / slowest, longest)
 
 /** The size of all images as base64. */
-export function bytesOfPictures(prompt: CallOptions["prompt"]): number {
+export function bytesOfImages(prompt: CallOptions["prompt"]): number {
   let bytes = 0
   for (const { content } of prompt) {
     for (const part of typeof content === "string" ? [] : content) {

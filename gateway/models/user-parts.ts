@@ -1,5 +1,5 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
-import { readPicture, usualTypes } from "./image.ts"
+import { readImage, usualTypes } from "./image.ts"
 import type { CallOptions } from "./language-model.ts"
 
 type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
@@ -21,15 +21,15 @@ export async function userParts(
     if (block.type === "text") return [{ type: "text", text: block.text.toWellFormed() }]
     const told = (reason = "") => ({ type: "text" as const, text: `[Picture ${block.path}${reason}]` })
     if (hidden) return [told(`, ${hidden}`)]
-    const picture = await readPicture(block.path, side).catch(() => "gone" as const)
-    if (picture === "gone") return [told(", which is gone")]
-    if (!picture) return [told(", which holds no picture")]
-    const { mediaType, data } = picture
+    const image = await readImage(block.path, side).catch(() => "gone" as const)
+    if (image === "gone") return [told(", which is gone")]
+    if (!image) return [told(", which holds no picture")]
+    const { mediaType, data } = image
     if (onlyUsual && !usualTypes.includes(mediaType))
       return [
         told(", which this model can see only as a JPEG: convert it with a command, and read the result"),
       ]
-    const smaller = picture.longFrom && `, made smaller from ${picture.longFrom}: ${howToSeeAll}`
+    const smaller = image.longFrom && `, made smaller from ${image.longFrom}: ${howToSeeAll}`
     return [told(smaller), { type: "file", mediaType, data: { type: "data", data } }]
   })
   return (await Promise.all(parts)).flat()

@@ -2,8 +2,8 @@ import { expect, test } from "vitest"
 import { ModelError, type ModelErrorKind, type ModelPart, type RequestMessage } from "./model.ts"
 import { type VisionSupport, withVisionSupport } from "./vision-support.ts"
 
-const picture = { type: "image" as const, path: "/a.png", mimeType: "image/png" }
-const asks: RequestMessage = { role: "user", id: "q", timestamp: 0, content: [picture] }
+const image = { type: "image" as const, path: "/a.png", mimeType: "image/png" }
+const asks: RequestMessage = { role: "user", id: "q", timestamp: 0, content: [image] }
 const answers: RequestMessage = { role: "assistant", id: "a", timestamp: 0, content: [] }
 const asksOn: RequestMessage = { ...asks, content: [{ type: "text", text: "And?" }] }
 
@@ -13,9 +13,13 @@ function startModel(refusal: string, kind: ModelErrorKind = "other") {
   const model = { refusal }
   const requests: boolean[] = []
   const settings = { provider: "acme", id: `m${++count}`, name: "", entry: {}, model: {}, agentDir: "" }
-  async function* reply({ seesPictures, onlyNewest, onlyUsual }: VisionSupport): AsyncGenerator<ModelPart> {
-    requests.push(seesPictures)
-    if (seesPictures && !onlyNewest && !onlyUsual && model.refusal)
+  async function* reply({
+    seesPictures: seesImages,
+    onlyNewest,
+    onlyUsual,
+  }: VisionSupport): AsyncGenerator<ModelPart> {
+    requests.push(seesImages)
+    if (seesImages && !onlyNewest && !onlyUsual && model.refusal)
       throw Object.assign(new ModelError(kind, model.refusal), kind === "other" && model)
     yield { type: "text", delta: "Hi" }
   }
@@ -94,7 +98,7 @@ test.each([
   "Unsupported MIME type: image/bmp",
 ])("a picture that a service doesn't know is left out, and a usual one still sent: %s", async words => {
   const mimeType = words.includes("bmp") ? "image/bmp" : "image/heic"
-  const photo = { ...asks, content: [{ ...picture, mimeType }] }
+  const photo = { ...asks, content: [{ ...image, mimeType }] }
   const { ask, requests } = startModel(words)
   expect(await ask(photo)).toEqual(["text"])
   expect(await ask(photo, answers, asks)).toEqual(["text"])

@@ -1,12 +1,12 @@
 import type { ImageBlock } from "../protocol/messages.ts"
-import { hasPicture, newestPictures, newestPrompt } from "./image-history.ts"
+import { hasImage, newestImages, newestPrompt } from "./image-history.ts"
 import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
 import type { ModelSettings } from "./resolve.ts"
 
 /** Which images a model is sent. */
 export type VisionSupport = {
   seesPictures: boolean
-  /** Only those from `newestPictures` on. */
+  /** Only those from `newestImages` on. */
   onlyNewest?: boolean
   /** Only formats that every provider accepts. */
   onlyUsual?: boolean
@@ -22,7 +22,7 @@ const onlyNewestFrom = new Map<string, string>()
 const takesOnlyUsual = new Set<string>()
 
 /** The error is about a single image, or about their number: the model accepts others. */
-const badPicture = new RegExp(
+const badImage = new RegExp(
   [
     "too (large|big|small|many)|exceed|limit\\b|at most [1-9]|dimension|pixel|corrupt|safety|policy|sensitive|inspect|moderat",
     "(could not|cannot|unable to|failed to) (process|decode|load|download|identify) .{0,20}image\\b",
@@ -33,9 +33,9 @@ const badPicture = new RegExp(
 )
 /** Compaction would help as well, but remove more. */
 const tooManyBytes = /request_too_large|(entity|payload|body).{0,20}too.large|exceeds the maximum size/i
-const aboutPictures = /image|picture|vision|multi-?modal|mmproj|图/i
+const aboutImages = /image|picture|vision|multi-?modal|mmproj|图/i
 /** "Provider returned error" doesn't mean that the model rejects images. */
-const namesReason = (text: string) => aboutPictures.test(text) || /\bcontent\b/i.test(text)
+const namesReason = (text: string) => aboutImages.test(text) || /\bcontent\b/i.test(text)
 
 /**
  * Sends images unless the model is known not to accept them, which most settings don't say. If the request is rejected,
@@ -47,9 +47,9 @@ export async function* withVisionSupport(
   ask: (sight: VisionSupport) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
   const name = `${provider}/${id}`
-  const holdsPicture = messages.some((_, index) => hasPicture(messages, index))
-  const holdsUnusual = messages.some((_, index) => hasPicture(messages, index, isUnusual))
-  const { id: start = "" } = messages[newestPictures(messages)] ?? {}
+  const holdsImage = messages.some((_, index) => hasImage(messages, index))
+  const holdsUnusual = messages.some((_, index) => hasImage(messages, index, isUnusual))
+  const { id: start = "" } = messages[newestImages(messages)] ?? {}
   const sights = sightsFor(name, messages, holdsUnusual)
   let hasBegun = false
   let isBlind = false
@@ -57,7 +57,7 @@ export async function* withVisionSupport(
     const leavesOut = holdsUnusual && sight.onlyUsual
     try {
       for await (const part of ask(sight)) {
-        if (holdsPicture && !hasBegun && !leavesOut) known.set(name, true)
+        if (holdsImage && !hasBegun && !leavesOut) known.set(name, true)
         if (leavesOut) takesOnlyUsual.add(name)
         if (sight.onlyNewest) onlyNewestFrom.set(name, start)
         hasBegun = true
@@ -65,12 +65,12 @@ export async function* withVisionSupport(
       }
       return
     } catch (error) {
-      if (hasBegun || !holdsPicture || !(error instanceof ModelError)) throw error
+      if (hasBegun || !holdsImage || !(error instanceof ModelError)) throw error
       const fault = faultOf(error)
       const isTooLarge = error.kind === "context" && tooManyBytes.test(error.refusal ?? error.message)
       if ((fault === "picture" || isTooLarge) && sight !== sights.at(-1)) continue
       // The user is told what is wrong with a new image. An old one must not block the chat.
-      const isNew = hasPicture(messages, newestPrompt(messages))
+      const isNew = hasImage(messages, newestPrompt(messages))
       if (!fault || (fault === "picture" && isNew)) throw error
       isBlind = fault === "model" && !known.get(name) && namesReason(error.refusal ?? error.message)
       break
@@ -79,7 +79,7 @@ export async function* withVisionSupport(
   for await (const part of ask({ seesPictures: false })) {
     if (!hasBegun) {
       if (isBlind) known.set(name, false)
-      if (holdsPicture && !isTold(messages, id)) yield { type: "pictures missed" }
+      if (holdsImage && !isTold(messages, id)) yield { type: "pictures missed" }
     }
     hasBegun = true
     yield part
@@ -94,8 +94,8 @@ function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boole
   const all: VisionSupport = { seesPictures: true, onlyUsual: takesOnlyUsual.has(name) }
   const usual: VisionSupport = { seesPictures: true, onlyUsual: true }
   const kinds = holdsUnusual && !all.onlyUsual ? [all, usual] : [all]
-  const first = messages.findIndex((_, index) => hasPicture(messages, index))
-  const newest = newestPictures(messages)
+  const first = messages.findIndex((_, index) => hasImage(messages, index))
+  const newest = newestImages(messages)
   if (first < 0 || first >= newest) return kinds
   const last = { ...kinds.at(-1)!, onlyNewest: true }
   return onlyNewestFrom.get(name) === messages[newest]!.id ? [last] : [...kinds, last]
@@ -105,8 +105,8 @@ function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boole
 function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | undefined {
   const text = refusal ?? message
   const isRefused = kind === "other" && refusal !== undefined
-  if (!isRefused && !(/other|faulty/.test(kind) && aboutPictures.test(text))) return undefined
-  return badPicture.test(text) ? "picture" : "model"
+  if (!isRefused && !(/other|faulty/.test(kind) && aboutImages.test(text))) return undefined
+  return badImage.test(text) ? "picture" : "model"
 }
 
 /** Formats that can't always be converted, such as those of many phones. */
@@ -114,7 +114,7 @@ const isUnusual = ({ mimeType }: ImageBlock) => /avif|bmp|hei[cf]|ico|svg|tiff/i
 
 /** Whether the user has been told that this model sees no images, in this turn or since the newest image. */
 function isTold(messages: RequestMessage[], id: string): boolean {
-  const newest = messages.findLastIndex((_, index) => hasPicture(messages, index))
+  const newest = messages.findLastIndex((_, index) => hasImage(messages, index))
   const tells = (message: RequestMessage) =>
     message.role === "assistant" && message.model === id && message.missedPictures
   return messages.slice(Math.min(newest, newestPrompt(messages))).some(tells)

@@ -2,17 +2,17 @@ import { setGlobalProxy } from "./global-proxy.ts"
 import { watchNetwork } from "./watch-network.ts"
 
 const all = globalThis as Record<symbol, unknown>
-const ofFetch = Symbol.for("undici.globalDispatcher.2")
+const fetchDispatcher = Symbol.for("undici.globalDispatcher.2")
 const hasNetworkChanged = watchNetwork()
 
 /**
  * Gives `fetch` new connections after a network change or a long sleep: on the old ones, requests would wait in vain.
  */
-export function leaveDeadConnections(): void {
-  const old = all[ofFetch] as { constructor: new () => unknown } | undefined
+export function renewStaleConnections(): void {
+  const old = all[fetchDispatcher] as { constructor: new () => unknown } | undefined
   // `fetch` creates its connection pool only with its first request.
   if (!hasNetworkChanged() || !old) return
   // Never rejects. With a proxy, it replaces the connection pool itself.
   void setGlobalProxy()
-  if (all[ofFetch] === old) all[ofFetch] = new old.constructor()
+  if (all[fetchDispatcher] === old) all[fetchDispatcher] = new old.constructor()
 }

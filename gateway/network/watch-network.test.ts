@@ -4,7 +4,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { request } from "undici"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { proxyAgent } from "../../model-proxy/proxy-agent.ts"
-import { leaveDeadConnections } from "./stale-connections.ts"
+import { renewStaleConnections } from "./stale-connections.ts"
 
 const addresses = vi.hoisted(() => ["192.0.2.1"])
 const sleep = vi.hoisted(() => ({ seconds: 0 }))
@@ -21,7 +21,7 @@ test.each([
   [
     "the gateway",
     async (url: string) => {
-      leaveDeadConnections()
+      renewStaleConnections()
       return (await fetch(url)).text()
     },
   ],

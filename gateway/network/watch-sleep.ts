@@ -1,7 +1,7 @@
 import { networkInterfaces, uptime } from "node:os"
 
 /** Milliseconds. Services close a connection if nobody has accepted their data for minutes. */
-const longMs = 5 * 60_000
+const minSleepMs = 5 * 60_000
 
 /**
  * Returns a function that tells whether this computer has slept for minutes since its last call. Connections to other
@@ -14,7 +14,7 @@ export function watchSleep(): () => boolean {
   let before = slept()
   return () => {
     const now = slept()
-    const hasSlept = now - before > longMs
+    const hasSlept = now - before > minSleepMs
     before = now
     return hasSlept
   }
@@ -25,7 +25,7 @@ export function watchSleep(): () => boolean {
  * computer: the service has slept as well, so the connection continues.
  */
 export function onWaking(url: string | undefined, act: () => void): () => void {
-  if (isHere(url)) return () => {}
+  if (isThisComputer(url)) return () => {}
   const hasSlept = watchSleep()
   const timer = setInterval(() => hasSlept() && act(), 2000)
   return () => clearInterval(timer)
@@ -35,7 +35,7 @@ export function onWaking(url: string | undefined, act: () => void): () => void {
  * Whether a URL leads to this computer. Many users enter its network address, for a model that other computers use as
  * well.
  */
-function isHere(url = ""): boolean {
+function isThisComputer(url = ""): boolean {
   const host = URL.parse(url)?.hostname.replace(/^\[|\]$/g, "") ?? ""
   const own = Object.values(networkInterfaces()).flatMap(list => list ?? [])
   return /^(localhost|0\.0\.0\.0|127\..*|::1?)$/.test(host) || own.some(({ address }) => address === host)

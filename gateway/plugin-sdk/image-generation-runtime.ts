@@ -1,5 +1,5 @@
 import { configSchema } from "../config/schema.ts"
-import { askService, relay } from "../features/images/ask-service.ts"
+import { askService, imageProviderId } from "../features/images/ask-service.ts"
 import { agentFolders } from "../models/agent-folders.ts"
 import { findModel, referencesIn } from "../models/resolve.ts"
 
@@ -27,10 +27,10 @@ export async function generateImage(request: Request) {
   if (!reference) throw new Error("No model for pictures is set")
   const settings = findModel(reference, config, agentDir)
   const folders = () => [...new Set([agentDir, ...agentFolders(config)])]
-  const pictures = await askService(settings, { prompt, count, size }, { timeout, folders })
+  const images = await askService(settings, { prompt, count, size }, { timeout, folders })
   const { provider, id: model } = settings
   return {
-    images: pictures.map(({ bytes: buffer, mimeType, revisedPrompt }) => ({
+    images: images.map(({ bytes: buffer, mimeType, revisedPrompt }) => ({
       buffer,
       mimeType,
       revisedPrompt,
@@ -45,10 +45,10 @@ export async function generateImage(request: Request) {
 /** Returns the image service that the settings can name, whether it is configured or not. */
 export function listRuntimeImageGenerationProviders({ config }: { config: unknown }) {
   const { models } = configSchema.parse(config)
-  const ids = models?.providers?.[relay]?.models?.map(({ id }) => id) ?? []
+  const ids = models?.providers?.[imageProviderId]?.models?.map(({ id }) => id) ?? []
   return [
     {
-      id: relay,
+      id: imageProviderId,
       label: "OpenAI-compatible service",
       defaultModel: usualModel,
       models: ids.length ? ids : [usualModel],

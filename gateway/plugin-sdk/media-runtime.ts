@@ -1,8 +1,8 @@
-import { pictureKind } from "../features/images/image-type.ts"
+import { imageKind } from "../features/images/image-type.ts"
 
 /** Throws if the bytes are no image. */
 export async function getImageMetadata(bytes: Uint8Array): Promise<{ width: number; height: number }> {
-  const kind = pictureKind(bytes)
+  const kind = imageKind(bytes)
   if (!kind) throw new Error("This is no picture")
   return { width: kind.width, height: kind.height }
 }

@@ -1,5 +1,5 @@
-import { pictureKind } from "../features/images/image-type.ts"
-import { savePicture } from "../features/images/save-image.ts"
+import { imageKind } from "../features/images/image-type.ts"
+import { saveImage } from "../features/images/save-image.ts"
 
 /** Stores an image in the gateway's own folder. Detects its type from the bytes, whatever the caller says. */
 export async function saveMediaBuffer(
@@ -10,8 +10,8 @@ export async function saveMediaBuffer(
   fileName = "",
 ): Promise<{ path: string; contentType: string; size: number }> {
   if (bytes.length > mostBytes) throw new Error(`The picture is larger than ${mostBytes} bytes`)
-  const kind = pictureKind(bytes)
+  const kind = imageKind(bytes)
   if (!kind) throw new Error("Only pictures can be kept")
-  const path = savePicture(bytes, fileName.replace(/\.\w+$/, ""), kind.ending)
+  const path = saveImage(bytes, fileName.replace(/\.\w+$/, ""), kind.extension)
   return { path, contentType: kind.mimeType, size: bytes.length }
 }

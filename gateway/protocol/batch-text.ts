@@ -12,7 +12,7 @@ const isContinued = (one: Piece, next: Piece) => one.type === next.type && one.m
  * can depend on the text so far. Other events are passed on immediately, in their order. `flush` passes on all pending
  * text.
  */
-export function joinText(
+export function batchText(
   listener: RunListener,
   pause: (text: string) => number,
 ): RunListener & { flush: () => void } {
@@ -44,7 +44,7 @@ export function joinText(
 export const paragraphs = (text: string) => text.split(/\n{2,}/)
 
 /** Holds reasoning back until a paragraph is complete: the page shows each piece as a block of its own. */
-export function wholeThoughts(listener: RunListener): RunListener {
+export function batchParagraphs(listener: RunListener): RunListener {
   const rests = new Map<string, { piece: Piece; rest: string }>()
   const tell = (piece: Piece, run: RunInfo, text: string) => {
     if (text.trim()) listener({ ...piece, delta: text.trim() }, run)

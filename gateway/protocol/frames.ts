@@ -1,7 +1,7 @@
 import { isObject } from "../config/parse.ts"
 import { messageOf } from "../core/error-message.ts"
 
-export type AnswerFrame =
+export type ResponseFrame =
   | { type: "res"; id: string; ok: true; payload: unknown }
   | { type: "res"; id: string; ok: false; error: { message: string; code?: string } }
 
@@ -15,7 +15,7 @@ export function parseFrame(text: string): Record<string, unknown> | undefined {
   }
 }
 
-export function failure(id: string, error: unknown): AnswerFrame {
+export function errorResponse(id: string, error: unknown): ResponseFrame {
   const { code } = Object(error) as { code?: unknown }
   return {
     type: "res",

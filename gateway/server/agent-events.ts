@@ -1,7 +1,7 @@
 import type { RunEnd, RunEvent, RunInfo, ToolCall } from "../protocol/run-events.ts"
 import { broadcast } from "./connection.ts"
 
-type Told = { stream: string; data: object; resumedFromRunId?: string }
+type AgentEvent = { stream: string; data: object; resumedFromRunId?: string }
 
 const sequences = new Map<string, number>()
 
@@ -20,7 +20,7 @@ export function broadcastAgentEvents(event: RunEvent, run: RunInfo) {
   if (event.type === "ended") sequences.delete(run.runId)
 }
 
-function eventsFor(event: RunEvent, run: RunInfo): Told[] {
+function eventsFor(event: RunEvent, run: RunInfo): AgentEvent[] {
   switch (event.type) {
     case "started": {
       const data = { phase: "start", startedAt: event.startedAt }
@@ -79,7 +79,7 @@ const approval = (itemId: string, { toolCallId, title, kind }: ToolCall, phase: 
   status,
 })
 
-function toolEnded(event: Extract<RunEvent, { type: "tool ended" }>): Told[] {
+function toolEnded(event: Extract<RunEvent, { type: "tool ended" }>): AgentEvent[] {
   const { content, isError, details, kind } = event
   const { added, modified, deleted } = details
   const result = { phase: "result", ...named(event), result: { content, details }, isError }

@@ -20,10 +20,10 @@ export const basics: Feature = {
     },
   },
   start() {
-    const tellHealth = () => broadcast("health", health())
-    onConfigChange(tellHealth)
+    const broadcastHealth = () => broadcast("health", health())
+    onConfigChange(broadcastHealth)
     onRunEvent(({ type }) => {
-      if (type === "started" || type === "ended") tellHealth()
+      if (type === "started" || type === "ended") broadcastHealth()
     })
   },
 }

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest"
-import { joinText } from "../protocol/batch-text.ts"
+import { batchText } from "../protocol/batch-text.ts"
 import type { RunEvent, RunOrigin } from "../protocol/run-events.ts"
 import { broadcastChatEvents, pauseForChat } from "./chat-events.ts"
 import { type Connection, connections } from "./connection.ts"
@@ -41,7 +41,7 @@ test("a long reply grows in sight, and costs only some times its length", () => 
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const frames = listen()
-  const tell = joinText(broadcastChatEvents, pauseForChat)
+  const tell = batchText(broadcastChatEvents, pauseForChat)
   const delta = "word ".repeat(20)
   let text = ""
   for (let piece = 0; piece < 1350; piece++) {

@@ -34,17 +34,17 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
       progress.message = { ...newMessage(event.messageId), afterSummary: true }
       return undefined
     case "pictures missed":
-      progress.message = { ...soFar(progress, event.messageId), missedPictures: true }
+      progress.message = { ...currentMessage(progress, event.messageId), missedPictures: true }
       return undefined
     case "little room":
-      progress.message = { ...soFar(progress, event.messageId), littleRoom: true }
+      progress.message = { ...currentMessage(progress, event.messageId), littleRoom: true }
       return undefined
     case "only talks":
-      progress.message = { ...soFar(progress, event.messageId), onlyTalks: true }
+      progress.message = { ...currentMessage(progress, event.messageId), onlyTalks: true }
       return undefined
     case "text":
     case "thought":
-      progress.message = grown(progress, event)
+      progress.message = withDelta(progress, event)
       return { state: "delta", message: progress.message }
     case "message":
       if (event.message.role === "user") return undefined
@@ -71,12 +71,15 @@ const newMessage = (id: string): AssistantMessage => ({
   content: [],
 })
 
-const soFar = ({ message }: Progress, id: string) => (message?.id === id ? message : newMessage(id))
+const currentMessage = ({ message }: Progress, id: string) => (message?.id === id ? message : newMessage(id))
 
 /** Returns the whole message so far, with the new piece. */
-function grown(progress: Progress, event: Extract<RunEvent, { type: "text" | "thought" }>): AssistantMessage {
+function withDelta(
+  progress: Progress,
+  event: Extract<RunEvent, { type: "text" | "thought" }>,
+): AssistantMessage {
   const { messageId, text } = event
-  const old = soFar(progress, messageId)
+  const old = currentMessage(progress, messageId)
   const type = event.type === "text" ? "text" : "thinking"
   const block =
     event.type === "text" ? { type: "text" as const, text } : { type: "thinking" as const, thinking: text }

@@ -13,11 +13,11 @@ export type Connection = {
 export const connections = new Set<Connection>()
 
 /** Bytes. Without this limit, a client that no longer reads would keep all its events in memory. */
-const mostUnsent = 512 * 1024 * 1024
+const maxUnsentBytes = 512 * 1024 * 1024
 
 export function send({ socket }: Connection, frame: object) {
   if (socket.readyState !== socket.OPEN) return
-  if (socket.bufferedAmount > mostUnsent) socket.terminate()
+  if (socket.bufferedAmount > maxUnsentBytes) socket.terminate()
   else socket.send(JSON.stringify(frame))
 }
 

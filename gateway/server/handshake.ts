@@ -31,7 +31,7 @@ export function connect(params: Params, connection: Connection) {
   const parsed = connectParams.safeParse(params)
   if (!parsed.success) throw new Error(`invalid connect request: "${parsed.error.issues[0]?.path.join(".")}"`)
   const { client, auth, device } = parsed.data
-  if (!sameText(auth.token, state.token)) throw new Error("gateway token mismatch")
+  if (!equalsInConstantTime(auth.token, state.token)) throw new Error("gateway token mismatch")
   if (device) checkDevice(parsed.data, device, connection.nonce)
 
   // The token is enough for the application itself. Any other client also needs a device that the user has approved.
@@ -70,7 +70,7 @@ function checkDevice(params: ConnectParams, device: NonNullable<ConnectParams["d
   }
 }
 
-export function sameText(one: string, other: string) {
+export function equalsInConstantTime(one: string, other: string) {
   const digest = (text: string) => createHash("sha256").update(text).digest()
   return timingSafeEqual(digest(one), digest(other))
 }

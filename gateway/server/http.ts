@@ -1,23 +1,23 @@
 import { once } from "node:events"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
-import { answerPage } from "../control-page/answer.ts"
+import { servePage } from "../control-page/answer.ts"
 import { log } from "../core/log.ts"
-import { isOtherUsers } from "./peer-user.ts"
+import { isFromOtherUser } from "./peer-user.ts"
 
 /** Milliseconds. Closes connections that don't send a request in time. */
 const limits = { headersTimeout: 10_000, requestTimeout: 10_000, connectionsCheckingInterval: 2000 }
 
 export function createHttpServer(): Server {
   const server = createServer(limits, (request, response) => {
-    answerPage(request, response).catch(error => {
+    servePage(request, response).catch(error => {
       log.error(`Control page: ${error.stack}`)
       if (!response.headersSent) response.writeHead(500)
       response.end("The gateway could not make this page. Its log says why.")
     })
   })
   return server.on("connection", socket => {
-    if (isOtherUsers(socket)) socket.destroy()
+    if (isFromOtherUser(socket)) socket.destroy()
   })
 }
 

@@ -18,14 +18,15 @@ export type PairingRecord = {
 
 type Records = Record<string, PairingRecord>
 
-const lapseMs = 10 * 60_000
+const requestTimeoutMs = 10 * 60_000
 const file = (name: "pending" | "paired") => homePath("devices", `${name}.json`)
 
 /** Not cached: the `devices` command approves by changing the same files. */
 function read(name: "pending" | "paired"): Records {
   try {
     const records = JSON.parse(readFileSync(file(name), "utf8")) as Records
-    const isOpen = ({ requestedAt }: PairingRecord) => name === "paired" || Date.now() - requestedAt < lapseMs
+    const isOpen = ({ requestedAt }: PairingRecord) =>
+      name === "paired" || Date.now() - requestedAt < requestTimeoutMs
     return Object.fromEntries(Object.entries(records).filter(([, record]) => record && isOpen(record)))
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT" || error instanceof SyntaxError) return {}
@@ -60,17 +61,17 @@ export function approvePairing(requestId: string): boolean {
 }
 
 /** Only a client that has proved a device key can let others in. The token isn't enough. */
-function mustBeDevice({ client }: Connection) {
+function requireDevice({ client }: Connection) {
   if (!client?.deviceId) throw new Error("device identity required")
 }
 
 export const pairingMethods: Methods = {
   "device.pair.list": (_, connection) => {
-    mustBeDevice(connection)
+    requireDevice(connection)
     return { pending: Object.values(read("pending")), paired: Object.values(read("paired")) }
   },
   "device.pair.approve": (params, connection) => {
-    mustBeDevice(connection)
+    requireDevice(connection)
     const requestId = textParam(params, "requestId")
     if (!approvePairing(requestId)) throw new Error(`No device waits under the request ${requestId}`)
   },

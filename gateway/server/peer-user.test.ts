@@ -2,7 +2,7 @@ import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { type AddressInfo, connect, createServer, type Socket } from "node:net"
 import { expect, onTestFinished, test } from "vitest"
-import { isOtherUsers } from "./peer-user.ts"
+import { isFromOtherUser } from "./peer-user.ts"
 
 async function listen() {
   const server = createServer({ pauseOnConnect: true }).listen(0, "127.0.0.1")
@@ -22,8 +22,8 @@ test.each(["127.0.0.1", "::ffff:127.0.0.1"])(
     const client = spawn("bash", ["-c", `exec 3<>/dev/tcp/${host}/${port}; read -u 3`], { uid, cwd: "/" })
     onTestFinished(() => void client.kill())
     const peer = await accepted
-    expect(isOtherUsers(peer, uid)).toBe(false)
-    expect(isOtherUsers(peer, uid + 1)).toBe(true)
+    expect(isFromOtherUser(peer, uid)).toBe(false)
+    expect(isFromOtherUser(peer, uid + 1)).toBe(true)
   },
 )
 
@@ -36,6 +36,6 @@ test.each(["destroy", "resetAndDestroy"] as const)(
     if (client.connecting) await once(client, "connect")
     client.write("words")
     client[end]()
-    expect(isOtherUsers(peer)).toBe(true)
+    expect(isFromOtherUser(peer)).toBe(true)
   },
 )

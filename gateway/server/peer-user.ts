@@ -10,12 +10,12 @@ const noInode = "0"
  * each account, as in a school, all have the same one. Root is accepted, since it can do everything in any case.
  * Without the tables in `/proc/net`, everybody is accepted.
  */
-export function isOtherUsers(socket: Socket, user = process.getuid?.()): boolean {
+export function isFromOtherUser(socket: Socket, user = process.getuid?.()): boolean {
   const rows = ["tcp", "tcp6"].flatMap(rowsOf)
   // Read after the tables: a client that has hung up may be missing there, but its data would still be processed.
   const { remoteAddress, remotePort, localAddress, localPort } = socket
   if (!remoteAddress) return true
-  const [client, own] = [placeOf(remoteAddress, remotePort), placeOf(localAddress, localPort)]
+  const [client, own] = [addressInTable(remoteAddress, remotePort), addressInTable(localAddress, localPort)]
   const rowFrom = (from: string, to: string) =>
     rows.find(row => row.from.endsWith(from) && row.to.endsWith(to))
   const row = rowFrom(client, own)
@@ -40,7 +40,7 @@ function rowsOf(table: string) {
  * Returns how an address ends in both tables, such as `0100007F:4965` for port 18789 of 127.0.0.1. An IPv4 connection
  * can also be listed in the IPv6 table.
  */
-function placeOf(address = "", port = 0): string {
+function addressInTable(address = "", port = 0): string {
   const hex = (value: number, length: number) => value.toString(16).toUpperCase().padStart(length, "0")
   const bytes = address.split(".").map(byte => hex(Number(byte), 2))
   return `${bytes.reverse().join("")}:${hex(port, 4)}`

@@ -4,22 +4,22 @@ import { state } from "./state.ts"
 
 export const presence = () => ({ clients: [...connections].map(({ client }) => client) })
 
-const joined = new Set<(connection: Connection) => void>()
+const joinListeners = new Set<(connection: Connection) => void>()
 
 /** Calls the listener for each client that connects or reconnects. */
-export const onJoin = (listener: (connection: Connection) => void) => void joined.add(listener)
+export const onJoin = (listener: (connection: Connection) => void) => void joinListeners.add(listener)
 
 /** Adds an accepted client, and sends it the current state. To be called after the response to its connect request. */
-export function welcome(connection: Connection) {
+export function addClient(connection: Connection) {
   if (connection.socket.readyState !== connection.socket.OPEN) return
   connections.add(connection)
   if (connection.client?.mode === "cli") return
   if (state.ready) sendEvent(connection, "gateway.ready")
   sendEvent(connection, "health", health())
-  for (const listener of joined) listener(connection)
+  for (const listener of joinListeners) listener(connection)
   broadcast("presence", presence())
 }
 
-export function goodbye(connection: Connection) {
+export function removeClient(connection: Connection) {
   if (connections.delete(connection)) broadcast("presence", presence())
 }

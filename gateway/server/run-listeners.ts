@@ -1,6 +1,6 @@
 import { onRunEvent } from "../agent/emit.ts"
 import type { Feature } from "../features/feature.ts"
-import { joinText } from "../protocol/batch-text.ts"
+import { batchText } from "../protocol/batch-text.ts"
 import { broadcastAgentEvents } from "./agent-events.ts"
 import { broadcastChatEvents, pauseForChat } from "./chat-events.ts"
 
@@ -9,7 +9,7 @@ const pauseMs = 80
 export const runListeners: Feature = {
   name: "run events",
   start: () => {
-    onRunEvent(joinText(broadcastChatEvents, pauseForChat))
-    onRunEvent(joinText(broadcastAgentEvents, () => pauseMs))
+    onRunEvent(batchText(broadcastChatEvents, pauseForChat))
+    onRunEvent(batchText(broadcastAgentEvents, () => pauseMs))
   },
 }

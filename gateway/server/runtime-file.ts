@@ -14,12 +14,12 @@ export function writeRuntimeFile() {
     writeFileAtomic(path(), `${JSON.stringify(content)}\n`)
   } catch (error) {
     // Without this file, no chat finds the gateway, so it is written as soon as a full disk has space again.
-    setTimeout(tryAgain, 2000).unref()
+    setTimeout(retryWrite, 2000).unref()
     throw error
   }
 }
 
-function tryAgain() {
+function retryWrite() {
   try {
     writeRuntimeFile()
   } catch {

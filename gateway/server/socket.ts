@@ -3,39 +3,39 @@ import type { IncomingMessage, Server } from "node:http"
 import { type RawData, WebSocketServer } from "ws"
 import { currentConfig } from "../config/config.ts"
 import { log } from "../core/log.ts"
-import { failure, parseFrame } from "../protocol/frames.ts"
+import { errorResponse, parseFrame } from "../protocol/frames.ts"
 import { type Connection, send, sendEvent } from "./connection.ts"
 import { callMethod } from "./methods.ts"
-import { goodbye, welcome } from "./presence.ts"
+import { addClient, removeClient } from "./presence.ts"
 
-const largestMessage = 256 * 1024 * 1024
+const maxMessageBytes = 256 * 1024 * 1024
 /** Bytes that a client may send in all before it is accepted. */
-const largestGreeting = 1024 * 1024
+const maxUnauthenticatedBytes = 1024 * 1024
 const handshakeLimitMs = 30_000
 
 export function acceptSockets(server: Server) {
   const sockets = new WebSocketServer({
     noServer: true,
-    maxPayload: largestMessage,
+    maxPayload: maxMessageBytes,
     // Processes one message per event loop turn, so that a flood from one client doesn't block the others.
     allowSynchronousEvents: false,
   })
   server.on("upgrade", (request, stream, head) => {
     stream.on("error", () => {})
-    const refusal = refuse(request)
+    const refusal = findRefusal(request)
     if (refusal) return stream.end(`HTTP/1.1 ${refusal}\r\nConnection: close\r\n\r\n`)
     sockets.handleUpgrade(request, stream, head, socket => {
       const { remoteAddress = "" } = request.socket
       const connection: Connection = { socket, remoteAddress, nonce: randomUUID() }
       stream.on("data", () => {
-        if (!connection.client && request.socket.bytesRead > largestGreeting) socket.terminate()
+        if (!connection.client && request.socket.bytesRead > maxUnauthenticatedBytes) socket.terminate()
       })
       open(connection)
     })
   })
 }
 
-function refuse({ url, headers: { origin } }: IncomingMessage) {
+function findRefusal({ url, headers: { origin } }: IncomingMessage) {
   if (url?.split("?")[0] !== "/ws") return "404 Not Found"
   // Only browsers send an origin. Any website that the user visits could try to connect to this port.
   const allowed = currentConfig().gateway?.controlUi?.allowedOrigins ?? []
@@ -48,7 +48,7 @@ function open(connection: Connection) {
   socket.on("error", error => log.info(`A connection failed: ${error.message}`))
   socket.on("close", () => {
     clearTimeout(tooLate)
-    goodbye(connection)
+    removeClient(connection)
   })
   socket.on("message", (data, isBinary) => {
     receive(connection, data, isBinary).catch(error => log.error(`Message: ${error.stack}`))
@@ -69,8 +69,8 @@ async function receive(connection: Connection, data: RawData, isBinary: boolean)
     if (typeof method !== "string") throw new Error('invalid request: "method" must be a text')
     const payload = await callMethod(method, params, connection)
     send(connection, { type: "res", id, ok: true, payload })
-    if (method === "connect") welcome(connection)
+    if (method === "connect") addClient(connection)
   } catch (error) {
-    send(connection, failure(id, error))
+    send(connection, errorResponse(id, error))
   }
 }

@@ -2,7 +2,7 @@ import { log } from "../core/log.ts"
 import { addSummary, editIndex, loadIndex } from "./index-cache.ts"
 import type { Summary } from "./summary.ts"
 
-const lateMs = 1000
+const writeDelayMs = 1000
 
 /**
  * Updates a chat's summary immediately in memory, and a second later on disk, together with other changes (a
@@ -10,24 +10,24 @@ const lateMs = 1000
  * transcripts.
  */
 export function summarise(path: string, sessionKey: string, summary: Summary) {
-  const { index, late } = loadIndex(path)
-  late[sessionKey] = { ...late[sessionKey], ...summary }
+  const { index, unsaved } = loadIndex(path)
+  unsaved[sessionKey] = { ...unsaved[sessionKey], ...summary }
   addSummary(index, sessionKey, summary)
-  if (soonWritten.has(path)) return
-  soonWritten.add(path)
-  setTimeout(writeSummaries, lateMs, path).unref()
+  if (pendingWrites.has(path)) return
+  pendingWrites.add(path)
+  setTimeout(writeSummaries, writeDelayMs, path).unref()
 }
 
-const soonWritten = new Set<string>()
+const pendingWrites = new Set<string>()
 
 function writeSummaries(path: string) {
-  soonWritten.delete(path)
+  pendingWrites.delete(path)
   try {
     // Another change may have written them already.
-    if (Object.keys(loadIndex(path).late).length) editIndex(path, index => index)
+    if (Object.keys(loadIndex(path).unsaved).length) editIndex(path, index => index)
   } catch (error) {
     log.error(`The session index could not be updated: ${(error as Error).message}`)
   }
 }
 
-process.on("exit", () => soonWritten.forEach(writeSummaries))
+process.on("exit", () => pendingWrites.forEach(writeSummaries))

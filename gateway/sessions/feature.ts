@@ -3,7 +3,7 @@ import { countParam, optionalText, textParam } from "../server/methods.ts"
 import { readHistory } from "./history.ts"
 import { changeEntry, ensureEntry, readEntry } from "./index-file.ts"
 import { listSessions } from "./list.ts"
-import { followHome } from "./session-folders.ts"
+import { updateRenamedHome } from "./session-folders.ts"
 import { withRecords } from "./transcript.ts"
 
 export const sessions: Feature = {
@@ -27,5 +27,5 @@ export const sessions: Feature = {
       return { messages, thinkingLevel: readEntry(key)?.thinkingLevel }
     },
   },
-  start: followHome,
+  start: updateRenamedHome,
 }

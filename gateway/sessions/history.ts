@@ -1,18 +1,21 @@
 import type { Message } from "../protocol/messages.ts"
 import { sentFiles, withoutFolderLine } from "./summary.ts"
-import { type MessageRecord, placedIn, readRecords, waitingIn } from "./transcript.ts"
+import { type MessageRecord, messageRecordsIn, queuedPromptsIn, readRecords } from "./transcript.ts"
 
 /** The page recognises a truncated text by this end, and reads the whole text from disk. */
-const cutMark = "…(truncated)…"
+const truncationMark = "…(truncated)…"
 
 /** Returns the last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
 export function readHistory(sessionKey: string, limit: number, maxChars: number): Message[] {
   const records = readRecords(sessionKey)
-  return shorten([...placedIn(records), ...waitingIn(records)].slice(-limit).map(asShown), maxChars)
+  return shorten(
+    [...messageRecordsIn(records), ...queuedPromptsIn(records)].slice(-limit).map(asSent),
+    maxChars,
+  )
 }
 
 /** Returns a prompt as the user sent it: without the working directory, and with its files. */
-function asShown({ message, prompt }: MessageRecord): Message {
+function asSent({ message, prompt }: MessageRecord): Message {
   if (message.role !== "user") return message
   const files = sentFiles(prompt ?? [])
   return {
@@ -30,7 +33,7 @@ export function shorten(messages: Message[], maxChars: number): Message[] {
   const cut = <T extends Message["content"][number]>(block: T): T => {
     const text = textOf(block)
     if (text.length <= longest) return block
-    const shorter = text.slice(0, Math.max(0, longest - cutMark.length)) + cutMark
+    const shorter = text.slice(0, Math.max(0, longest - truncationMark.length)) + truncationMark
     return { ...block, [block.type === "thinking" ? "thinking" : "text"]: shorter }
   }
   return messages.map(message => ({ ...message, content: message.content.map(cut) }) as Message)

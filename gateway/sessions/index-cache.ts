@@ -5,50 +5,50 @@ import { readText } from "../core/files/edit-json-file.ts"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import type { SessionEntry } from "./index-file.ts"
 import { missedSummaries } from "./missed-summaries.ts"
-import { salvageIndex } from "./repair-index.ts"
+import { repairIndex } from "./repair-index.ts"
 import type { Summary } from "./summary.ts"
 
 export type Index = Record<string, SessionEntry>
 
 /** Cache of an index file: each prompt looks up its chat some twenty times, and the file has megabytes. */
-type Known = {
+type CachedIndex = {
   /** The file's version. Empty if the file has to be checked again. */
-  stamp: string
+  version: string
   text?: string
   index: Index
   /** Summaries that `index` contains, but not yet the file. */
-  late: Record<string, Summary>
+  unsaved: Record<string, Summary>
 }
 
-const known = new Map<string, Known>()
+const cachedIndexes = new Map<string, CachedIndex>()
 
 /** Returns the current content of an index file. */
-export function loadIndex(path: string): Known {
+export function loadIndex(path: string): CachedIndex {
   // Retries, since a writer that overwrites the file in place leaves it truncated or missing for a moment. Every tenth
   // attempt repairs it instead.
   for (let attempt = 1; ; attempt++) {
-    const stamp = stampOf(path)
-    const last = known.get(path)
-    if (stamp && last?.stamp === stamp) return last
+    const version = versionOf(path)
+    const last = cachedIndexes.get(path)
+    if (version && last?.version === version) return last
     const text = readText(path)
     // The gateway has written the file itself.
-    if (text !== undefined && last?.text === text) return Object.assign(last, { stamp })
+    if (text !== undefined && last?.text === text) return Object.assign(last, { version })
     const index = parse(text)
     if (index) {
-      const late = last?.late ?? missedSummaries(path, index)
-      for (const [key, summary] of Object.entries(late)) addSummary(index, key, summary)
-      const read = { stamp, text, index, late }
-      known.set(path, read)
+      const unsaved = last?.unsaved ?? missedSummaries(path, index)
+      for (const [key, summary] of Object.entries(unsaved)) addSummary(index, key, summary)
+      const read = { version, text, index, unsaved }
+      cachedIndexes.set(path, read)
       return read
     }
-    if (text === undefined && !hasTranscripts(dirname(path))) return { stamp, index: {}, late: {} }
-    if (attempt % 10 === 0) salvageIndex(path, last?.index)
+    if (text === undefined && !hasTranscripts(dirname(path))) return { version, index: {}, unsaved: {} }
+    if (attempt % 10 === 0) repairIndex(path, last?.index)
     else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
   }
 }
 
 /** Returns a text that changes with each write, or "" if the file is missing. */
-function stampOf(path: string): string {
+function versionOf(path: string): string {
   const found = statSync(path, { bigint: true, throwIfNoEntry: false })
   return found ? [found.ino, found.size, found.mtimeNs, found.ctimeNs].join() : ""
 }
@@ -87,12 +87,12 @@ export function addSummary(index: Index, sessionKey: string, summary: Summary) {
  */
 export function editIndex(path: string, change: (index: Readonly<Index>) => Index | undefined) {
   for (;;) {
-    const { stamp, index } = loadIndex(path)
+    const { version, index } = loadIndex(path)
     const changed = change(index)
     if (!changed) return
     const text = JSON.stringify(changed, null, 2)
-    if (!writeFileAtomic(path, text, () => stampOf(path) === stamp)) continue
-    known.set(path, { stamp: "", text, index: changed, late: {} })
+    if (!writeFileAtomic(path, text, () => versionOf(path) === version)) continue
+    cachedIndexes.set(path, { version: "", text, index: changed, unsaved: {} })
     return
   }
 }

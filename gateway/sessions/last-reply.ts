@@ -1,10 +1,10 @@
 import type { Message } from "../protocol/messages.ts"
-import { readRecords, turnsIn } from "./transcript.ts"
+import { messagesWithoutNotices, readRecords } from "./transcript.ts"
 
 /** Returns the messages between a run's prompt and the next one. */
 export function messagesOfRun(sessionKey: string, runId: string): Message[] {
   // Without notices: an image that was ordered earlier can be finished in the middle of the run.
-  const messages = turnsIn(readRecords(sessionKey))
+  const messages = messagesWithoutNotices(readRecords(sessionKey))
   const prompt = messages.findIndex(({ id }) => id === runId)
   if (prompt < 0) return []
   const behind = messages.slice(prompt + 1)

@@ -8,8 +8,8 @@ import { agentWorkspace, workspaceSpellings } from "./workspaces.ts"
 
 /** Returns the sessions of all agents, the latest first. Reads no transcript. */
 export async function listSessions() {
-  const spellings = await orNone(workspaceSpellings)
-  const folders = await orNone(recordedFolders)
+  const spellings = await orEmpty(workspaceSpellings)
+  const folders = await orEmpty(recordedFolders)
   const running = new Set(activeRuns().map(run => run.sessionKey))
   return agentIds()
     .flatMap(agentId => {
@@ -46,7 +46,7 @@ function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, works
 }
 
 /** Returns an empty map on an error: a list without folders is better than none. */
-async function orNone(
+async function orEmpty(
   readFolders: () => Map<string, string> | Promise<Map<string, string>>,
 ): Promise<Map<string, string>> {
   try {

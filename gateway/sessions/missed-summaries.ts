@@ -9,9 +9,9 @@ import { readableRecordsOf, transcriptOf } from "./transcript-file.ts"
  * Milliseconds. The index can be slightly newer than a transcript that it doesn't cover: the application may have
  * written it since, for a new name, based on what it had read before.
  */
-const lateMs = 2000
+const toleranceMs = 2000
 /** No more chats can get a message in the second before a crash. In a copied home, all transcripts look new. */
-const mostMissed = 20
+const maxMissed = 20
 
 /**
  * Returns the summaries of transcripts that are newer than the index, since the last program was killed before it wrote
@@ -24,11 +24,11 @@ export function missedSummaries(list: string, index: Readonly<Index>): Record<st
     if (typeof entry?.sessionId !== "string") return []
     const path = transcriptOf(folder, entry)
     const changedAt = changeOf(path)
-    return changedAt >= listedAt - lateMs && changedAt > (entry.updatedAt || 0)
+    return changedAt >= listedAt - toleranceMs && changedAt > (entry.updatedAt || 0)
       ? [{ key, entry, path, changedAt }]
       : []
   })
-  const latest = newer.sort((one, other) => other.changedAt - one.changedAt).slice(0, mostMissed)
+  const latest = newer.sort((one, other) => other.changedAt - one.changedAt).slice(0, maxMissed)
   const found = latest.flatMap(({ key, entry, path }) => {
     try {
       return [[key, summaryOf(readableRecordsOf(path), entry)] as const]

@@ -11,7 +11,7 @@ import { readableRecordsOf } from "./transcript-file.ts"
  * Returns entries for the transcripts in a folder that `entries` doesn't contain, without the names that the user gave
  * them. The session key is only known for chats that were opened in a folder, and for those of the latest runs.
  */
-export function lostChats(folder: string, entries: Index): Index {
+export function orphanedEntries(folder: string, entries: Index): Index {
   try {
     const listed = new Set(Object.values(entries).map(entry => entry?.sessionId))
     const keys = new Map([...recordedIds()].map(([key, sessionId]) => [sessionId, key]))

@@ -4,7 +4,7 @@ import { readText } from "../core/files/edit-json-file.ts"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { log } from "../core/log.ts"
 import type { Index } from "./index-cache.ts"
-import { lostChats } from "./orphaned-transcripts.ts"
+import { orphanedEntries } from "./orphaned-transcripts.ts"
 import { transcriptOf } from "./transcript-file.ts"
 
 /**
@@ -12,11 +12,11 @@ import { transcriptOf } from "./transcript-file.ts"
  * intact entries, the entries of `last` (the cached index, which still has the user's names) and those that can be
  * rebuilt from transcripts. A corrupt file is kept under another name.
  */
-export function salvageIndex(path: string, last: Index = {}) {
+export function repairIndex(path: string, last: Index = {}) {
   const damaged = readText(path)
   const entries =
-    damaged === undefined ? last : { ...withTranscript(dirname(path), last), ...wholeEntries(damaged) }
-  const index = { ...lostChats(dirname(path), entries), ...entries }
+    damaged === undefined ? last : { ...withTranscript(dirname(path), last), ...parseIntactEntries(damaged) }
+  const index = { ...orphanedEntries(dirname(path), entries), ...entries }
   const aside = `${path}.broken-${Date.now()}`
   // Renamed only when the new file is on disk: a full disk may have corrupted the old one.
   const isWritten = writeFileAtomic(path, JSON.stringify(index, null, 2), () => {
@@ -40,7 +40,7 @@ const withTranscript = (folder: string, index: Index): Index =>
   )
 
 /** Parses each entry by itself, from a line such as `  "agent:main:a": {` to the next line with its closing `  }`. */
-const wholeEntries = (text: string): Index =>
+const parseIntactEntries = (text: string): Index =>
   Object.assign(
     {},
     ...text.split(/^(?= {2}"agent:)/m).map(part => parse(`{${part.slice(0, part.search(/^ {2}\}/m) + 3)}}`)),

@@ -43,7 +43,7 @@ export const recordedFolder = (sessionKey: string) => recordedFolders(sessionKey
 
 /** Returns the recorded folders by session key, of all sessions or of a single one. */
 export const recordedFolders = (sessionKey?: string) =>
-  new Map([...recorded("cwd", sessionKey)].map(([key, folder]) => [key, inThisHome(folder)]))
+  new Map([...recorded("cwd", sessionKey)].map(([key, folder]) => [key, relocateToHome(folder)]))
 
 /** Finds "/home/anna" and "workspace-poet/site" in "/home/anna/.brantlix/workspace-poet/site". */
 const agentsFolder = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
@@ -52,7 +52,7 @@ const agentsFolder = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*
  * Corrects the path of an agent's folder after the user's home was renamed or copied: the agents' folders have moved
  * along with it.
  */
-function inThisHome(folder: string): string {
+function relocateToHome(folder: string): string {
   const [, , name] = agentsFolder.exec(folder) ?? []
   return name && (existsSync(homePath(name)) || !existsSync(folder)) ? homePath(name) : folder
 }
@@ -62,7 +62,7 @@ function inThisHome(folder: string): string {
  * folders in it. It must be missing as a whole: if only a disk is disconnected, its chats must not continue in a local
  * folder of the same name.
  */
-export function followHome() {
+export function updateRenamedHome() {
   const home = homedir()
   const homes = new Set([...recorded("cwd").values()].map(folder => agentsFolder.exec(folder)?.[1] ?? home))
   for (const former of homes) {

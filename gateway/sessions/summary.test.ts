@@ -5,7 +5,7 @@ import { summaryFields } from "./summary.ts"
 
 const words = { type: "text" as const, text: "Sum it up" }
 const file = { type: "resource_link" as const, uri: "/staging/1/report.pdf", name: "report.pdf" }
-const picture = {
+const image = {
   type: "image" as const,
   uri: "/staging/2/0.png",
   _meta: { tarvo: { stagingId: "2", fileName: "cat.png" } },
@@ -18,7 +18,7 @@ const description = {
 
 test.each<[string | undefined, PromptBlock[]]>([
   ["Sum it up", [words, file]],
-  ["report.pdf, cat.png", [{ type: "text", text: "" }, file, picture]],
+  ["report.pdf, cat.png", [{ type: "text", text: "" }, file, image]],
   ["Sum it up", [words, description]],
   ["cat.png", [description]],
   ["src", [{ type: "resource_link", uri: "/home/me/src" }]],

@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, renameSync, rmSync, writeFileSync } from "
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { holdRecordsOf, isSoonReadFrom, recordsOf } from "./transcript-file.ts"
+import { holdRecordsOf, isQuicklyReadable, recordsOf } from "./transcript-file.ts"
 
 let folder = ""
 let file = ""
@@ -41,7 +41,7 @@ function replaceWith(text: string) {
 
 test("a long file is read while others are answered, also when it changes meanwhile", async () => {
   writeFileSync(file, long(2000, "a") + line("one", "x".repeat(3 * 1024 * 1024)))
-  expect(isSoonReadFrom(file)).toBe(false)
+  expect(isQuicklyReadable(file)).toBe(false)
   const reading = holdRecordsOf(file)
   let answers = 0
   const others = setInterval(() => answers++, 0)
@@ -49,7 +49,7 @@ test("a long file is read while others are answered, also when it changes meanwh
   const letGo = await reading
   clearInterval(others)
   expect(answers).toBeGreaterThan(0)
-  expect(isSoonReadFrom(file)).toBe(true)
+  expect(isQuicklyReadable(file)).toBe(true)
   expect(ids()).toHaveLength(2002)
   expect(ids().slice(-2)).toEqual(["one", "more"])
   letGo()

@@ -6,25 +6,25 @@ import type { SessionEntry } from "./index-file.ts"
 import type { TranscriptRecord } from "./transcript.ts"
 
 /** Bytes that are read at once. That blocks everything else for some ten milliseconds. */
-const pieceSize = 1024 * 1024
+const maxPieceBytes = 1024 * 1024
 /** Bytes before the end of the last read. If they are unchanged, the file has only grown. */
 const seamSize = 1024
 
 /**
  * Cache of a transcript up to `end`: a run reads its transcript again at each step, and it is only a few lines longer.
  */
-type Reading = { inode: number; end: number; seam: Buffer; records: TranscriptRecord[] }
+type CachedTranscript = { inode: number; end: number; seam: Buffer; records: TranscriptRecord[] }
 
 const nothing = () => ({ inode: 0, end: 0, seam: Buffer.alloc(0), records: [] })
 
-const readings = new Map<string, WeakRef<Reading>>()
-const held = new Set<{ reading: Reading }>()
+const cachedTranscripts = new Map<string, WeakRef<CachedTranscript>>()
+const held = new Set<{ reading: CachedTranscript }>()
 
-function readingOf(path: string): Reading {
-  const known = readings.get(path)?.deref()
+function readingOf(path: string): CachedTranscript {
+  const known = cachedTranscripts.get(path)?.deref()
   if (known) return known
   const reading = nothing()
-  readings.set(path, new WeakRef(reading))
+  cachedTranscripts.set(path, new WeakRef(reading))
   return reading
 }
 
@@ -38,7 +38,7 @@ export function transcriptOf(folder: string, { sessionId, sessionFile }: Session
 export function recordsOf(path: string): readonly TranscriptRecord[] {
   const reading = readingOf(path)
   let rest: string | undefined
-  do rest = readOn(path, reading)
+  do rest = readNextPiece(path, reading)
   while (rest === undefined)
   return rest ? [...reading.records, ...parse(rest)] : reading.records
 }
@@ -62,7 +62,7 @@ export async function holdRecordsOf(path: string): Promise<() => void> {
   const letGo = () => void held.delete(hold)
   held.add(hold)
   try {
-    while (readOn(path, hold.reading) === undefined) await setImmediate()
+    while (readNextPiece(path, hold.reading) === undefined) await setImmediate()
     return letGo
   } catch (error) {
     letGo()
@@ -71,13 +71,13 @@ export async function holdRecordsOf(path: string): Promise<() => void> {
 }
 
 /** Whether the unread part is short enough to be read at once. */
-export const isSoonReadFrom = (path: string): boolean =>
-  (statSync(path, { throwIfNoEntry: false })?.size ?? 0) - readingOf(path).end <= pieceSize
+export const isQuicklyReadable = (path: string): boolean =>
+  (statSync(path, { throwIfNoEntry: false })?.size ?? 0) - readingOf(path).end <= maxPieceBytes
 
 /**
  * Reads the next piece. Returns undefined if there is more to read, otherwise the text after the last complete line.
  */
-function readOn(path: string, reading: Reading): string | undefined {
+function readNextPiece(path: string, reading: CachedTranscript): string | undefined {
   const file = openIfThere(path)
   if (file === undefined) {
     Object.assign(reading, nothing())
@@ -94,10 +94,10 @@ function readOn(path: string, reading: Reading): string | undefined {
   }
 }
 
-function takeLines(file: number, size: number, reading: Reading): string | undefined {
+function takeLines(file: number, size: number, reading: CachedTranscript): string | undefined {
   const start = reading.end
   // Doubles the piece if it contains no complete line.
-  for (let length = pieceSize; ; length *= 2) {
+  for (let length = maxPieceBytes; ; length *= 2) {
     const bytes = bytesOf(file, start, Math.min(size, start + length))
     const whole = bytes.lastIndexOf("\n") + 1
     const isLast = start + length >= size

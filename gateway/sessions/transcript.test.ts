@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { type TranscriptRecord, waitingIn } from "./transcript.ts"
+import { queuedPromptsIn, type TranscriptRecord } from "./transcript.ts"
 
 const record = (type: "message" | "waiting", role: "user" | "assistant", id: string, more: object = {}) =>
   ({ type, id, timestamp: "", message: { role, id, timestamp: 0, content: [], ...more } }) as TranscriptRecord
@@ -14,5 +14,5 @@ test.each([
   ["comes again in the middle of its answer", [placed("a"), reply("aborted"), waiting("a")], []],
   ["failed, and comes again behind another", [placed("a"), reply("error"), placed("b"), waiting("a")], ["a"]],
 ])("which prompts wait when one %s", (_, records, expected) => {
-  expect(waitingIn(records).map(({ id }) => id)).toEqual(expected)
+  expect(queuedPromptsIn(records).map(({ id }) => id)).toEqual(expected)
 })

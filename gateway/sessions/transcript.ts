@@ -13,7 +13,7 @@ import type { Message, PromptBlock } from "../protocol/messages.ts"
 import { changeSummary, readEntry, sessionsDir } from "./index-file.ts"
 import { parseSessionKey } from "./session-key.ts"
 import { summaryFields } from "./summary.ts"
-import { holdRecordsOf, isSoonReadFrom, recordsOf, transcriptOf } from "./transcript-file.ts"
+import { holdRecordsOf, isQuicklyReadable, recordsOf, transcriptOf } from "./transcript-file.ts"
 
 export type MessageRecord = { id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
 
@@ -27,7 +27,7 @@ export type TranscriptRecord =
   /** A summary. Requests to the model begin with the last one, and the messages above it are only for the reader. */
   | { type: "compaction"; id: string; timestamp: string; summary: string; [field: string]: unknown }
 
-const timeMayWaitMs = 60_000
+const timeUpdateIntervalMs = 60_000
 
 /** Thrown if something writes to a chat that the user has deleted. */
 export class SessionGone extends Error {
@@ -55,7 +55,7 @@ export function appendRecord(sessionKey: string, record: TranscriptRecord) {
     const start = size > 0 && last[0] !== 10 ? "\n" : ""
     const line = Buffer.from(`${start}${JSON.stringify(record)}\n`)
     for (let done = 0; done < line.length; ) done += writeSync(file, line, done)
-    if (!outlivesPowerCut(record)) return
+    if (!needsFlush(record)) return
     fdatasyncSync(file)
     // The name of a new file is part of its folder, which needs a flush of its own.
     if (size === 0) flushFolder(dirname(path))
@@ -80,7 +80,7 @@ function flushFolder(path: string) {
  * Whether a record must be on disk before anybody is notified of it: prompts, replies and changes. Steps that only read
  * can be repeated. They mostly need no flush of their own, since the next one includes them.
  */
-const outlivesPowerCut = (record: TranscriptRecord) =>
+const needsFlush = (record: TranscriptRecord) =>
   record.type !== "message" ||
   record.message.role === "user" ||
   (record.message.role === "assistant" && !record.message.content.some(({ type }) => type === "toolCall"))
@@ -91,7 +91,7 @@ const recordOf = (message: Message, prompt?: PromptBlock[]): MessageRecord => {
 }
 
 /** Stores a queued prompt, so that no crash loses it. */
-export const appendWaiting = (sessionKey: string, message: Message, prompt?: PromptBlock[]) =>
+export const appendQueuedPrompt = (sessionKey: string, message: Message, prompt?: PromptBlock[]) =>
   appendRecord(sessionKey, { type: "waiting", ...recordOf(message, prompt) })
 
 /** Appends a message, and updates the title, preview and time in the session index. */
@@ -101,7 +101,7 @@ export function appendMessage(sessionKey: string, message: Message, prompt?: Pro
   if (!entry) return
   const summary = summaryFields(entry, message, prompt)
   // An update of the time alone can wait: a run may call hundreds of tools, and each update writes the whole index.
-  if (!summary.lastMessagePreview && Date.now() - entry.updatedAt < timeMayWaitMs) return
+  if (!summary.lastMessagePreview && Date.now() - entry.updatedAt < timeUpdateIntervalMs) return
   changeSummary(sessionKey, summary)
 }
 
@@ -112,9 +112,9 @@ export function readRecords(sessionKey: string): readonly TranscriptRecord[] {
 }
 
 /** Whether a session's records are cached, or few enough to be read at once. */
-export function isSoonRead(sessionKey: string): boolean {
+export function isQuicklyRead(sessionKey: string): boolean {
   const path = transcriptPath(sessionKey)
-  return !path || isSoonReadFrom(path)
+  return !path || isQuicklyReadable(path)
 }
 
 /**
@@ -139,23 +139,23 @@ export async function withRecords<T>(sessionKey: string, work: () => T | Promise
 export const readMessages = (sessionKey: string): Message[] => messagesIn(readRecords(sessionKey))
 
 export const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
-  placedIn(records).map(({ message }) => message)
+  messageRecordsIn(records).map(({ message }) => message)
 
-export const placedIn = (records: readonly TranscriptRecord[]): MessageRecord[] =>
+export const messageRecordsIn = (records: readonly TranscriptRecord[]): MessageRecord[] =>
   records.flatMap(record => (record.type === "message" && record.message ? [record] : []))
 
 export const isNotice = (message: object) => "provenance" in message
 
 /** Returns the messages without notices of finished tasks. */
-export const turnsIn = (records: readonly TranscriptRecord[]) =>
+export const messagesWithoutNotices = (records: readonly TranscriptRecord[]) =>
   messagesIn(records).filter(message => !isNotice(message))
 
 /** Returns the ids of the tool calls that may have changed something. */
-export const begunIn = (records: readonly TranscriptRecord[]) =>
+export const startedCallsIn = (records: readonly TranscriptRecord[]) =>
   new Set(records.flatMap(record => (record.type === "begun" ? [record.id] : [])))
 
 /** Returns the queued prompts, which aren't among the messages yet. */
-export function waitingIn(records: readonly TranscriptRecord[]): MessageRecord[] {
+export function queuedPromptsIn(records: readonly TranscriptRecord[]): MessageRecord[] {
   const waiting = new Map<string, MessageRecord>()
   const answered = new Set<string>()
   let newest = ""

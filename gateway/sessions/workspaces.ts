@@ -6,7 +6,7 @@ import { realTarget } from "../core/files/real-path.ts"
 import { expandPath } from "../core/paths.ts"
 import { recordedFolder } from "./session-folders.ts"
 import { parseSessionKey } from "./session-key.ts"
-import { findSilent, isSilent } from "./unreachable-folders.ts"
+import { checkResponsiveness, isUnresponsive } from "./unreachable-folders.ts"
 
 const defaultWorkspace = "~/.brantlix/workspace"
 
@@ -14,7 +14,7 @@ const defaultWorkspace = "~/.brantlix/workspace"
  * Returns an agent's own folder, spelled as in the settings. The main agent has the default one, as have agents that no
  * longer exist.
  */
-function spelledWorkspace(agentId: string): string {
+function configuredWorkspace(agentId: string): string {
   const agent = findAgent(agentId)
   const own = agent?.workspace?.trim()
   if (own) return own
@@ -22,7 +22,7 @@ function spelledWorkspace(agentId: string): string {
   return currentConfig().agents?.defaults?.workspace?.trim() || defaultWorkspace
 }
 
-export const agentWorkspace = (agentId: string): string => expandPath(spelledWorkspace(agentId))!
+export const agentWorkspace = (agentId: string): string => expandPath(configuredWorkspace(agentId))!
 
 /** Returns the agent that answers if no other is named. */
 export function defaultAgent(): string {
@@ -38,9 +38,9 @@ export function sessionFolder(sessionKey: string): string {
 }
 
 /** Returns a session's folder for callers that can't wait. Throws if its drive didn't respond when last checked. */
-export function answeringFolder(sessionKey: string): string {
+export function responsiveFolder(sessionKey: string): string {
   const folder = sessionFolder(sessionKey)
-  if (isSilent(folder)) throw new Error(`${folder} does not answer`)
+  if (isUnresponsive(folder)) throw new Error(`${folder} does not answer`)
   return folder
 }
 
@@ -73,18 +73,18 @@ const agentFolders = () => [...new Set(configuredAgents().map(agentWorkspace))]
 
 /** Returns the workspaces of all agents, each once, except those on drives that don't respond. */
 export async function allWorkspaces(): Promise<string[]> {
-  await findSilent(agentFolders())
-  return agentFolders().filter(folder => !isSilent(folder))
+  await checkResponsiveness(agentFolders())
+  return agentFolders().filter(folder => !isUnresponsive(folder))
 }
 
 /** Returns how the settings spell the workspaces, by path, both with and without resolved links. */
 export async function workspaceSpellings(): Promise<Map<string, string>> {
-  await findSilent(agentFolders())
-  const spelled = [...configuredAgents().map(spelledWorkspace), defaultWorkspace]
+  await checkResponsiveness(agentFolders())
+  const spelled = [...configuredAgents().map(configuredWorkspace), defaultWorkspace]
   return new Map(
     spelled.flatMap(spelling => {
       const folder = expandPath(spelling)!
-      const paths = isSilent(folder) ? [folder] : [folder, realTarget(folder)]
+      const paths = isUnresponsive(folder) ? [folder] : [folder, realTarget(folder)]
       return paths.map((path): [string, string] => [path, spelling])
     }),
   )

@@ -1,21 +1,26 @@
 import { completion } from "./completion.ts"
 
 /** A part of a scripted reply: reasoning, text or a tool call. */
-export type Said = { thought: string } | { text: string } | { call: string; input?: object }
+export type ReplyPart = { thought: string } | { text: string } | { call: string; input?: object }
 
 /**
  * One kind of model API: how it streams a reply, and what the next request must contain, such as the signature of the
  * reasoning.
  */
-type Endpoint = { api: string; path: string; tell: (said: Said[]) => object[]; comesBack: string[] }
+type Endpoint = {
+  api: string
+  path: string
+  toEvents: (said: ReplyPart[]) => object[]
+  requiredInNext: string[]
+}
 
-const isCall = (one: Said) => "call" in one
+const isCall = (one: ReplyPart) => "call" in one
 
 let count = 0
 /** Unique across all replies. */
 const newId = () => `id_${++count}`
 
-function completions(said: Said[]): object[] {
+function completions(said: ReplyPart[]): object[] {
   let calls = 0
   const pieces = said.flatMap<object>(one => {
     if ("thought" in one) return [completion.thought(one.thought)]
@@ -26,7 +31,7 @@ function completions(said: Said[]): object[] {
   return [...pieces, completion.end(calls ? "tool_calls" : "stop")]
 }
 
-function messages(said: Said[]): object[] {
+function messages(said: ReplyPart[]): object[] {
   const usage = { input_tokens: 10, output_tokens: 1 }
   const block = (index: number, content_block: object, ...deltas: object[]) => [
     { type: "content_block_start", index, content_block },
@@ -58,7 +63,7 @@ function messages(said: Said[]): object[] {
   ]
 }
 
-function responses(said: Said[]): object[] {
+function responses(said: ReplyPart[]): object[] {
   const item = (output_index: number, begun: object, ended: object, ...deltas: object[]) => [
     { type: "response.output_item.added", output_index, item: begun },
     ...deltas.map(delta => ({ output_index, ...delta })),
@@ -90,7 +95,7 @@ function responses(said: Said[]): object[] {
   ]
 }
 
-function candidates(said: Said[]): object[] {
+function candidates(said: ReplyPart[]): object[] {
   const candidate = (part: object, more: object = {}) => ({
     candidates: [{ content: { role: "model", parts: [part] }, ...more }],
   })
@@ -109,24 +114,24 @@ export const endpoints: Endpoint[] = [
   {
     api: "openai-completions",
     path: "/chat/completions",
-    tell: completions,
-    comesBack: ['"reasoning_content":"A look"'],
+    toEvents: completions,
+    requiredInNext: ['"reasoning_content":"A look"'],
   },
   {
     api: "anthropic-messages",
     path: "/messages",
-    tell: messages,
-    comesBack: ["signed thought", '"cache_control":{"type":"ephemeral"}'],
+    toEvents: messages,
+    requiredInNext: ["signed thought", '"cache_control":{"type":"ephemeral"}'],
   },
-  { api: "openai-responses", path: "/responses", tell: responses, comesBack: ["sealed thought"] },
+  { api: "openai-responses", path: "/responses", toEvents: responses, requiredInNext: ["sealed thought"] },
   {
     api: "google-generative-ai",
     path: "/models/large:streamGenerateContent?alt=sse",
-    tell: candidates,
-    comesBack: ["signed call"],
+    toEvents: candidates,
+    requiredInNext: ["signed call"],
   },
 ]
 
 /** Returns a reply as the events that the endpoint at this URL would stream. */
-export const tellAt = (url: string, said: Said[]) =>
-  endpoints.find(({ path }) => url.includes(path.replace(/large.*/, "")))!.tell(said)
+export const replyEvents = (url: string, said: ReplyPart[]) =>
+  endpoints.find(({ path }) => url.includes(path.replace(/large.*/, "")))!.toEvents(said)

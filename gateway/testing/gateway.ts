@@ -34,10 +34,10 @@ export async function startGateway(options: Options = {}) {
   }
   const controlFile = join(home, "control.json")
   const configure = (config: object) => write(path("brantlix.json"), config)
-  let wishes: TestControl = {}
+  let currentControl: TestControl = {}
   const control = (more: TestControl) => {
-    wishes = { ...wishes, ...more }
-    write(controlFile, wishes)
+    currentControl = { ...currentControl, ...more }
+    write(controlFile, currentControl)
   }
   const setTurns = (turns: object[][]) => control({ turns })
   control({ ...options.control, turns: options.turns ?? [] })
@@ -124,7 +124,7 @@ async function connectClient(
   )
     await wait(20)
 
-  const told = (event: string, matches: (payload: Sent) => unknown = () => true) =>
+  const findEvent = (event: string, matches: (payload: Sent) => unknown = () => true) =>
     events.find(one => one.event === event && matches(one.payload))?.payload
   return {
     call,
@@ -133,6 +133,6 @@ async function connectClient(
      * Waits for an event with this name that matches, unless it has already come. Returns the payload of the first one.
      */
     event: (name: string, matches?: (payload: Sent) => unknown) =>
-      until(() => told(name, matches), `the event ${name}`),
+      until(() => findEvent(name, matches), `the event ${name}`),
   }
 }

@@ -1,7 +1,7 @@
 import { once } from "node:events"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
-import { type Said, tellAt } from "./endpoints.ts"
+import { type ReplyPart, replyEvents } from "./endpoints.ts"
 import { refusalOf } from "./refusals/index.ts"
 
 export { completion } from "./completion.ts"
@@ -12,7 +12,7 @@ export type Scripted =
   /** The data of each server-sent event. Then `cut` breaks the connection, and `hang` leaves it open. */
   | { events: object[]; pauseMs?: number; end?: "cut" | "hang" }
   /** A reply, in the format of the requested endpoint. */
-  | { says: Said[] }
+  | { says: ReplyPart[] }
 
 // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever was sent
 export type Asked = { url: string; headers: Record<string, unknown>; body: any }
@@ -34,7 +34,7 @@ export async function startProvider(...script: (Scripted | ((request: Asked) => 
     if (message) return await answer(response, { status: 400, message })
     const found = script.length > 1 ? script.shift()! : script[0]!
     const next = typeof found === "function" ? found(asked) : found
-    await answer(response, "says" in next ? { events: tellAt(url, next.says) } : next)
+    await answer(response, "says" in next ? { events: replyEvents(url, next.says) } : next)
   }
   const server = createServer((request, response) => {
     // The client has disconnected in the middle of the request.
@@ -54,7 +54,7 @@ export async function startProvider(...script: (Scripted | ((request: Asked) => 
   }
 }
 
-async function answer(response: ServerResponse, scripted: Exclude<Scripted, { says: Said[] }>) {
+async function answer(response: ServerResponse, scripted: Exclude<Scripted, { says: ReplyPart[] }>) {
   if ("status" in scripted) {
     const { status, message, headers } = scripted
     response.writeHead(status, { "content-type": "application/json", ...headers })

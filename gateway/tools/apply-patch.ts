@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync } from "node:fs"
 import { z } from "zod"
 import { parsePatch } from "./patch-grammar.ts"
 import { type Files, planPatch } from "./patch-plan.ts"
-import { keptText, unreadable } from "./replaced-text.ts"
+import { storableText, unreadable } from "./replaced-text.ts"
 import { type SeenFiles, seenFile } from "./seen-files.ts"
 import { modeOf, readText, requireWritable, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
@@ -42,7 +42,7 @@ export const applyPatch = defineTool({
     const { counts, seen } = writeAll(files)
     const done = { add: "Added", delete: "Deleted", update: "Changed" }
     const text = hunks.map(({ kind, path }) => `${done[kind]} ${path}`).join("\n")
-    const before = [...replaced].map(([path, old]) => [path, keptText(old) ?? null])
+    const before = [...replaced].map(([path, old]) => [path, storableText(old) ?? null])
     return changedFiles(text, counts, { seen, ...(before.length && { before: Object.fromEntries(before) }) })
   },
 })

@@ -3,7 +3,7 @@ import { setTimeout as wait } from "node:timers/promises"
 
 const clients = ["psql", "mysql", "mariadb"]
 /** Milliseconds. Some databases are far away, and a client may have several statements to cancel. */
-const patienceMs = 1500
+const cancelTimeoutMs = 1500
 
 /**
  * Cancels the statements of the database clients in a group. A database completes a statement even if its client is
@@ -11,7 +11,7 @@ const patienceMs = 1500
  * next line. It is still paused when this resolves.
  */
 export async function cancelStatements(group: number): Promise<void> {
-  for (let waited = 0; waited < patienceMs; waited += 100) {
+  for (let waited = 0; waited < cancelTimeoutMs; waited += 100) {
     const found = clientsIn(group)
     if (!found.length) return
     if (!waited) signal(-group, "SIGSTOP")

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { looseInput, looseName } from "./coerce-arguments.ts"
+import { coerceInput, resolveToolName } from "./coerce-arguments.ts"
 import { edit } from "./edit.ts"
 import { read } from "./read.ts"
 import { write } from "./write.ts"
@@ -13,7 +13,7 @@ test.each([
   // A text stays a text, and a value that can't be converted stays as it is.
   [write, { path: "a", content: "[1]" }, { path: "a", content: "[1]" }],
   [read, { path: "a", offset: "two" }, { path: "a", offset: "two" }],
-])("%o takes %j", (tool, given, expected) => expect(looseInput(tool, given)).toEqual(expected))
+])("%o takes %j", (tool, given, expected) => expect(coerceInput(tool, given)).toEqual(expected))
 
 test.each([
   ["functions.read", "read"],
@@ -21,4 +21,4 @@ test.each([
   ["Read", "read"],
   ["read_file", "read_file"],
   ["mail.read", "mail.read"],
-])("the tool of %s is %s", (name, expected) => expect(looseName(name)).toBe(expected))
+])("the tool of %s is %s", (name, expected) => expect(resolveToolName(name)).toBe(expected))

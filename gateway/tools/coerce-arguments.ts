@@ -5,7 +5,7 @@ import type { Tool } from "./tool.ts"
  * Returns the name of the tool that a model means. gpt-oss and others add marks of their own: "functions.read",
  * "read<|channel|>commentary", "Read".
  */
-export function looseName(name: string): string {
+export function resolveToolName(name: string): string {
   const plain = name
     .replace(/<\|.*/s, "")
     .replace(/^(functions|tools?|default_api)[.:]/, "")
@@ -19,7 +19,7 @@ export function looseName(name: string): string {
  * omit the brackets of a list with one entry, and repeat that however often they get the error. Valid arguments stay as
  * they are.
  */
-export function looseInput(tool: Tool | undefined, given: Record<string, unknown>): Record<string, unknown> {
+export function coerceInput(tool: Tool | undefined, given: Record<string, unknown>): Record<string, unknown> {
   const found = tool?.input.safeParse(given)
   if (!tool || !found || found.success) return given
   const input = structuredClone(given)

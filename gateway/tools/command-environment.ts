@@ -24,7 +24,7 @@ const ownVariables = [
  * Finds variables that the application may have set, such as the proxy from its settings. They take precedence over
  * those of the user's shell.
  */
-const ofSettings = /^(BRANTLIX_.+|UV_.+|(all|https?|no)_proxy)$/i
+const settingsVariables = /^(BRANTLIX_.+|UV_.+|(all|https?|no)_proxy)$/i
 
 /** Returns the environment for a command: that of the user's terminal, and what features add. */
 export async function commandEnvironment({ run, cwd }: ToolContext): Promise<NodeJS.ProcessEnv> {
@@ -41,7 +41,7 @@ export async function commandEnvironment({ run, cwd }: ToolContext): Promise<Nod
   if (first === dirname(process.execPath) && process.env.BRANTLIX_OWN_VARIABLES)
     env.PATH = [...others, first].join(delimiter)
   for (const [name, value] of Object.entries(await terminalEnvironment(env))) {
-    if (name in replaced || !(ofSettings.test(name) && env[name])) env[name] = value
+    if (name in replaced || !(settingsVariables.test(name) && env[name])) env[name] = value
   }
   const added = knownFeatures().map(({ environment }) => environment?.({ ...run, cwd }))
   return Object.assign(env, editors, ...added)

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { outputDecoder, tellLost } from "./decode-output.ts"
+import { noteLostText, outputDecoder } from "./decode-output.ts"
 
 const latin = (text: string) => Buffer.from(text, "latin1")
 const russian = Buffer.concat([
@@ -28,10 +28,10 @@ test.each<[string, Buffer[], string[]]>([
 
 test("what can't be read is told, and fills no window", () => {
   const page = `<p>${"M�ller and some others\n".repeat(200)}`
-  expect(tellLost(page)).toMatch(/^\[This is not UTF-8.*\]\n<p>M�ller/)
-  expect(tellLost(page)).toContain(page)
+  expect(noteLostText(page)).toMatch(/^\[This is not UTF-8.*\]\n<p>M�ller/)
+  expect(noteLostText(page)).toContain(page)
   for (const rubbish of ["�PNG�x�".repeat(3000), `%PDF-1.7\n%�\n${"0 1 obj\n".repeat(3000)}`])
-    expect(tellLost(rubbish).length).toBeLessThan(1300)
+    expect(noteLostText(rubbish).length).toBeLessThan(1300)
   const almostWhole = `${"Größe geprüft ✓\n".repeat(20)}caf�`
-  expect(tellLost(almostWhole)).toBe(almostWhole)
+  expect(noteLostText(almostWhole)).toBe(almostWhole)
 })

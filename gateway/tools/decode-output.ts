@@ -1,8 +1,8 @@
 import { isUtf8 } from "node:buffer"
 import { StringDecoder } from "node:string_decoder"
-import { cutMiddle } from "./truncate-middle.ts"
+import { truncateMiddle } from "./truncate-middle.ts"
 
-const lost = "\uFFFD"
+const replacementCharacter = "\uFFFD"
 const longestLine = 64 * 1024
 /**
  * Finds the encoding that a web page, its HTTP header or a feed declares, and the output of `file -i`:
@@ -44,7 +44,7 @@ export function outputDecoder() {
     write(bytes: Buffer): string {
       const all = Buffer.concat([rest, bytes])
       const text = new StringDecoder("utf8").write(all)
-      if (!text.includes(lost)) {
+      if (!text.includes(replacementCharacter)) {
         rest = all.subarray(Buffer.byteLength(text))
         noteDeclaration(text)
         return text
@@ -69,14 +69,14 @@ const linesOf = (bytes: Buffer) =>
  * Adds a note if letters are lost: otherwise, a model guesses the names in a text that it can't read. Truncates a PDF
  * or an image, which would fill its context window.
  */
-export function tellLost(text: string): string {
-  const count = text.split(lost).length - 1
+export function noteLostText(text: string): string {
+  const count = text.split(replacementCharacter).length - 1
   const others = text.match(/[^\0-\x7f\uFFFD]/g)?.length ?? 0
   // A text in UTF-8 with a few broken letters.
   if (count <= others) return text
   const tellsNothing = count > text.length / 10 || /^%PDF-/m.test(text)
   return (
     "[This is not UTF-8: letters that show as � are lost. Use read on the file, after saving it to one if need be: " +
-    `it says how to get the words.]\n${tellsNothing ? cutMiddle(text, 1000) : text}`
+    `it says how to get the words.]\n${tellsNothing ? truncateMiddle(text, 1000) : text}`
   )
 }

@@ -6,10 +6,10 @@ const require = createRequire(import.meta.url)
 /** Stands in front of some texts, mostly from Windows. It belongs to the file, not to its first line. */
 export const byteOrderMark = "\uFEFF"
 
-export const withoutMark = (text: string) => (text.startsWith(byteOrderMark) ? text.slice(1) : text)
+export const withoutByteOrderMark = (text: string) => (text.startsWith(byteOrderMark) ? text.slice(1) : text)
 
 /** The `encoding` of a UTF-8 text that was truncated or joined, and has lost letters. */
-export const damaged = "damaged UTF-8"
+export const damagedUtf8 = "damaged UTF-8"
 
 /** Decodes a text. Returns undefined for a binary file. Any encoding but UTF-8 and UTF-16 is a guess. */
 export function decodeText(bytes: Buffer): { text: string; encoding: string } | undefined {
@@ -25,7 +25,7 @@ export function decodeText(bytes: Buffer): { text: string; encoding: string } | 
   const encoding = guessEncoding(bytes)
   return {
     text: new TextDecoder(encoding).decode(bytes),
-    encoding: encoding === "UTF-8" ? damaged : encoding,
+    encoding: encoding === "UTF-8" ? damagedUtf8 : encoding,
   }
 }
 
@@ -49,8 +49,8 @@ const isBinary = (bytes: Buffer) =>
 const namesForIconv: Record<string, string> = { Shift_JIS: "CP932", "EUC-KR": "CP949" }
 
 /** Returns instructions for a model: how to change a text that isn't UTF-8 without ruining it. */
-export function howToConvert(encoding: string): string {
-  if (encoding === damaged)
+export function conversionAdvice(encoding: string): string {
+  if (encoding === damagedUtf8)
     return "It has damaged letters. Change it with sed, which leaves them as they are."
   const others = encoding === "UTF-16" ? "" : ", or from another encoding if its letters are wrong then"
   return (

@@ -1,7 +1,7 @@
 import { z } from "zod"
-import { howItStands } from "./near-match.ts"
+import { explainMismatch } from "./near-match.ts"
 import { resolvePath } from "./paths.ts"
-import { requireWhole } from "./placeholder-comments.ts"
+import { rejectPlaceholders } from "./placeholder-comments.ts"
 import { seenFile } from "./seen-files.ts"
 import { lineEnding, readText, saveFile, versionOf } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
@@ -40,11 +40,11 @@ export function applyEdits(text: string, edits: Edit[]): string {
     if (!place || places.length > 1) {
       const advice = place
         ? `Take more lines around the change. It begins in the lines ${lineNumbers(current, places)}.`
-        : (howItStands(current, oldText) ??
+        : (explainMismatch(current, oldText) ??
           "Read the file again and copy the passage to the letter, with its white space.")
       throw new Error(`${name} occurs ${places.length} times, not once. Nothing was changed. ${advice}`)
     }
-    requireWhole(oldText, newText)
+    rejectPlaceholders(oldText, newText)
     const replacement = newText.replace(/\r?\n/g, lineEnding(current))
     return current.slice(0, place.start) + replacement + current.slice(place.end)
   }, text)

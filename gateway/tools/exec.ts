@@ -1,14 +1,14 @@
 import { existsSync } from "node:fs"
 import { z } from "zod"
-import { outputDecoder, tellLost } from "./decode-output.ts"
+import { noteLostText, outputDecoder } from "./decode-output.ts"
 import { collectOutput } from "./long-output.ts"
 import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
 import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
 import { waitForEnvironment } from "./wait-for-environment.ts"
 
-const shown = 16 * 1024
-const showEvery = 200
+const maxShownLength = 16 * 1024
+const showIntervalMs = 200
 /** Milliseconds. A command may need longer to tidy up, but the user who has stopped it wants to continue. */
 const waitAfterStopMs = 300
 
@@ -16,7 +16,7 @@ const waitAfterStopMs = 300
  * Returns a note for the model if the command has started something on another machine or in a container, which doesn't
  * end with it. Finds `ssh host make` and `docker compose exec db psql`, but not `cat ~/.ssh/config`.
  */
-function leavesRunning(command: string): string {
+function remoteNote(command: string): string {
   const [, how] = /(?<![\w.-])(ssh|(?:docker(?:.compose)?|podman|kubectl) exec)\s/.exec(command) ?? []
   return how ? `. What it began by ${how} may still run there` : ""
 }
@@ -24,7 +24,7 @@ function leavesRunning(command: string): string {
 /**
  * Finds a line of the command that imitates the folder in the title: "(in /tmp)". The real folder is always shown then.
  */
-const namesFolder = /^\s*\(in /m
+const fakeFolderLine = /^\s*\(in /m
 
 export const exec = defineTool({
   name: "exec",
@@ -41,7 +41,7 @@ export const exec = defineTool({
   }),
   kind: "execute",
   // The user sees this title when asked for permission, and what a command does depends on its folder.
-  title: ({ command, cwd = namesFolder.test(command) ? "." : "" }) =>
+  title: ({ command, cwd = fakeFolderLine.test(command) ? "." : "" }) =>
     cwd ? `${command}\n(in ${cwd})` : command,
   dangerous: true,
   async run({ command, cwd, timeoutSeconds = 600 }, context) {
@@ -80,8 +80,8 @@ function runCommand(
         output.add(decoder.write(bytes))
         showing ??= setTimeout(() => {
           showing = undefined
-          context.showOutput(output.end(shown))
-        }, showEvery)
+          context.showOutput(output.end(maxShownLength))
+        }, showIntervalMs)
       })
     }
     collect(child.stdout!)
@@ -110,16 +110,16 @@ function runCommand(
       if (settled) return
       settle()
       const how = timedOut
-        ? `Ended after ${timeout / 1000} s, its time was up: timeoutSeconds gives it more, but nobody answers what it asks${leavesRunning(command)}`
+        ? `Ended after ${timeout / 1000} s, its time was up: timeoutSeconds gives it more, but nobody answers what it asks${remoteNote(command)}`
         : context.signal.aborted
-          ? `Stopped by the user${leavesRunning(command)}`
+          ? `Stopped by the user${remoteNote(command)}`
           : `Exit code: ${code ?? signal}`
       for (const decoder of decoders) output.add(decoder.end())
-      const text = tellLost(output.result().trimEnd())
+      const text = noteLostText(output.result().trimEnd())
       resolve({
         content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
         isError: timedOut || context.signal.aborted || code !== 0,
-        details: { ...(code !== null && { exitCode: code }), cwd, output: text.slice(-shown) },
+        details: { ...(code !== null && { exitCode: code }), cwd, output: text.slice(-maxShownLength) },
       })
     }
     child.once("error", error => {

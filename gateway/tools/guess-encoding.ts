@@ -3,18 +3,18 @@ import { detectAll } from "jschardet"
 /**
  * Encodings of Latin scripts, with the factor for jschardet's confidence: it often finds several nearly equally likely.
  */
-const latin: Record<string, number> = { "Windows-1252": 3, "Windows-1254": 2.5, "Windows-1250": 2 }
-const others = [
+const latinWeights: Record<string, number> = { "Windows-1252": 3, "Windows-1254": 2.5, "Windows-1250": 2 }
+const otherEncodings = [
   ...["GB18030", "Big5", "CP932", "CP949", "EUC-JP"],
   ...["Windows-1251", "KOI8-R", "Windows-1253", "Windows-1255", "Windows-1256", "CP874"],
 ]
 /** The names that `TextDecoder` has for some of jschardet's encodings. */
-const names: Record<string, string> = { CP932: "Shift_JIS", CP949: "EUC-KR", CP874: "windows-874" }
+const decoderNames: Record<string, string> = { CP932: "Shift_JIS", CP949: "EUC-KR", CP874: "windows-874" }
 
-const foreign = /[^\0-\x7f]+/g
+const nonAscii = /[^\0-\x7f]+/g
 // Valid UTF-8 beyond ASCII, with one character per byte: finds "Ã¤" (the bytes of "ä"), but not "ä" itself (a byte of
 // Windows-1252).
-const wellFormed =
+const validUtf8 =
   /(?<![^\0-\x7f])(?:[\xc2-\xdf][\x80-\xbf]|[\xe0-\xef][\x80-\xbf]{2}|[\xf0-\xf4][\x80-\xbf]{3})+/g
 
 /**
@@ -29,24 +29,24 @@ export function guessEncoding(bytes: Uint8Array): string {
   // One character per byte.
   const text = String.fromCharCode(...part)
   // UTF-8 can have invalid bytes where it was truncated, or joined from several texts.
-  if (countIn(text, wellFormed) > countIn(text, foreign) / 2) return "UTF-8"
+  if (countIn(text, validUtf8) > countIn(text, nonAscii) / 2) return "UTF-8"
 
   // In Latin scripts, most letters of a word are ASCII, as in "Größe". In others, none is, as in "Цена" or "价格". Words
   // consist of bytes from "@" on, since lower ones are hardly ever a part of another character. A single "à" says
   // nothing about the script.
-  const words = (text.match(/[^\0-?]{2,}/g) ?? []).filter(word => countIn(word, foreign)).join("")
-  const isLatin = countIn(words, foreign) <= words.length / 2
+  const words = (text.match(/[^\0-?]{2,}/g) ?? []).filter(word => countIn(word, nonAscii)).join("")
+  const isLatin = countIn(words, nonAscii) <= words.length / 2
   const found = detectAll(part, {
-    detectEncodings: isLatin ? Object.keys(latin) : others,
+    detectEncodings: isLatin ? Object.keys(latinWeights) : otherEncodings,
     minimumThreshold: 0,
   }).map(({ encoding, confidence }) => {
     const name = encoding ?? "Windows-1252"
-    return { name, weight: confidence * (latin[name] ?? 1) }
+    return { name, weight: confidence * (latinWeights[name] ?? 1) }
   })
   const { name } = found.toSorted((one, other) => other.weight - one.weight)[0]!
   // This byte is the euro sign for banks, and in Windows-1252 "¤", which nobody writes.
   if (name === "Windows-1252" && text.includes("\xa4")) return "ISO-8859-15"
-  return names[name] ?? name.replace("W", "w")
+  return decoderNames[name] ?? name.replace("W", "w")
 }
 
 const countIn = (text: string, letters: RegExp) => (text.match(letters) ?? []).join("").length

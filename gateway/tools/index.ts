@@ -40,11 +40,11 @@ export function declarations(origin: RunOrigin): ToolDeclaration[] {
 const schemas = new Map<z.ZodType, ToolDeclaration["inputSchema"]>()
 
 function schemaOf(input: z.ZodType): ToolDeclaration["inputSchema"] {
-  const { $schema, ...schema } = z.toJSONSchema(input, { io: "input", override: withoutLargest })
+  const { $schema, ...schema } = z.toJSONSchema(input, { io: "input", override: dropSafeMaximum })
   return schema
 }
 
 /** Removes the maximum of an integer if it is only the largest safe one. */
-function withoutLargest({ jsonSchema }: { jsonSchema: { maximum?: number } }) {
+function dropSafeMaximum({ jsonSchema }: { jsonSchema: { maximum?: number } }) {
   if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum
 }

@@ -3,12 +3,12 @@ import { decodeText } from "./decode-text.ts"
 
 /** Detects the encoding of a large file from its beginning. Returns undefined for a binary file. */
 export function encodingOf(path: string) {
-  const [beginning] = piecesOf(path, 8192)
+  const [beginning] = readChunks(path, 8192)
   return beginning && decodeText(beginning)?.encoding
 }
 
 /** Reads a large text, such as a log, in chunks of whole lines. Each chunk reuses the memory of the one before. */
-export function* piecesOf(path: string, size = 1024 * 1024): Generator<Buffer> {
+export function* readChunks(path: string, size = 1024 * 1024): Generator<Buffer> {
   const file = openSync(path, "r")
   try {
     const piece = Buffer.alloc(size)

@@ -4,13 +4,13 @@ import { join } from "node:path"
 import { stripVTControlCharacters } from "node:util"
 import { statePath } from "../core/paths.ts"
 
-const longestBeginning = 4 * 1024
-const longestEnd = 20 * 1024
-const longestWhole = longestBeginning + longestEnd
-const longestLine = 64 * 1024
+const maxHeadLength = 4 * 1024
+const maxTailLength = 20 * 1024
+const maxWholeLength = maxHeadLength + maxTailLength
+const maxLineLength = 64 * 1024
 /** Bytes. */
-const largestFile = 10 * 1024 * 1024
-const keptMs = 7 * 24 * 60 * 60_000
+const maxFileBytes = 10 * 1024 * 1024
+const retentionMs = 7 * 24 * 60 * 60_000
 
 const folder = () => statePath("outputs")
 
@@ -25,18 +25,18 @@ export function collectOutput() {
   let line = ""
 
   function take(text: string) {
-    const wasShort = length <= longestWhole
+    const wasShort = length <= maxWholeLength
     length += text.length
-    beginning += text.slice(0, longestBeginning - beginning.length)
+    beginning += text.slice(0, maxHeadLength - beginning.length)
     end += text
-    if (length <= longestWhole) return
-    keep(wasShort ? end : text)
-    end = end.slice(-longestEnd)
+    if (length <= maxWholeLength) return
+    appendToFile(wasShort ? end : text)
+    end = end.slice(-maxTailLength)
   }
 
-  function keep(text: string) {
+  function appendToFile(text: string) {
     size += Buffer.byteLength(text)
-    if (size > largestFile) return
+    if (size > maxFileBytes) return
     try {
       mkdirSync(folder(), { recursive: true, mode: 0o700 })
       appendFileSync(file, text, { mode: 0o600 })
@@ -51,8 +51,8 @@ export function collectOutput() {
       const next = text.lastIndexOf("\n") + 1
       if (next) take(asShown(line + text.slice(0, next)))
       line = next ? text.slice(next) : line + text
-      if (line.length > longestLine) line = asShown(line) + (line.endsWith("\r") ? "\r" : "")
-      if (line.length <= longestLine) return
+      if (line.length > maxLineLength) line = asShown(line) + (line.endsWith("\r") ? "\r" : "")
+      if (line.length <= maxLineLength) return
       take(line)
       line = ""
     },
@@ -62,8 +62,8 @@ export function collectOutput() {
     result() {
       take(asShown(line))
       line = ""
-      if (length <= longestWhole) return end
-      const what = size > largestFile ? "Its first part" : "The whole output"
+      if (length <= maxWholeLength) return end
+      const what = size > maxFileBytes ? "Its first part" : "The whole output"
       const rest = existsSync(file) ? ` ${what} can be searched and read in ${file}` : ""
       // Removes the partial lines beside the gap, which could be taken for whole ones.
       const [first, last] = [beginning.replace(/\n.{0,500}$/, ""), end.replace(/^.{0,500}\n/, "")]
@@ -84,6 +84,6 @@ export function dropOldOutputs() {
     const file = join(folder(), name)
     // The file may have been deleted in the meantime.
     const changedMs = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
-    if (Date.now() - changedMs > keptMs) rmSync(file, { force: true })
+    if (Date.now() - changedMs > retentionMs) rmSync(file, { force: true })
   }
 }

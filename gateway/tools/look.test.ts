@@ -6,7 +6,7 @@ import { toolContext } from "../testing/tool-context.ts"
 import { read } from "./read.ts"
 import { search } from "./search.ts"
 import type { ToolResult } from "./tool.ts"
-import { cutMiddle } from "./truncate-middle.ts"
+import { truncateMiddle } from "./truncate-middle.ts"
 
 const cwd = mkdtempSync(join(tmpdir(), "look-"))
 const context = toolContext(cwd)
@@ -40,7 +40,7 @@ test("pictures within a text are left out, and the words beside them stay", asyn
 })
 
 test("a cut leaves no half characters", () => {
-  const text = cutMiddle("😀".repeat(10), 10)
+  const text = truncateMiddle("😀".repeat(10), 10)
   expect(text.isWellFormed()).toBe(true)
   expect(text).toContain("left out")
 })
@@ -162,7 +162,7 @@ test("of a log that is too large to be read whole, read shows the lines that are
     const text = lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
     expect(await ask({ offset, limit })).toEqual({ type: "text", text })
   }
-  expect(await ask({ limit: 1 })).toEqual({ type: "text", text: cutMiddle(long, 62 * 1024) })
+  expect(await ask({ limit: 1 })).toEqual({ type: "text", text: truncateMiddle(long, 62 * 1024) })
   await expect(ask({})).rejects.toThrow("offset and limit")
   await expect(ask({ offset: 900_004 })).rejects.toThrow("has only 900003 lines")
 })

@@ -1,13 +1,13 @@
-import { withoutMark } from "./decode-text.ts"
+import { withoutByteOrderMark } from "./decode-text.ts"
 
 /** Characters. A model doesn't copy a longer text exactly. */
-const longestShown = 10_000
+const maxShownLength = 10_000
 
 /**
  * Returns a text as a model sees it: characters that look alike are the same, any whitespace is one space, and
  * invisible characters are missing.
  */
-const asSeen = (text: string) =>
+const foldLookalikes = (text: string) =>
   text
     .normalize("NFC")
     .replace(/\r(?=\n)|\p{Cf}/gu, "")
@@ -21,10 +21,10 @@ const asSeen = (text: string) =>
  * Returns advice if the text contains the passage, but with other indentation, non-breaking spaces and the like.
  * Reading the file again wouldn't show a model the difference. As JSON, it can copy the lines.
  */
-export function howItStands(text: string, passage: string): string | undefined {
-  const [all, seen] = [asSeen(text), asSeen(passage).trim()]
+export function explainMismatch(text: string, passage: string): string | undefined {
+  const [all, seen] = [foldLookalikes(text), foldLookalikes(passage).trim()]
   const place = all.indexOf(seen)
-  const plain = withoutMark(text).replaceAll("\r\n", "\n")
+  const plain = withoutByteOrderMark(text).replaceAll("\r\n", "\n")
   if (!seen || place < 0 || `\n${plain}\n`.includes(`\n${passage}\n`)) return undefined
   const other = "with other white space or with signs that only look alike"
   if (all.includes(seen, place + 1))
@@ -34,7 +34,7 @@ export function howItStands(text: string, passage: string): string | undefined {
     .split("\n")
     .slice(first, first + seen.split("\n").length)
     .join("\n")
-  if (lines.length > longestShown) return undefined
+  if (lines.length > maxShownLength) return undefined
   const json = JSON.stringify(lines).replace(/[^\S ]|\p{Cf}|[\u0300-\u036f\u3099\u309a]/gu, escapeOf)
   return `It stands there ${other}. Its whole lines to the letter, as JSON: ${json}`
 }

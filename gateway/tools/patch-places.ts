@@ -1,4 +1,4 @@
-import { withoutMark } from "./decode-text.ts"
+import { withoutByteOrderMark } from "./decode-text.ts"
 import type { PatchChunk } from "./patch-grammar.ts"
 
 /** A place where a change fits, with the lines that are replaced there. */
@@ -30,7 +30,7 @@ function startsOf(lines: string[], { after, oldLines, atEnd }: PatchChunk, from:
   if (!oldLines.length) return after === undefined || atEnd ? [end] : begins
   const isLine = (text: string, index: number) => {
     const line = plainLine(lines[index] ?? "\n")
-    return line === text || (index === 0 && withoutMark(line) === text)
+    return line === text || (index === 0 && withoutByteOrderMark(line) === text)
   }
   const fits = (start: number) =>
     start >= from && oldLines.every((text, index) => isLine(text, start + index))

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs"
 import type { PatchHunk } from "./patch-grammar.ts"
 import { patchText } from "./patch-text.ts"
 import { resolvePath } from "./paths.ts"
-import { inFormOf, replacedText } from "./replaced-text.ts"
+import { replacedText, withFormatOf } from "./replaced-text.ts"
 import { modeOf, readText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
@@ -41,7 +41,7 @@ export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
       // Adding a deleted file is `write` by another name, so the same checks apply.
       const before = deleted.has(path) ? replacedText(path, context) : ""
       if (deleted.has(path)) replaced.set(hunk.path, before)
-      files.set(path, { text: inFormOf(before, hunk.contents) })
+      files.set(path, { text: withFormatOf(before, hunk.contents) })
     } else if (hunk.kind === "delete") {
       if (!files.has(path) && modeOf(path) === undefined) throw new Error(`${path} does not exist`)
       if (existsSync(path)) deleted.add(path)

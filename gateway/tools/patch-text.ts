@@ -1,4 +1,4 @@
-import { howItStands } from "./near-match.ts"
+import { explainMismatch } from "./near-match.ts"
 import type { PatchChunk } from "./patch-grammar.ts"
 import { fitBelow, placesOf, plainLine } from "./patch-places.ts"
 import { withMarkOf } from "./replaced-text.ts"
@@ -37,6 +37,6 @@ function whyNowhere(lines: string[], { after, oldLines }: PatchChunk, name: stri
     return `${name} has no line "${after}". Behind @@ stands a whole line from above the change, or nothing.`
   const where = after !== undefined ? ` below "${after}"` : from ? ` below line ${from}` : ""
   const passage = oldLines.join("\n")
-  const advice = howItStands(lines.slice(from).join("\n"), passage)
+  const advice = explainMismatch(lines.slice(from).join("\n"), passage)
   return `${name} does not contain these lines${where}:\n${passage}${advice ? `\n${advice}` : ""}`
 }

@@ -5,7 +5,7 @@ import { fileURLToPath } from "node:url"
 import { realTarget } from "../core/files/real-path.ts"
 
 /** Returns the file that a model means by a path. */
-export const resolvePath = (path: string, cwd: string) => withOwnLetters(namedPath(path, cwd))
+export const resolvePath = (path: string, cwd: string) => matchUnicodeVariant(namedPath(path, cwd))
 
 /**
  * Resolves a path as a model writes it: absolute, with `~/`, as a URL, in quotes, or relative to the session's folder.
@@ -13,10 +13,10 @@ export const resolvePath = (path: string, cwd: string) => withOwnLetters(namedPa
  */
 export function namedPath(path: string, cwd: string): string {
   const plain = path.trim().replace(/^(["'`])((?:(?!\1).)+)\1$/s, "$2")
-  return resolve(cwd, fromAddress(plain).replace(/^~(?=$|[/\\])/, homedir()))
+  return resolve(cwd, fromFileUrl(plain).replace(/^~(?=$|[/\\])/, homedir()))
 }
 
-function fromAddress(path: string): string {
+function fromFileUrl(path: string): string {
   try {
     return /^file:\/\/\//i.test(path) ? fileURLToPath(path) : path
   } catch {
@@ -28,18 +28,18 @@ function fromAddress(path: string): string {
  * Corrects Unicode variants in a path. A Mac writes an "ü" in names as two characters, and a narrow space before "AM".
  * Nobody can see that, and a model writes the usual ones. If several names look the same, none is chosen.
  */
-export function withOwnLetters(path: string): string {
+export function matchUnicodeVariant(path: string): string {
   const parent = dirname(path)
   if (parent === path || existsSync(path)) return path
-  const folder = withOwnLetters(parent)
+  const folder = matchUnicodeVariant(parent)
   const name = basename(path)
   // ASCII has no such variants, and reading a large folder takes time.
   const entries = /^[!-~]*$/.test(name) ? [] : namesIn(folder)
-  const [found = name, ...others] = entries.filter(entry => usualLetters(entry) === usualLetters(name))
+  const [found = name, ...others] = entries.filter(entry => normaliseName(entry) === normaliseName(name))
   return join(folder, others.length ? name : found)
 }
 
-const usualLetters = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")
+const normaliseName = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")
 
 function namesIn(folder: string): string[] {
   try {

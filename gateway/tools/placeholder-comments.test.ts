@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { requireWhole } from "./placeholder-comments.ts"
+import { rejectPlaceholders } from "./placeholder-comments.ts"
 
 const text = "A line\n".repeat(3) + "Another line of the text\n".repeat(3)
 
@@ -14,9 +14,9 @@ test.each([
   "# 其余代码保持不变",
 ])("%s stands for what is left out", line => {
   const more = `${line}\n${"A new line of the text\n".repeat(10)}`
-  expect(() => requireWhole(text, more)).toThrow("would replace what it seems to leave out")
-  expect(() => requireWhole(text, `${text}\n${more}`)).not.toThrow()
-  expect(() => requireWhole(`${line}\n${text}`, more)).not.toThrow()
+  expect(() => rejectPlaceholders(text, more)).toThrow("would replace what it seems to leave out")
+  expect(() => rejectPlaceholders(text, `${text}\n${more}`)).not.toThrow()
+  expect(() => rejectPlaceholders(`${line}\n${text}`, more)).not.toThrow()
 })
 
 test.each([
@@ -26,8 +26,8 @@ test.each([
   "<!-- unchanged -->",
   "// Existing code",
 ])("%s stands for it only in a text that gets shorter", line => {
-  expect(() => requireWhole(text, `A line\n${line}`)).toThrow("would replace")
-  expect(() => requireWhole(text, `An example:\n${line}\n${text.slice(8)}`)).not.toThrow()
+  expect(() => rejectPlaceholders(text, `A line\n${line}`)).toThrow("would replace")
+  expect(() => rejectPlaceholders(text, `An example:\n${line}\n${text.slice(8)}`)).not.toThrow()
 })
 
 test.each([
@@ -43,4 +43,4 @@ test.each([
   "[...all].map(one => one.id)",
   "//   ...defaults,",
   "*   // ...",
-])("%s belongs to the text", line => expect(() => requireWhole(text, line)).not.toThrow())
+])("%s belongs to the text", line => expect(() => rejectPlaceholders(text, line)).not.toThrow())

@@ -32,7 +32,7 @@ const vague = lineThat(
 )
 
 /** Characters. No placeholder is longer, and the search would take long in lines of any length. */
-const longest = 200
+const maxPlaceholderLength = 200
 
 const linesOf = (text: string) => new Set(text.split("\n").map(line => line.trim()))
 
@@ -40,7 +40,7 @@ const linesOf = (text: string) => new Set(text.split("\n").map(line => line.trim
  * Throws if `after` has a placeholder for text that it omits. Small models write one for what they don't want to
  * repeat, and all of that would be lost.
  */
-export function requireWhole(before: string, after: string) {
+export function rejectPlaceholders(before: string, after: string) {
   const [old, lines] = [linesOf(before), linesOf(after)]
   // All old lines are still there, so nothing is lost.
   if (old.isSubsetOf(lines)) return
@@ -48,7 +48,7 @@ export function requireWhole(before: string, after: string) {
   const line = lines
     .difference(old)
     .values()
-    .find(one => one.length <= longest && (clear.test(one) || (isShorter && vague.test(one))))
+    .find(one => one.length <= maxPlaceholderLength && (clear.test(one) || (isShorter && vague.test(one))))
   if (line === undefined) return
   throw new Error(
     `"${line}" would replace what it seems to leave out. Nothing was changed. Change only the passages ` +

@@ -1,15 +1,15 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { randomUUID } from "node:crypto"
 
-const name = "BRANTLIX_COMMAND_OF"
-const program = `${randomUUID()}/`
+const markVariable = "BRANTLIX_COMMAND_OF"
+const programMark = `${randomUUID()}/`
 let commands = 0
 
 /**
  * Returns the environment variable that marks all processes of one command. It finds those that have left the group
  * with `setsid`.
  */
-export const newMark = () => ({ [name]: `${program}${++commands}/` })
+export const newMark = () => ({ [markVariable]: `${programMark}${++commands}/` })
 export type Mark = ReturnType<typeof newMark>
 
 /**
@@ -28,7 +28,7 @@ kill -s KILL -- $groups $(marked)`
 let watcher: ChildProcess | undefined
 
 const start = (mark: string, input: "pipe" | "ignore") =>
-  spawn("/bin/sh", ["-c", script, `${name}=${mark}`], {
+  spawn("/bin/sh", ["-c", script, `${markVariable}=${mark}`], {
     detached: true,
     stdio: [input, "ignore", "ignore"],
   }).on("error", () => {})
@@ -40,7 +40,7 @@ const start = (mark: string, input: "pipe" | "ignore") =>
 export function watchGroups(groups: Iterable<number>) {
   if (process.platform === "win32") return
   if (!watcher) {
-    watcher = start(program, "pipe")
+    watcher = start(programMark, "pipe")
     watcher.stdin!.on("error", () => {})
   }
   watcher.stdin!.write(`${[...groups].map(group => -group).join(" ")}\n`)
@@ -51,5 +51,5 @@ export function watchGroups(groups: Iterable<number>) {
  * don't.
  */
 export function endLeftovers(mark: Mark) {
-  if (process.platform !== "win32") start(mark[name]!, "ignore").unref()
+  if (process.platform !== "win32") start(mark[markVariable]!, "ignore").unref()
 }

@@ -16,12 +16,12 @@ const groups = new Map<number, Mark>()
  * Pending calls of `endGroup`. Each group gets only one SIGTERM: many programs take a second one for impatience, and
  * end without tidying up.
  */
-const ending = new Map<number, Promise<void>>()
+const pendingEnds = new Map<number, Promise<void>>()
 /**
  * Milliseconds. The time to tidy up between SIGTERM and SIGKILL: nobody else ends the servers that a test runner has
  * started, or its containers.
  */
-const patienceMs = 5000
+const gracePeriodMs = 5000
 
 function add(group: number, mark: Mark) {
   groups.set(group, mark)
@@ -39,7 +39,7 @@ export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : p
  * which the browser gives 300. A command that uses all cores leaves the window its share by `nice`, or by `autogroup`
  * where Linux divides the cores between sessions.
  */
-const modestly = `echo 500 2>/dev/null >/proc/self/oom_score_adj
+const lowPriorityScript = `echo 500 2>/dev/null >/proc/self/oom_score_adj
 echo 5 2>/dev/null >/proc/self/autogroup
 for folder in "$2"/*; do command -v "\${folder##*/}" >/dev/null && PATH=$folder:$PATH; done
 exec nice -n 5 "$0" -c "$1"`
@@ -47,16 +47,16 @@ exec nice -n 5 "$0" -c "$1"`
  * Programs such as `xdg-open`: what they open for the user doesn't end with the command. Each one is only used if the
  * real one is installed.
  */
-const programs = join(import.meta.dirname, "path-shims")
+const shimFolder = join(import.meta.dirname, "path-shims")
 /** PATH can't contain a folder with ":" in its name, so it gets the folder's open file descriptor. */
-const firstOnPath = programs.includes(delimiter)
-  ? `/proc/${process.pid}/fd/${openSync(programs, "r")}`
-  : programs
+const shimPath = shimFolder.includes(delimiter)
+  ? `/proc/${process.pid}/fd/${openSync(shimFolder, "r")}`
+  : shimFolder
 
 function commandLine(command: string): [program: string, args: string[]] {
   const shell = userShell()
   if (windows) return [shell, ["/d", "/s", "/c", `"${command}"`]]
-  if (process.platform === "linux") return ["/bin/sh", ["-c", modestly, shell, command, firstOnPath]]
+  if (process.platform === "linux") return ["/bin/sh", ["-c", lowPriorityScript, shell, command, shimPath]]
   return [shell, ["-c", command]]
 }
 
@@ -101,19 +101,19 @@ function signalGroup(group: number, signal: NodeJS.Signals) {
   }
 }
 
-/** Ends a group: asks it first (SIGTERM), and kills what is still running after `patienceMs`. */
+/** Ends a group: asks it first (SIGTERM), and kills what is still running after `gracePeriodMs`. */
 export function endGroup(group: number): Promise<void> {
-  const end = ending.get(group) ?? askToEnd(group).finally(() => ending.delete(group))
-  ending.set(group, end)
+  const end = pendingEnds.get(group) ?? terminateGroup(group).finally(() => pendingEnds.delete(group))
+  pendingEnds.set(group, end)
   return end
 }
 
-async function askToEnd(group: number) {
+async function terminateGroup(group: number) {
   const mark = groups.get(group)
   await cancelStatements(group)
   signalGroup(group, "SIGTERM")
   if (!windows) signalGroup(group, "SIGCONT")
-  for (let waited = 0; waited < patienceMs && isRunning(group); waited += 50) await wait(50)
+  for (let waited = 0; waited < gracePeriodMs && isRunning(group); waited += 50) await wait(50)
   if (isRunning(group)) signalGroup(group, "SIGKILL")
   if (mark) endLeftovers(mark)
   forget(group)

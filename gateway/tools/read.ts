@@ -1,19 +1,19 @@
 import { readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { z } from "zod"
-import { damaged, decodeText, withoutMark } from "./decode-text.ts"
+import { damagedUtf8, decodeText, withoutByteOrderMark } from "./decode-text.ts"
 import { resolvePath } from "./paths.ts"
 import { readPart } from "./read-part.ts"
 import { seenFile } from "./seen-files.ts"
-import { lineEndsIn, type Piece, withoutData } from "./strip-base64.ts"
-import { largestShown, versionOf } from "./text-file.ts"
+import { lineEndsIn, type Piece, stripBase64 } from "./strip-base64.ts"
+import { maxShownBytes, versionOf } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
-import { cutMiddle } from "./truncate-middle.ts"
+import { truncateMiddle } from "./truncate-middle.ts"
 
 /** Characters. A little less than the limit for the result of a call. */
-const longest = 62 * 1024
+const maxTextLength = 62 * 1024
 
-const pictures: Record<string, string> = {
+const images: Record<string, string> = {
   ".png": "image/png",
   ".jpg": "image/jpeg",
   ".jpeg": "image/jpeg",
@@ -39,7 +39,7 @@ const aboutWorkbooks =
 
 function noteOn(encoding: string): string {
   if (encoding.startsWith("UTF")) return ""
-  if (encoding === damaged) return "[Some letters of this text are damaged and show as �.]\n"
+  if (encoding === damagedUtf8) return "[Some letters of this text are damaged and show as �.]\n"
   return `[This text isn't UTF-8 and was taken for ${encoding}: if its letters are wrong, it is in another encoding.]\n`
 }
 
@@ -58,7 +58,7 @@ export const read = defineTool({
   paths: input => [input.path],
   async run({ path, offset = 1, limit }, { cwd }) {
     const file = resolvePath(path, cwd)
-    const mimeType = pictures[extname(file).toLowerCase()]
+    const mimeType = images[extname(file).toLowerCase()]
     if (mimeType) {
       // Checked here, so that a missing image fails this call, and not the next request to the model.
       await sizeOf(file)
@@ -70,14 +70,14 @@ export const read = defineTool({
       }
     }
     const version = versionOf(file)
-    const isLarge = (await sizeOf(file)) > largestShown
+    const isLarge = (await sizeOf(file)) > maxShownBytes
     const decoded = isLarge ? await readPart(file, offset, limit) : decodeText(await readFile(file))
     if (!decoded)
       throw new Error(
         `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, and ` +
           `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutWorkbooks : ""}`,
       )
-    const said = withoutMark(decoded.text)
+    const said = withoutByteOrderMark(decoded.text)
     const text = shownOf(isLarge ? said : partOf(file, said, offset, limit), offset)
     const restOf = text === said && !isLarge ? undefined : version
     return {
@@ -97,12 +97,12 @@ function partOf(file: string, text: string, offset: number, limit?: number): str
 
 /** Shortens a long text by whole lines in the middle, and names them, so that the next call can request them. */
 function shownOf(text: string, first: number): string {
-  const pieces = withoutData(text, first)
+  const pieces = stripBase64(text, first)
   const shown = pieces.map(piece => piece.text).join("\n")
-  if (shown.length <= longest) return shown
-  const begins = shown.lastIndexOf("\n", longest / 2)
-  const ends = shown.indexOf("\n", shown.length - longest / 2)
-  if (begins < 0 || ends < 0) return cutMiddle(shown, longest)
+  if (shown.length <= maxTextLength) return shown
+  const begins = shown.lastIndexOf("\n", maxTextLength / 2)
+  const ends = shown.indexOf("\n", shown.length - maxTextLength / 2)
+  if (begins < 0 || ends < 0) return truncateMiddle(shown, maxTextLength)
   const [from, to] = [lineAt(pieces, begins + 1), lineAt(pieces, ends + 1) - 1]
   const note = `[… lines ${from} to ${to} are left out: read them with offset and limit …]`
   return `${shown.slice(0, begins)}\n${note}${shown.slice(ends)}`

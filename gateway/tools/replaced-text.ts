@@ -1,9 +1,9 @@
-import { byteOrderMark, withoutMark } from "./decode-text.ts"
-import { lineEnding, shownText, versionOf } from "./text-file.ts"
+import { byteOrderMark, withoutByteOrderMark } from "./decode-text.ts"
+import { lineEnding, replaceableText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
 /** Characters. The longest old text that is stored with the result of a call. */
-const longestKept = 64 * 1024
+const maxStoredLength = 64 * 1024
 
 export const unreadable = "exists already and cannot be read as text"
 
@@ -13,7 +13,7 @@ export const unreadable = "exists already and cannot be read as text"
  */
 export function replacedText(file: string, { knownVersion }: ToolContext): string | undefined {
   const current = versionOf(file)
-  const text = current ? shownText(file) : ""
+  const text = current ? replaceableText(file) : ""
   if (!text) return text
   const known = knownVersion(file)
   if (known === undefined)
@@ -24,16 +24,16 @@ export function replacedText(file: string, { knownVersion }: ToolContext): strin
 }
 
 /** Returns the new text with the line endings and the byte order mark of the old one. */
-export const inFormOf = (before: string | undefined, content: string) =>
+export const withFormatOf = (before: string | undefined, content: string) =>
   withMarkOf(before, lineEnding(before ?? "") === "\r\n" ? content.replace(/\r?\n/g, "\r\n") : content)
 
 /** Restores the byte order mark, which a model is never shown. Without it, Excel garbles the letters of a CSV file. */
 export const withMarkOf = (before: string | undefined, content: string) =>
-  before?.startsWith(byteOrderMark) ? byteOrderMark + withoutMark(content) : content
+  before?.startsWith(byteOrderMark) ? byteOrderMark + withoutByteOrderMark(content) : content
 
 /**
  * Returns the old text for the page, which shows what has changed, and can't read the file before it is replaced.
  * Undefined if it is too long.
  */
-export const keptText = (before: string | undefined) =>
-  before !== undefined && before.length <= longestKept ? withoutMark(before) : undefined
+export const storableText = (before: string | undefined) =>
+  before !== undefined && before.length <= maxStoredLength ? withoutByteOrderMark(before) : undefined

@@ -2,9 +2,9 @@ import { isUtf8 } from "node:buffer"
 import { type Dirent, readdirSync, readFileSync, readlinkSync, statSync } from "node:fs"
 import { dirname, isAbsolute, join, matchesGlob, relative, resolve } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
-import { decodeText, withoutMark } from "./decode-text.ts"
+import { decodeText, withoutByteOrderMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
-import { encodingOf, piecesOf } from "./large-text.ts"
+import { encodingOf, readChunks } from "./large-text.ts"
 
 const { pattern, glob, root, cwd, gone } = workerData as Record<"pattern" | "root" | "cwd", string> & {
   glob?: string
@@ -17,13 +17,13 @@ const skipped = new Set([".git", "node_modules"])
  * files.
  */
 const searchedLast = /^(\..+|build|coverage|dist|out|target|vendor|venv)$/
-const mostMatches = 500
-const longestLine = 300
+const maxMatches = 500
+const maxLineLength = 300
 /** Matches. An export of years of chats can be a single line. */
-const mostInLine = 10
-/** Bytes. Larger files, such as logs, are searched last and in chunks, until `endOfTime`. */
-const largestWhole = 10 * 1024 * 1024
-const endOfTime = Date.now() + 30_000
+const maxMatchesPerLine = 10
+/** Bytes. Larger files, such as logs, are searched last and in chunks, until `largeFilesDeadline`. */
+const maxWholeBytes = 10 * 1024 * 1024
+const largeFilesDeadline = Date.now() + 30_000
 
 /**
  * Web pages and books have typographic quotes and spaces ("city’s"). A model writes plain ones ("city's"), and would
@@ -35,30 +35,30 @@ const signs: Record<string, string> = { "'": "['‘’]", '"': '["“”„«»]
  * Joins a letter and its accent: names on Macs and texts from some PDFs have "ü" as two characters. Nobody can see
  * that, and a model writes one.
  */
-const usualLetters = (text: string) => text.normalize("NFC")
+const toNfc = (text: string) => text.normalize("NFC")
 
 /**
  * Returns a text as people read it. Exported chats can have "\u00fc" for "ü", and Russian ones consist of such escapes.
  * Those of ASCII characters stay, so that the text keeps its lines.
  */
-const asRead = (text: string) =>
-  usualLetters(text.replace(/(?:\\u(?!00[0-7])[\da-fA-F]{4})+/g, signs => JSON.parse(`"${signs}"`)))
+const decodeEscapes = (text: string) =>
+  toNfc(text.replace(/(?:\\u(?!00[0-7])[\da-fA-F]{4})+/g, signs => JSON.parse(`"${signs}"`)))
 
-const expression = expressionOf(usualLetters(pattern))
+const expression = compilePattern(toNfc(pattern))
 /**
  * Whether the pattern has only ASCII characters. These are always written in the same way, so most searches don't need
- * `asRead`.
+ * `decodeEscapes`.
  */
-const hasOnlyPlain = /^[\0-\x7f]*$/.test(expression.source)
-/** Whether `asRead` could change a text. */
-const hasOtherForm = (text: string) => text.includes("\\u") || /[\u0300-\uffff]/.test(text)
+const isAsciiPattern = /^[\0-\x7f]*$/.test(expression.source)
+/** Whether `decodeEscapes` could change a text. */
+const mayHaveEscapes = (text: string) => text.includes("\\u") || /[\u0300-\uffff]/.test(text)
 const everyMatch = new RegExp(expression, `${expression.flags}g`)
-const wanted = glob && usualLetters(glob)
+const wanted = glob && toNfc(glob)
 const found: string[] = []
 /** Files whose encoding could only be guessed. */
-const halfRead = new Set<string>()
+const guessedFiles = new Set<string>()
 /** Files with more matches in one line than are shown. */
-const cutShort = new Set<string>()
+const truncatedFiles = new Set<string>()
 /**
  * Symbolic links out of the searched folder. They aren't followed, since they can lead in a circle, or to a network
  * drive that doesn't respond.
@@ -72,7 +72,7 @@ const unfinished: string[] = []
  * Compiles the model's pattern. Accepts what models know from other tools: "(?i)" at the beginning, needless escapes,
  * and unescaped braces.
  */
-function expressionOf(text: string): RegExp {
+function compilePattern(text: string): RegExp {
   const flags = text.startsWith("(?i)") ? "i" : ""
   const source = text
     .replace(/^\(\?i\)/, "")
@@ -138,7 +138,7 @@ function searchFile(path: string, name: string) {
     const info = statSync(path)
     // Reading a pipe or a device might never end, and neither might some system files whose size is 0.
     if (!info.isFile() || !info.size) return
-    if (info.size > largestWhole) {
+    if (info.size > maxWholeBytes) {
       large.push({ path, name })
       return
     }
@@ -148,25 +148,25 @@ function searchFile(path: string, name: string) {
   }
   const decoded = decodeText(bytes)
   if (!decoded) return
-  if (!decoded.encoding.startsWith("UTF")) halfRead.add(name)
-  searchText(withoutMark(decoded.text), name, 1)
+  if (!decoded.encoding.startsWith("UTF")) guessedFiles.add(name)
+  searchText(withoutByteOrderMark(decoded.text), name, 1)
 }
 
 /** Searches a text, and returns the number of its line ends. */
 function searchText(text: string, name: string, firstLine: number): number {
   const lines = text.split(/\r?\n/)
   const lineEnds = lines.length - 1
-  const readable = hasOnlyPlain || !hasOtherForm(text) ? text : asRead(text)
-  // `asRead` never changes the number of lines.
+  const readable = isAsciiPattern || !mayHaveEscapes(text) ? text : decodeEscapes(text)
+  // `decodeEscapes` never changes the number of lines.
   const readableLines = readable === text ? lines : readable.split(/\r?\n/)
   // A line end at the end of the text doesn't start another line.
   if (!lines[lineEnds]) lines.pop()
   for (const [index, line] of lines.entries()) {
-    if (found.length >= mostMatches) break
+    if (found.length >= maxMatches) break
     const parts = partsWithMatch(line, readableLines[index]!)
     if (!parts.length) continue
-    if (parts.length > mostInLine) cutShort.add(name)
-    found.push(...parts.slice(0, mostInLine).map(part => `${name}:${firstLine + index}:${part}`))
+    if (parts.length > maxMatchesPerLine) truncatedFiles.add(name)
+    found.push(...parts.slice(0, maxMatchesPerLine).map(part => `${name}:${firstLine + index}:${part}`))
   }
   return lineEnds
 }
@@ -175,14 +175,14 @@ function searchLarge(path: string, name: string) {
   const encoding = encodingOf(path)
   if (!encoding) return
   let line = 1
-  for (const piece of piecesOf(path)) {
-    if (found.length >= mostMatches) return
-    if (encoding === "UTF-16" || Date.now() > endOfTime) {
+  for (const piece of readChunks(path)) {
+    if (found.length >= maxMatches) return
+    if (encoding === "UTF-16" || Date.now() > largeFilesDeadline) {
       unfinished.push(name)
       return
     }
-    if (!isUtf8(piece)) halfRead.add(name)
-    line += searchText(withoutMark(piece.toString("utf8")), name, line)
+    if (!isUtf8(piece)) guessedFiles.add(name)
+    line += searchText(withoutByteOrderMark(piece.toString("utf8")), name, line)
   }
 }
 
@@ -192,7 +192,7 @@ function searchLarge(path: string, name: string) {
  * its matches are shown, as people read them.
  */
 function partsWithMatch(line: string, readable: string): string[] {
-  if (line.length > longestLine) {
+  if (line.length > maxLineLength) {
     const parts = partsAroundMatches(readable)
     return parts.length || readable === line ? parts : partsAroundMatches(line)
   }
@@ -206,21 +206,21 @@ function partsAroundMatches(line: string): string[] {
   for (const { index, 0: match } of line.matchAll(everyMatch)) {
     // The previous part already shows this match.
     if (parts.length && index + match.length <= end) continue
-    const start = Math.max(0, index - longestLine / 3)
-    end = start + longestLine
+    const start = Math.max(0, index - maxLineLength / 3)
+    end = start + maxLineLength
     parts.push(`${start ? "…" : ""}${line.slice(start, end)}${end < line.length ? "…" : ""}`)
     // After a long match, as of ".*", there are hardly any others, and finding that out can take a minute.
-    if (parts.length > mostInLine || match.length > longestLine) break
+    if (parts.length > maxMatchesPerLine || match.length > maxLineLength) break
   }
   return parts
 }
 
 for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
-  if (found.length >= mostMatches) break
+  if (found.length >= maxMatches) break
   // In the form in which the model can pass it to its next tool call.
   const way = relative(cwd, path)
   const name = way.startsWith("..") ? path : way
-  const usualName = usualLetters(name)
+  const usualName = toNfc(name)
   if (!wanted || matchesGlob(usualName, wanted) || matchesGlob(usualName, `**/${wanted}`))
     searchFile(path, name)
 }
@@ -231,20 +231,22 @@ for (const { path, name } of large) {
     // The file can't be read, or no longer exists.
   }
 }
-if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)
+if (found.length >= maxMatches) found.push(`Only the first ${maxMatches} matches are shown.`)
 const few = (names: string[]) => names.slice(0, 5).join(", ") + (names.length > 5 ? " and others" : "")
 if (!found.length) {
   found.push("No matches")
   if (links.length)
     found.push(`Links were not followed: ${few(links)}. Give one as \`path\` to search there.`)
 }
-if (cutShort.size)
-  found.push(`Of a long line only the first ${mostInLine} matches are shown: ${few([...cutShort])}.`)
+if (truncatedFiles.size)
+  found.push(
+    `Of a long line only the first ${maxMatchesPerLine} matches are shown: ${few([...truncatedFiles])}.`,
+  )
 if (unfinished.length)
   found.push(`Too large to be searched to the end: ${few(unfinished)}. Look into them with grep.`)
-if (halfRead.size) {
+if (guessedFiles.size) {
   found.push(
-    `Not UTF-8 texts: ${halfRead.size}, namely ${few([...halfRead])}. Words with other letters than a to z may have been ` +
+    `Not UTF-8 texts: ${guessedFiles.size}, namely ${few([...guessedFiles])}. Words with other letters than a to z may have been ` +
       "missed there: look into them with read.",
   )
 }

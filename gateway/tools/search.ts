@@ -1,6 +1,6 @@
 import { Worker } from "node:worker_threads"
 import { z } from "zod"
-import { silentBelow } from "../core/files/network-drives.ts"
+import { unresponsiveDrivesBelow } from "../core/files/network-drives.ts"
 import { resolvePath } from "./paths.ts"
 import { defineTool } from "./tool.ts"
 
@@ -16,7 +16,7 @@ export const search = defineTool({
   paths: input => [input.path ?? "."],
   async run({ pattern, path = ".", glob }, { cwd, signal }) {
     const root = resolvePath(path, cwd)
-    return await inWorker({ pattern, glob, root, cwd, gone: await silentBelow(root) }, signal)
+    return await inWorker({ pattern, glob, root, cwd, gone: await unresponsiveDrivesBelow(root) }, signal)
   },
 })
 

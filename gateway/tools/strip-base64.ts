@@ -9,7 +9,7 @@ export type Piece = {
  * Removes files and images that are encoded as base64, as in mails, address books, notebooks and web pages: a model
  * can't read them, and they fill its context window. Returns the rest in pieces, to be joined with line feeds.
  */
-export function withoutData(text: string, firstLine: number): Piece[] {
+export function stripBase64(text: string, firstLine: number): Piece[] {
   // A key or a certificate has fewer lines.
   const beginnings = /^(?: *[a-z\d+/]{60,78}\r?\n){60}/gim
   const more = / *[a-z\d+/]{60,78}\r?\n/iy
@@ -22,7 +22,7 @@ export function withoutData(text: string, firstLine: number): Piece[] {
     beginnings.lastIndex = end
     if (!looksEncoded(found[0])) continue
     const before = text.slice(done, found.index)
-    if (before) pieces.push({ text: withoutRuns(before.slice(0, -1)), line })
+    if (before) pieces.push({ text: stripInlineBase64(before.slice(0, -1)), line })
     line += lineEndsIn(before)
     const next = line + lineEndsIn(text.slice(found.index, end))
     pieces.push({
@@ -32,7 +32,7 @@ export function withoutData(text: string, firstLine: number): Piece[] {
     line = next
     done = end
   }
-  return [...pieces, { text: withoutRuns(text.slice(done)), line }]
+  return [...pieces, { text: stripInlineBase64(text.slice(done)), line }]
 }
 
 export const lineEndsIn = (text: string) => text.split("\n").length - 1
@@ -49,7 +49,7 @@ const looksEncoded = (letters: string) =>
  * Removes base64 from within lines, including data that is broken by "\n" or "&#10;". The end is searched separately: a
  * single expression for all of it would need too much memory.
  */
-function withoutRuns(text: string): string {
+function stripInlineBase64(text: string): string {
   const beginnings = /(?<![\w+/=\\&#;])[\w+/=\\&#;]{1000}/g
   const ends = /[^\w+/=\\&#;]|$/g
   let shown = ""

@@ -5,7 +5,7 @@ import { log } from "../core/log.ts"
 import { endGroup } from "./process-groups.ts"
 
 /** Milliseconds. The user's shell files may take a while, or wait for input. */
-const longestMs = 10_000
+const shellTimeoutMs = 10_000
 /** The values of TERM outside a terminal window. A session that was started on the console keeps "linux". */
 const noTerminal = [undefined, "", "linux"]
 /** Variables that each command has for itself. */
@@ -14,13 +14,13 @@ const ofEachCommand = ["_", "OLDPWD", "PWD", "SHLVL", "TERM"]
  * Prints the environment from any shell, csh and fish included. Two zero bytes separate it from what the user's shell
  * files print.
  */
-const tell = `/bin/sh -c 'printf "\\0\\0"; env -0'`
+const printCommand = `/bin/sh -c 'printf "\\0\\0"; env -0'`
 /**
  * Pretends to be a terminal, but one without a user: tmux doesn't replace the shell, and no window asks for a password.
  */
 const inTerminal = { TERM: "xterm-256color", TMUX: ",", SSH_ASKPASS_REQUIRE: "never" }
 
-let told: Promise<NodeJS.ProcessEnv> | undefined
+let shellVariables: Promise<NodeJS.ProcessEnv> | undefined
 
 /**
  * Returns the variables that the user's shell sets in a terminal, such as the folders of nvm, pyenv or conda.
@@ -32,8 +32,8 @@ export function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.Proc
   if (!noTerminal.includes(process.env.TERM) || !shell || process.platform === "win32")
     return Promise.resolve({})
   const given = { ...env, ...inTerminal }
-  told ??= askShell(shell, given).then(answer => changes(answer, given))
-  return told
+  shellVariables ??= runShell(shell, given).then(answer => changes(answer, given))
+  return shellVariables
 }
 
 function changes(answer: string, given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
@@ -53,11 +53,11 @@ function changes(answer: string, given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
 }
 
 /** Resolves with everything that the shell prints, until it ends or the time is up. */
-const askShell = (shell: string, env: NodeJS.ProcessEnv) =>
+const runShell = (shell: string, env: NodeJS.ProcessEnv) =>
   new Promise<string>(resolve => {
     // Not started as an agent's command: what the shell files start, such as a key agent or tmux, belongs to the user
     // and outlives Tessro.
-    const child = spawn(shell, ["-i", "-c", tell], {
+    const child = spawn(shell, ["-i", "-c", printCommand], {
       cwd: homedir(),
       env,
       detached: true,
@@ -75,7 +75,7 @@ const askShell = (shell: string, env: NodeJS.ProcessEnv) =>
     const timer = setTimeout(() => {
       finish()
       if (child.pid) endGroup(child.pid).catch(() => {})
-    }, longestMs)
+    }, shellTimeoutMs)
     child.once("error", finish)
     child.once("close", finish)
     // What the shell files have left in the background can keep the output open.

@@ -1,7 +1,7 @@
 import { isUtf8 } from "node:buffer"
 import { accessSync, constants, readFileSync, statSync } from "node:fs"
 import { replaceFile } from "../core/files/write-file-atomic.ts"
-import { decodeText, howToConvert } from "./decode-text.ts"
+import { conversionAdvice, decodeText } from "./decode-text.ts"
 
 /*
  * Tools read and write a file synchronously, without a pause in between: several chats can work in one folder, and what
@@ -31,18 +31,18 @@ export function readText(path: string): string {
   const bytes = readFileSync(path)
   if (isUtf8(bytes)) return bytes.toString("utf8")
   const encoding = decodeText(bytes)?.encoding
-  throw new Error(`${path} is not a UTF-8 text${encoding ? `. ${howToConvert(encoding)}` : ""}`)
+  throw new Error(`${path} is not a UTF-8 text${encoding ? `. ${conversionAdvice(encoding)}` : ""}`)
 }
 
 /** Bytes. A model is shown only parts of larger files. */
-export const largestShown = 20 * 1024 * 1024
+export const maxShownBytes = 20 * 1024 * 1024
 
 /**
  * Returns the text of a file if a model can replace it, or undefined if it is too large, binary or in another encoding.
  */
-export function shownText(path: string): string | undefined {
+export function replaceableText(path: string): string | undefined {
   try {
-    if (statSync(path).size > largestShown) return undefined
+    if (statSync(path).size > maxShownBytes) return undefined
     const decoded = decodeText(readFileSync(path))
     return decoded?.encoding === "UTF-8" ? decoded.text : undefined
   } catch {

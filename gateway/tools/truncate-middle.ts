@@ -2,7 +2,7 @@
  * Truncates a long text in the middle, and notes how much is missing. Also repairs characters that were cut in half
  * (lone surrogates), here or before: providers reject a request with one, and so all later requests of the chat.
  */
-export function cutMiddle(text: string, longest: number): string {
+export function truncateMiddle(text: string, longest: number): string {
   if (text.length <= longest) return text.toWellFormed()
   const half = Math.floor(longest / 2)
   const note = `[… ${text.length - 2 * half} characters left out …]`

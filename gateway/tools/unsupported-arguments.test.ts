@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { results, send, start } from "../testing/chat.ts"
-import { foreignArguments } from "./unsupported-arguments.ts"
+import { unsupportedArguments } from "./unsupported-arguments.ts"
 
 /** Arguments that models know from other tools. */
 test.each<[tool: string, given: object, refused: string[]]>([
@@ -39,7 +39,7 @@ test.each<[tool: string, given: object, refused: string[]]>([
     [],
   ],
 ])("%s %j", (tool, given, refused) => {
-  const answers = foreignArguments(tool, given as Record<string, unknown>, {})
+  const answers = unsupportedArguments(tool, given as Record<string, unknown>, {})
   expect(answers.map(answer => answer.split(":")[0])).toEqual(refused)
 })
 

@@ -3,7 +3,7 @@
  * the result. All other unknown arguments are harmless, and most are comments. The patterns match names without "_" and
  * capitals. "!" in front means that the value is false, and ":" is followed by the value.
  */
-const wishes: Record<string, Record<string, string>> = {
+const alternatives: Record<string, Record<string, string>> = {
   read: {
     // A value that begins with a letter is a comment, such as that of "headline".
     "(\\w*line\\w*|\\w*range|start|end|from|to|head|tail|length|pages?):[^a-zA-Z].*":
@@ -38,11 +38,11 @@ const wishes: Record<string, Record<string, string>> = {
  * Returns a message for each argument that would change what the call does, but isn't supported. `known` has the
  * arguments that the tool takes.
  */
-export function foreignArguments(tool: string, given: Record<string, unknown>, known: object): string[] {
+export function unsupportedArguments(tool: string, given: Record<string, unknown>, known: object): string[] {
   return Object.entries(given).flatMap(([name, value]) => {
     if (name in known || value === null || value === "" || value === ".") return []
     const plain = `${String(value) === "false" ? "!" : ""}${name.replace(/[^a-z]/gi, "").toLowerCase()}:${value}`
-    const wish = Object.entries(wishes[tool] ?? {}).find(([names]) =>
+    const wish = Object.entries(alternatives[tool] ?? {}).find(([names]) =>
       new RegExp(`^(${names})(:|$)`).test(plain),
     )
     return wish ? `${name}: ${wish[1]}` : []

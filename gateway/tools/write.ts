@@ -2,8 +2,8 @@ import { existsSync } from "node:fs"
 import { z } from "zod"
 import { byteOrderMark } from "./decode-text.ts"
 import { resolvePath } from "./paths.ts"
-import { requireWhole } from "./placeholder-comments.ts"
-import { inFormOf, keptText, replacedText, unreadable } from "./replaced-text.ts"
+import { rejectPlaceholders } from "./placeholder-comments.ts"
+import { replacedText, storableText, unreadable, withFormatOf } from "./replaced-text.ts"
 import { seenFile } from "./seen-files.ts"
 import { saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
@@ -25,7 +25,7 @@ export const write = defineTool({
   writes: true,
   check({ path, content }, context) {
     const before = replacedText(resolvePath(path, context.cwd), context)
-    if (before) requireWhole(before, content)
+    if (before) rejectPlaceholders(before, content)
     return before === undefined ? unreadable : undefined
   },
   async run({ path, content }, context) {
@@ -33,14 +33,14 @@ export const write = defineTool({
     const isNew = !existsSync(file)
     // Checked again: the file may have changed while the user was asked.
     const before = replacedText(file, context)
-    const text = inFormOf(before, content)
+    const text = withFormatOf(before, content)
     saveFile(file, text, undefined, target => replacedText(target, context) === before)
     const form = text.startsWith(byteOrderMark) ? "its byte order mark and line ends" : "CRLF line ends"
     const note = text === content ? "" : `, with ${form} as before`
     return changedFiles(
       `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}${isNew && isForExcel(file, text) ? aboutExcel : ""}`,
       isNew ? { added: 1 } : { modified: 1 },
-      { seen: seenFile(file), ...(!isNew && { before: keptText(before) }) },
+      { seen: seenFile(file), ...(!isNew && { before: storableText(before) }) },
     )
   },
 })

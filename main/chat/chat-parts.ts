@@ -1,7 +1,7 @@
 import { forwardToRenderer } from "../core/host-api/page-events.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { AcpSessionAccessRegistry } from "./acp/access-grants.ts"
-import { isGatewayThere } from "./acp/gateway-ready.ts"
+import { isGatewayAlive } from "./acp/gateway-ready.ts"
 import { RunRecoveryCoordinator } from "./acp/run-recovery.ts"
 import { type AcpChatRuntime, createAcpChatRuntime } from "./acp/runtime.ts"
 import { createAttachmentAccess } from "./attachments/attachment-access.ts"
@@ -36,7 +36,7 @@ export function createChatParts(
   })
   const recovery = new RunRecoveryCoordinator({
     gateway,
-    isGatewayThere: () => isGatewayThere(gateway),
+    isGatewayAlive: () => isGatewayAlive(gateway),
     reloadSession: (attachment, signal) => runtime.reattachSession(attachment, signal),
     emitRecovery: envelope => sendToPage("chat:acp-run-recovery", envelope),
     onSettled: settled => runtime.releaseRecoverySession(settled),

@@ -39,7 +39,7 @@ export function createChatHostService({
     async loadAcpSession(request) {
       const result = await runtime.loadSession(request)
       // The page learns the generation from the response, so questions come after it.
-      if (request?.replay) setImmediate(() => skillApprovals.showQuestionsAgain(request.sessionKey))
+      if (request?.replay) setImmediate(() => skillApprovals.repeatQuestions(request.sessionKey))
       return result
     },
     sendAcpPrompt: runtime.sendPrompt,

@@ -1,7 +1,7 @@
 import { extname } from "node:path"
 import type { ChatMediaItem } from "../../common/file-refs.ts"
 import { isPlainObject } from "../core/plain-object.ts"
-import { textIn } from "../core/text-of.ts"
+import { stringOrEmpty } from "../core/text-of.ts"
 import { promptMediaTypes, unknownMimeType } from "./mime-types.ts"
 
 export const inlineImageTypes = new Set(["image/png", "image/jpeg", "image/bmp", "image/webp"])
@@ -31,12 +31,12 @@ export function mimeTypeForExtension(path: string, name?: string): string {
 export function normalizeChatMedia(value: unknown): ChatMediaItem[] {
   if (!Array.isArray(value)) return []
   return value.flatMap(item => {
-    const filePath = isPlainObject(item) && textIn(item.filePath)
+    const filePath = isPlainObject(item) && stringOrEmpty(item.filePath)
     if (!filePath) return []
-    const fileName = textIn(item.fileName) || filePath.split(/[/\\]/).at(-1) || "file"
-    const given = textIn(item.mimeType) || unknownMimeType
+    const fileName = stringOrEmpty(item.fileName) || filePath.split(/[/\\]/).at(-1) || "file"
+    const given = stringOrEmpty(item.mimeType) || unknownMimeType
     const mimeType = given === unknownMimeType ? mimeTypeForExtension(filePath, fileName) : given
-    const stagingId = textIn(item.stagingId)
+    const stagingId = stringOrEmpty(item.stagingId)
     return [{ filePath, fileName, mimeType, ...(stagingId && { stagingId }) }]
   })
 }

@@ -6,12 +6,12 @@ import { composeMediaMessage } from "./compose-message.ts"
 import { sendWithMedia } from "./send-with-media.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-send-"))
-const picture = join(folder, "a.PNG")
+const image = join(folder, "a.PNG")
 const document = join(folder, "b.pdf")
 
 beforeAll(() => {
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
-  for (const path of [picture, document]) writeFileSync(path, "bytes")
+  for (const path of [image, document]) writeFileSync(path, "bytes")
   for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -27,14 +27,14 @@ function send(payload: object, ...answers: unknown[]) {
 }
 
 it("names every file and sends pictures whole", async () => {
-  const media = [{ filePath: picture }, { filePath: document, mimeType: "application/pdf" }]
+  const media = [{ filePath: image }, { filePath: document, mimeType: "application/pdf" }]
   const { rpc, result } = send(
     { message: "hi", media },
     { runId: "r1", status: "accepted", admission: { state: "odd" } },
   )
   expect(await result).toEqual({ success: true, result: { runId: "r1", status: "accepted" } })
   const references = [
-    `[media attached: ${picture} (image/png) | ${picture}]`,
+    `[media attached: ${image} (image/png) | ${image}]`,
     `[media attached: ${document} (application/pdf) | ${document}]`,
   ]
   const params = {

@@ -9,7 +9,7 @@ import { isPlainObject } from "../core/plain-object.ts"
 import { textOf } from "../core/text-of.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
-import { forgetNameOfCopy, noteNameOfCopy } from "./attachments/copy-names.ts"
+import { removeOriginalName, storeOriginalName } from "./attachments/original-names.ts"
 import type { ComposedMessage, ComposeMediaMessage } from "./compose-message.ts"
 import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
 import { fitIntoMessage } from "./message-size-limit.ts"
@@ -48,7 +48,7 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
     // Only counts: users send the end of the log to others with their diagnostics, so it mustn't contain their messages
     // and file names.
     log(`Sending: ${text.length} characters, attachments=${attachments.length}, fileRefs=${fileRefs.length}`)
-    const answer = await callPatiently(parts.gateway, {
+    const answer = await callWithRetry(parts.gateway, {
       sessionKey,
       message: text,
       deliver: deliver ?? false,
@@ -57,7 +57,9 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
     })
     log(`RPC result: ${JSON.stringify(answer)}`)
     for (const item of composed.media)
-      await forgetNameOfCopy(item).catch(error => log(`A stored name could not be removed: ${textOf(error)}`))
+      await removeOriginalName(item).catch(error =>
+        log(`A stored name could not be removed: ${textOf(error)}`),
+      )
     return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
   } catch (error) {
     const text = maskSecrets(textOf(error))
@@ -73,8 +75,8 @@ const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(te
 async function addMedia({ mode, message, media }: ComposedMessage) {
   const attachments: Attachment[] = []
   const fileRefs: string[] = []
-  const isPicture = ({ mimeType }: ChatMediaItem) => inlineImageTypes.has(mimeType)
-  const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isPicture)))
+  const isImage = ({ mimeType }: ChatMediaItem) => inlineImageTypes.has(mimeType)
+  const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isImage)))
   for (const item of media) {
     const { filePath, fileName, mimeType } = item
     // An attached folder isn't a copy, and its network drive may be unreachable.
@@ -83,8 +85,8 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
     log(`Processing file: ${mimeType}, path: ${filePath}, exists: ${exists}, isVision: ${isVision}`)
     if (mode !== "native") continue
     fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)
-    if (!isPicture(item)) {
-      await noteNameOfCopy(item).catch(error =>
+    if (!isImage(item)) {
+      await storeOriginalName(item).catch(error =>
         log(`The name of ${filePath} could not be stored: ${textOf(error)}`),
       )
       continue
@@ -106,7 +108,7 @@ const isTransientChatSendError = (error: unknown) =>
   /RPC timeout: chat\.send|transport disconnected|connection closed/i.test(textOf(error))
 
 /** Retries once after a transient error. The gateway recognises a prompt that it already has by the idempotency key. */
-async function callPatiently(gateway: Parts["gateway"], params: object): Promise<unknown> {
+async function callWithRetry(gateway: Parts["gateway"], params: object): Promise<unknown> {
   try {
     return await gateway.rpc("chat.send", params, timeoutMs)
   } catch (error) {

@@ -1,9 +1,9 @@
 import { maskSecrets } from "../core/mask-secrets.ts"
 import { textOf } from "../core/text-of.ts"
 
-const longestText = 300
-const deepest = 4
-const mostItems = 20
+const maxTextLength = 300
+const maxDepth = 4
+const maxItems = 20
 /**
  * Also finds keys that look like words, such as those that users make up: "secret" in "No bearer secret", and
  * "sk-our-own-key". In the trace, masking a harmless word does no harm.
@@ -17,10 +17,10 @@ export function redactTraceDetail(value: unknown, depth = 0): unknown {
     return value
   }
   if (typeof value === "string") return shorten(maskSecrets(value).replace(keyLike, "[redacted]"))
-  if (depth >= deepest) return "[max-depth]"
+  if (depth >= maxDepth) return "[max-depth]"
   if (Array.isArray(value)) {
-    const items = value.slice(0, mostItems).map(item => redactTraceDetail(item, depth + 1))
-    return value.length > mostItems ? { type: "array", length: value.length, items } : items
+    const items = value.slice(0, maxItems).map(item => redactTraceDetail(item, depth + 1))
+    return value.length > maxItems ? { type: "array", length: value.length, items } : items
   }
   if (typeof value !== "object") return textOf(value)
   return Object.fromEntries(
@@ -32,6 +32,6 @@ export function redactTraceDetail(value: unknown, depth = 0): unknown {
 }
 
 function shorten(text: string): string {
-  const cut = text.length - longestText
-  return cut > 0 ? `${text.slice(0, longestText)}...[truncated ${cut} chars]` : text
+  const cut = text.length - maxTextLength
+  return cut > 0 ? `${text.slice(0, maxTextLength)}...[truncated ${cut} chars]` : text
 }

@@ -2,7 +2,7 @@ import type { AcpTraceEntry, AcpTraceSnapshot } from "../../common/host/diagnost
 import { redactTraceDetail } from "./trace-redaction.ts"
 
 const maxSize = 500
-const longestEvent = 120
+const maxEventLength = 120
 
 let entries: AcpTraceEntry[] = []
 let seq = 0
@@ -16,7 +16,7 @@ export function appendAcpTrace(input: AcpTraceInput): AcpTraceEntry {
     seq: ++seq,
     timestamp: new Date().toISOString(),
     source,
-    event: event.slice(0, longestEvent),
+    event: event.slice(0, maxEventLength),
     ...(direction && { direction }),
     ...(sessionKey && { sessionKey }),
     ...(typeof generation === "number" && { generation }),

@@ -1,4 +1,4 @@
-const deepest = 7
+const maxDepth = 7
 const timeoutMessages = [
   "Model provider request timed out",
   "upstream_timeout: Model provider request timed out",
@@ -8,7 +8,7 @@ const timeoutMessages = [
 export function upstreamTimeoutCode(error: unknown): "upstream_timeout" | undefined {
   const seen = new Set<unknown>()
   let level = [error]
-  for (let depth = 0; depth <= deepest && level.length > 0; depth++) {
+  for (let depth = 0; depth <= maxDepth && level.length > 0; depth++) {
     const next: unknown[] = []
     for (const value of level) {
       if (typeof value !== "object" || value === null || seen.has(value)) continue

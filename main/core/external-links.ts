@@ -1,7 +1,7 @@
 import { createHmac } from "node:crypto"
 import { shell } from "#shell"
 import { logger } from "./logger.ts"
-import { writeLeadingPage } from "./redirect-page.ts"
+import { writeRedirectPage } from "./redirect-page.ts"
 import { getSetting } from "./settings/settings-store.ts"
 
 export type LinkOutcome = { opened: true } | { opened: false; reason: string }
@@ -17,7 +17,7 @@ export async function openExternalLink(
     return refuse(`Blocked external link with disallowed protocol: ${url.protocol}`)
   }
   try {
-    await open(holdsToken(url) ? writeLeadingPage(await withPageKey(url)) : url.href)
+    await open(hasToken(url) ? writeRedirectPage(await withPageKey(url)) : url.href)
     return { opened: true }
   } catch {
     return refuse(`Failed to open external URL: ${url.origin}`)
@@ -25,7 +25,7 @@ export async function openExternalLink(
 }
 
 /** Whether a URL has a token in its fragment, as that of the gateway's own page does. */
-const holdsToken = ({ hash }: URL) => new URLSearchParams(hash.slice(1)).has("token")
+const hasToken = ({ hash }: URL) => new URLSearchParams(hash.slice(1)).has("token")
 
 /**
  * Replaces the gateway's token, which gives full control of it, with a key that can only read its page: a tab that

@@ -9,7 +9,7 @@ import { logger } from "./logger.ts"
 const lifetimeMs = 60_000
 
 /** A sandboxed browser can read the downloads folder, but often nothing else, and never hidden folders. */
-const places = () =>
+const possiblePaths = () =>
   ["Downloads", ""].map(folder => join(app.getPath("home"), folder, "tessro-opens-gateway.html"))
 
 let removal: NodeJS.Timeout | undefined
@@ -18,19 +18,19 @@ let removal: NodeJS.Timeout | undefined
  * Writes a small page that redirects to a URL with a secret, and returns the page's own URL. Every user of the machine
  * can read the browser's arguments, but only the owner can read the page.
  */
-export function writeLeadingPage(address: string): string {
-  const path = places().find(place => existsSync(dirname(place)))!
+export function writeRedirectPage(address: string): string {
+  const path = possiblePaths().find(place => existsSync(dirname(place)))!
   const target = address.replaceAll("&", "&amp;")
   writeFileAtomicSync(path, `<!doctype html><meta http-equiv="refresh" content="0;url=${target}">\n`)
   clearTimeout(removal)
-  removal = setTimeout(removeLeadingPage, lifetimeMs).unref()
+  removal = setTimeout(removeRedirectPage, lifetimeMs).unref()
   return pathToFileURL(path).href
 }
 
-export function removeLeadingPage(): void {
+export function removeRedirectPage(): void {
   clearTimeout(removal)
   try {
-    for (const place of places()) rmSync(place, { force: true })
+    for (const place of possiblePaths()) rmSync(place, { force: true })
   } catch (error) {
     logger.warn("The redirect page could not be removed:", error)
   }

@@ -29,10 +29,10 @@ export function messageOf(error: unknown): string {
 }
 
 /** Returns a string as it is, and "" for any other value. */
-export const textIn = (value: unknown): string => (typeof value === "string" ? value : "")
+export const stringOrEmpty = (value: unknown): string => (typeof value === "string" ? value : "")
 
 /** Returns a string without whitespace around it, or undefined if it is empty or no string. */
-export const trimmedText = (value: unknown): string | undefined => textIn(value).trim() || undefined
+export const trimmedText = (value: unknown): string | undefined => stringOrEmpty(value).trim() || undefined
 
 /** Returns the trimmed text of a request's field. Throws if it is missing or empty. */
 export function requiredText(field: string, value: unknown): string {

@@ -1,7 +1,7 @@
 import { logger } from "./logger.ts"
 import { messageOf } from "./text-of.ts"
 
-const told = new Map<string, string>()
+const lastReasons = new Map<string, string>()
 
 /**
  * Logs a failure only if it is new, or has another reason than the last time, for operations that are retried again and
@@ -9,7 +9,7 @@ const told = new Map<string, string>()
  */
 export function warnOnce(what: string, error: unknown): void {
   const reason = messageOf(error)
-  if (told.get(what) === reason) return
-  told.set(what, reason)
+  if (lastReasons.get(what) === reason) return
+  lastReasons.set(what, reason)
   logger.warn(`${what}: ${reason}`)
 }

@@ -23,4 +23,4 @@ export function platformSetting(name: keyof typeof settings): string {
 }
 
 /** Whether this version knows the platform's URL. */
-export const hasPlatformAddress = () => platformSetting("baseUrl") !== ""
+export const hasPlatformUrl = () => platformSetting("baseUrl") !== ""

@@ -46,13 +46,13 @@ export const isSignedOut = () => state === "loaded" && current === undefined
 /** Throws, and changes nothing, if the key can't be stored. */
 export function savePlatformApiKey(key: string): void {
   store().write({ apiKey: encryptSecret(key), formerKeys: withCurrent() })
-  become(key)
+  setCurrentKey(key)
 }
 
 /** Throws, and changes nothing, if the stored key can't be removed. */
 export function clearPlatformApiKey(): void {
   store().write({ formerKeys: withCurrent() })
-  become(undefined)
+  setCurrentKey(undefined)
 }
 
 /** Returns the former keys together with the stored one, which is about to be replaced. */
@@ -87,7 +87,7 @@ export function onPlatformApiKeyChange(listener: Listener): () => void {
   return () => void listeners.delete(listener)
 }
 
-function become(key: string | undefined): void {
+function setCurrentKey(key: string | undefined): void {
   current = key
   state = "loaded"
   for (const listener of listeners) {

@@ -2,7 +2,7 @@
  * Replaces secret values in a text: the platform may repeat what it was sent. A short value is only replaced where it
  * stands alone, since "7" would otherwise also disappear from "17".
  */
-export function hideValues(text: string, values: readonly unknown[]): string {
+export function redactValues(text: string, values: readonly unknown[]): string {
   const hidden = values.flatMap(value => (typeof value === "string" && value.trim() ? forms(value) : []))
   const patterns = hidden.toSorted((a, b) => b.length - a.length).map(pattern)
   return patterns.length ? text.replace(new RegExp(patterns.join("|"), "g"), "***") : text

@@ -1,13 +1,13 @@
-import { hasPlatformAddress } from "./endpoints.ts"
+import { hasPlatformUrl } from "./endpoints.ts"
 
-const mostRedirects = 5
+const maxRedirects = 5
 
 /** Sends a request once, and never retries it: it may be an order. */
 export async function sendToPlatform(
   url: string,
   { headers, body, ...options }: Omit<RequestInit, "body"> & { body?: unknown },
 ): Promise<Response> {
-  if (!hasPlatformAddress()) {
+  if (!hasPlatformUrl()) {
     throw new Error(
       "This version of Tessro has no address for LumarixAI. Set TESSRO_LUMARIX_BASE_URL and start it again.",
     )
@@ -23,7 +23,7 @@ export async function sendToPlatform(
 /** Follows redirects itself, since `fetch` would send the key along to wherever the platform redirects. */
 async function follow(url: string, request: RequestInit & { headers: Headers }): Promise<Response> {
   let at = new URL(url)
-  for (let count = 0; count <= mostRedirects; count++) {
+  for (let count = 0; count <= maxRedirects; count++) {
     // Deliberately without the user's proxy.
     const response = await fetch(at, { ...request, redirect: "manual" })
     const location = response.headers.get("location")

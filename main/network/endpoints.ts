@@ -8,5 +8,5 @@ const variables = {
 } as const
 
 /** Returns "" if this version has no such URL. The slash at the end of a mirror's URL is part of it. */
-export const networkAddress = (name: keyof typeof variables): string =>
+export const networkUrl = (name: keyof typeof variables): string =>
   process.env[variables[name]]?.trim() || buildSettings[name]

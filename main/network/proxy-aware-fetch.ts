@@ -5,12 +5,12 @@ export const proxyAwareFetch: typeof fetch = async (input, init) => {
   try {
     return await net.fetch(input, init)
   } catch (error) {
-    if (!mayRepeat(input, init, error)) throw error
+    if (!canRetry(input, init, error)) throw error
     return fetch(input, init)
   }
 }
 
-function mayRepeat(input: string | URL | Request, init: RequestInit | undefined, error: unknown): boolean {
+function canRetry(input: string | URL | Request, init: RequestInit | undefined, error: unknown): boolean {
   const request = input instanceof Request ? input : undefined
   if ((init?.signal ?? request?.signal)?.aborted) return false
   const method = (init?.method ?? request?.method ?? "GET").toUpperCase()
@@ -20,7 +20,7 @@ function mayRepeat(input: string | URL | Request, init: RequestInit | undefined,
 }
 
 /** The name wasn't found, the server or the proxy accepted no connection, or the proxy didn't forward the request. */
-const noConnection: unknown[] = [
+const connectionErrors: unknown[] = [
   "connect",
   "getaddrinfo",
   "UND_ERR_CONNECT_TIMEOUT",
@@ -39,6 +39,6 @@ function neverConnected(error: unknown): boolean {
     cause,
     errors = [],
   } = Object(error) as NodeJS.ErrnoException & { errors?: unknown[] }
-  if (noConnection.includes(code) || noConnection.includes(syscall)) return true
+  if (connectionErrors.includes(code) || connectionErrors.includes(syscall)) return true
   return [...(cause ? [cause] : []), ...errors].some(neverConnected)
 }

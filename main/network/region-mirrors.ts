@@ -1,8 +1,8 @@
 import { app, net } from "#shell"
 import { logger } from "../core/logger.ts"
-import { networkAddress } from "./endpoints.ts"
+import { networkUrl } from "./endpoints.ts"
 
-const patienceMs = 2000
+const probeTimeoutMs = 2000
 
 let decision: Promise<boolean> | undefined
 
@@ -15,19 +15,19 @@ export function getRegionMirrorDecision(): Promise<boolean> {
   return decision
 }
 
-interface Place {
+interface Region {
   locale: string
   timeZone: string
 }
 
-export async function shouldUseRegionMirrors(place: Place = readPlace()): Promise<boolean> {
+export async function shouldUseRegionMirrors(place: Region = readRegion()): Promise<boolean> {
   const { locale, timeZone } = place
   const shown = `(locale=${locale || "unknown"}, tz=${timeZone || "unknown"})`
   if (isMirrorRegion(place)) {
     logger.info(`Region optimization enabled via locale/timezone ${shown}`)
     return true
   }
-  const address = networkAddress("connectivityCheckUrl")
+  const address = networkUrl("connectivityCheckUrl")
   if (!address) return false
   const isReachable = await probeConnectivity(address)
   const result = isReachable ? "google_204_reachable" : "google_204_unreachable"
@@ -35,20 +35,20 @@ export async function shouldUseRegionMirrors(place: Place = readPlace()): Promis
   return !isReachable
 }
 
-const readPlace = (): Place => ({
+const readRegion = (): Region => ({
   locale: app.getLocale?.() ?? "",
   timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone ?? "",
 })
 
 /** The time zone takes precedence, since many people elsewhere use the same language. */
-const isMirrorRegion = ({ locale, timeZone }: Place) =>
+const isMirrorRegion = ({ locale, timeZone }: Region) =>
   timeZone ? timeZone === "Asia/Shanghai" : locale === "zh-CN"
 
 async function probeConnectivity(address: string): Promise<boolean> {
   try {
     const url = new URL("/generate_204", address)
     // A redirect to a login page, as in a hotel, is no success.
-    const response = await net.fetch(url, { redirect: "manual", signal: AbortSignal.timeout(patienceMs) })
+    const response = await net.fetch(url, { redirect: "manual", signal: AbortSignal.timeout(probeTimeoutMs) })
     await response.body?.cancel()
     return response.ok
   } catch {

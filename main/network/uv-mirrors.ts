@@ -3,13 +3,13 @@ import { join } from "node:path"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { logger } from "../core/logger.ts"
 import { getBrantlixHome } from "../gateway/config/paths.ts"
-import { networkAddress } from "./endpoints.ts"
+import { networkUrl } from "./endpoints.ts"
 import { getRegionMirrorDecision } from "./region-mirrors.ts"
 
 /** Returns the environment variables that make uv download from mirrors. Empty if it uses its usual servers. */
 export async function getUvMirrorEnv(): Promise<Record<string, string>> {
-  const index = networkAddress("packageIndexMirrorUrl")
-  const python = networkAddress("pythonMirrorUrl")
+  const index = networkUrl("packageIndexMirrorUrl")
+  const python = networkUrl("pythonMirrorUrl")
   if (!index || !python || !(await getRegionMirrorDecision())) return {}
   const file = await ensureUvConfigFile(index, python)
   return {

@@ -1,7 +1,7 @@
 import { runtimeProviderKey, runtimeProviderKeyFor } from "../../common/model-refs.ts"
 import type { ProviderAccount } from "../../common/provider-account.ts"
-import { askForKeyRing } from "../core/ask-for-key-ring.ts"
 import { logger } from "../core/logger.ts"
+import { unlockKeyRing } from "../core/unlock-key-ring.ts"
 import { withConfigLock } from "../gateway/config/config-lock.ts"
 import { getDefaultAccountId, nextDefaultAccount } from "./accounts/default-account.ts"
 import {
@@ -9,9 +9,9 @@ import {
   getDefaultProviderAccountId,
   getProviderAccount,
   listProviderAccountRecords,
-  rememberProviderAccount,
   saveProviderAccount,
   setDefaultProviderAccount,
+  snapshotProviderAccount,
 } from "./accounts/records.ts"
 import { deleteProviderSecret, hasApiKey, storeApiKey } from "./accounts/secrets.ts"
 import { saveApiKeyToAuthProfiles } from "./gateway-files/auth-profiles.ts"
@@ -48,12 +48,12 @@ export const logFailedSync: SyncStep = (failure, step) => step().catch(error => 
 export function createProviderChanges(gateway: Gateway, sync: SyncStep): ProviderChanges {
   return {
     async saveAccount(account, apiKey) {
-      if (apiKey) await askForKeyRing()
+      if (apiKey) await unlockKeyRing()
       return withConfigLock(() => saveAccount(account, apiKey, gateway, sync))
     },
     deleteAccount: id => withConfigLock(() => deleteAccount(id, gateway, sync)),
     async setApiKey(id, apiKey) {
-      await askForKeyRing()
+      await unlockKeyRing()
       await withConfigLock(() => setApiKey(id, apiKey, gateway, sync))
     },
     deleteApiKey: id => withConfigLock(() => deleteApiKey(id, gateway, sync)),
@@ -78,7 +78,7 @@ async function saveAccount(
   const { id } = account
   if (account.apiProtocol) assertGatewayApiProtocol(account.apiProtocol, runtimeProviderKey(account))
   const before = getProviderAccount(id)
-  const restore = rememberProviderAccount(id)
+  const restore = snapshotProviderAccount(id)
   try {
     if (apiKey) storeApiKey(id, apiKey)
     const saved = {
@@ -115,27 +115,28 @@ async function deleteAccount(id: string, gateway: Gateway, sync: SyncStep): Prom
     // Stores the tokens that the gateway has renewed: removing "openai" also removes the sign-in "openai-codex" from
     // the gateway's files.
     await syncProviderAuth()
-    for (const unused of unusedWithout(account, [key, id])) await removeProviderEverywhere(unused)
+    for (const unused of unusedKeys(account, [key, id])) await removeProviderEverywhere(unused)
   })
   deleteProviderSecret(id)
   deleteProviderAccount(id)
   // The account is deleted: any failure from here on is logged, not reported as a failed deletion.
   await logFailedSync("Failed to restore the other providers' credentials:", syncProviderAuth)
-  if (wasDefault) await logFailedSync("Failed to replace the default account:", () => handOverDefault(id))
+  if (wasDefault)
+    await logFailedSync("Failed to replace the default account:", () => replaceDefaultAccount(id))
   scheduleGatewayRefresh(gateway, `Scheduling Gateway restart after deleting provider "${key}"`, {
     mode: "restart",
   })
 }
 
 /** Returns those of the keys under which the gateway knows no other account. */
-function unusedWithout(account: ProviderAccount, keys: string[]): string[] {
+function unusedKeys(account: ProviderAccount, keys: string[]): string[] {
   const others = listProviderAccountRecords().filter(({ id }) => id !== account.id)
   const used = new Set(others.map(runtimeProviderKey))
   return [...new Set(keys)].filter(key => !used.has(key))
 }
 
 /** Makes the next usable account the default, or none if there is none. */
-export async function handOverDefault(leaving: string): Promise<void> {
+export async function replaceDefaultAccount(leaving: string): Promise<void> {
   const next = await nextDefaultAccount(leaving)
   if (next) await reconcileProviderRuntime(next)
   setDefaultProviderAccount(next?.id ?? null)

@@ -1,4 +1,4 @@
-import { fitsHeader } from "../../common/header-value.ts"
+import { isHeaderValue } from "../../common/header-value.ts"
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
 import { getProviderAccount } from "./accounts/records.ts"
@@ -45,7 +45,7 @@ async function checkKey(
   options: NonNullable<ValidateKeyRequest["options"]>,
 ): Promise<KeyCheck> {
   if (!key) return { valid: false, error: "API key is required" }
-  if (!fitsHeader(key)) {
+  if (!isHeaderValue(key)) {
     const error = "It contains a character that no key has. Copy it again."
     return { valid: false, authFailure: true, error }
   }
@@ -55,7 +55,7 @@ async function checkKey(
   if (!baseUrl) {
     return { valid: false, error: `Base URL is required for provider "${vendorId}" validation` }
   }
-  const checked = { vendorId, key, address: azureAddress(withoutSlashes(baseUrl), api) }
+  const checked = { vendorId, key, baseUrl: azureAddress(withoutSlashes(baseUrl), api) }
   const isVendorsOwn = baseUrl === vendor?.baseUrl && api === vendor.api
   if (vendorId === "openrouter" && isVendorsOwn) return checkOpenRouterKey(checked)
   if (api === "anthropic-messages") return checkAnthropicKey(checked)

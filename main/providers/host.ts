@@ -9,7 +9,7 @@ import { listAccounts } from "./accounts/list-accounts.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey, hasApiKey } from "./accounts/secrets.ts"
 import type { RefreshableGateway } from "./gateway-files/gateway-refresh.ts"
-import { answered, createLegacyActions } from "./legacy-api/actions.ts"
+import { createLegacyActions, runChange } from "./legacy-api/actions.ts"
 import { payloadReader } from "./payloads.ts"
 import { loadSignIns } from "./sign-in/load-sign-ins.ts"
 import { listProviderVendors } from "./vendors.ts"
@@ -27,7 +27,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
 
   async function deleteAccount(payload: { accountId: string; apiKeyOnly?: boolean }) {
     const id = read.id(payload, "deleteAccount")
-    return answered(async () => {
+    return runChange(async () => {
       const changes = await loadChanges()
       await (payload.apiKeyOnly === true ? changes.deleteApiKey(id) : changes.deleteAccount(id))
     })
@@ -60,7 +60,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
       const { id, vendorId } = read.object<ProviderAccount>(account, "createAccount")
       for (const text of [id, vendorId]) read.id(text, "createAccount")
       const key = read.optionalText(apiKey, "createAccount")?.trim()
-      return saved(async () => (await loadChanges()).saveAccount(account, key || undefined))
+      return runSave(async () => (await loadChanges()).saveAccount(account, key || undefined))
     },
 
     async updateAccount(payload) {
@@ -73,7 +73,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
         return { success: true, noChange: true, account }
       }
       const updatedAt = updates.updatedAt ?? new Date().toISOString()
-      return saved(async () =>
+      return runSave(async () =>
         (await loadChanges()).saveAccount({ ...account, ...updates, id, updatedAt }, apiKey),
       )
     },
@@ -86,7 +86,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
       const id = read.id(payload, "setDefaultAccount")
       const isChosen = getDefaultProviderAccountId() === id
       if (isChosen && (await getDefaultAccountId()) === id) return { success: true, noChange: true }
-      return answered(async () => (await loadChanges()).setDefaultAccount(id))
+      return runChange(async () => (await loadChanges()).setDefaultAccount(id))
     },
 
     async validateKey(payload) {
@@ -151,7 +151,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
   }
 }
 
-async function saved(save: () => Promise<ProviderAccount>) {
+async function runSave(save: () => Promise<ProviderAccount>) {
   try {
     return { success: true as const, account: await save() }
   } catch (error) {

@@ -3,7 +3,7 @@ import type { EnvironmentPart } from "../gateway/launch/types.ts"
 import { getPlatformApiKey } from "../lumarix/key-store.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey } from "./accounts/secrets.ts"
-import { managedVariables, ownEnvironment, platformVariable } from "./own-environment.ts"
+import { managedVariables, platformKeyVariable, userEnvironment } from "./user-environment.ts"
 import { getProviderEnvVar, listProviderEnvVars } from "./vendors.ts"
 
 /**
@@ -23,7 +23,7 @@ export function buildProviderKeyEnv(): EnvironmentPart {
     const account = defaultId && getProviderAccount(defaultId)
     if (account) add(getProviderEnvVar(account.vendorId), getApiKey(account.id))
     for (const id of listProviderEnvVars()) add(getProviderEnvVar(id), getApiKey(id))
-    add(platformVariable, getPlatformApiKey()?.trim())
+    add(platformKeyVariable, getPlatformApiKey()?.trim())
   } catch (error) {
     logger.warn("The Gateway starts without the stored keys, which can't be read:", error)
   }
@@ -33,7 +33,7 @@ export function buildProviderKeyEnv(): EnvironmentPart {
 /**
  * Returns what the agents' commands get instead of these keys: the user's own values, or null to remove the variable.
  */
-export function ownProviderVariables(): Record<string, string | null> {
-  const names = [...listProviderEnvVars().flatMap(id => getProviderEnvVar(id) ?? []), platformVariable]
-  return Object.fromEntries([...names, managedVariables].map(name => [name, ownEnvironment[name] ?? null]))
+export function userProviderVariables(): Record<string, string | null> {
+  const names = [...listProviderEnvVars().flatMap(id => getProviderEnvVar(id) ?? []), platformKeyVariable]
+  return Object.fromEntries([...names, managedVariables].map(name => [name, userEnvironment[name] ?? null]))
 }

@@ -2,7 +2,7 @@ import { StringDecoder } from "node:string_decoder"
 import { redactDiagnosticText } from "./redact-diagnostic.ts"
 
 const lineEnd = /\r\n|[\r\n\u2028\u2029]/
-const tooLong = "[diagnostic line truncated]"
+const truncationNotice = "[diagnostic line truncated]"
 
 /**
  * Keeps the last `limit` characters of a process's error output, with secrets redacted. A line that is longer than that
@@ -16,7 +16,7 @@ export function readStderrTail(limit: number, onLine?: (line: string) => void) {
   let tail = ""
 
   function endLine(): void {
-    const text = (isTooLong ? tooLong : redactDiagnosticText(normalised(line))).slice(-limit)
+    const text = (isTooLong ? truncationNotice : redactDiagnosticText(normalised(line))).slice(-limit)
     line = ""
     isTooLong = false
     if (!text) return

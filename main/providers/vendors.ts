@@ -1,6 +1,6 @@
 import type { GatewayApiProtocol, ProviderAuthMode, ProviderVendor } from "../../common/provider-account.ts"
 import { endpoint, oauthClientId } from "./endpoints.ts"
-import { ownEnvironment } from "./own-environment.ts"
+import { userEnvironment } from "./user-environment.ts"
 
 /**
  * Returns the vendors that the application knows, in the order in which the page offers them. Some names add the
@@ -60,7 +60,7 @@ function vendor(
   fields: Partial<ProviderVendor>,
 ): ProviderVendor {
   const providerConfig = { baseUrl: endpoint(id), api, apiKeyEnv: fields.envVar }
-  const hasKeyInEnvironment = Boolean(ownEnvironment[fields.envVar ?? ""])
+  const hasKeyInEnvironment = Boolean(userEnvironment[fields.envVar ?? ""])
   return { id, name, canSignIn: false, providerConfig, hasKeyInEnvironment, ...fields }
 }
 

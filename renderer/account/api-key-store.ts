@@ -1,6 +1,6 @@
 import { create } from "zustand"
 import { persist } from "zustand/middleware"
-import type { PlatformUserInfo, SignInAnswer } from "../../common/host/apiKey.ts"
+import type { PlatformUserInfo, SignInResult } from "../../common/host/apiKey.ts"
 import { resetChatStateForAccountSwitch } from "../chat-state/account-switch.ts"
 import { errorMessage } from "../core/errors.ts"
 import { hostApi } from "../core/host/host-api.ts"
@@ -41,7 +41,7 @@ const profileWaitMs = 1500
 const profileTries = 5
 
 /** Counts the starts and ends of sign-ins and sign-outs. A request from before the last one belongs to another user. */
-let changes = 0
+let changeCount = 0
 
 /** Returns the part of a profile that the sidebar shows. */
 const cardOf = ({ userId, userName, nickName, avatar }: PlatformUserInfo): PlatformUserInfo => ({
@@ -54,23 +54,23 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
     (set, get) => {
       /** Asks the main process who is signed in. Returns undefined if that has changed in the meantime. */
       const askForUser = async (verify: boolean) => {
-        const asked = changes
+        const asked = changeCount
         const answer = await (verify ? hostApi.apiKey.value({ verify }) : hostApi.apiKey.value())
-        if (asked !== changes) return undefined
+        if (asked !== changeCount) return undefined
         const { saved, info } = answer
         // Offline, no new profile arrives, and the old one stays valid.
         set({ saved, info: saved ? (info ?? get().info) : null })
         return answer
       }
 
-      const signIn = async (request: () => Promise<SignInAnswer>, fallback: string) => {
-        changes++
+      const signIn = async (request: () => Promise<SignInResult>, fallback: string) => {
+        changeCount++
         set({ validating: true, error: null })
         const answer = await request().catch(error => ({
           success: false as const,
           error: errorMessage(error),
         }))
-        changes++
+        changeCount++
         if (!answer.success) {
           set({ validating: false, saved: false, error: answer.error || fallback })
           return null
@@ -83,11 +83,11 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
       }
 
       /** Polls for the user's profile, which the platform sends only some time after the sign-in. */
-      const followProfile = async () => {
-        const current = changes
+      const pollProfile = async () => {
+        const current = changeCount
         for (let tries = 0; tries < profileTries; tries++) {
           await sleep(tries === 0 ? firstProfileWaitMs : profileWaitMs)
-          if (current !== changes || !get().saved) return
+          if (current !== changeCount || !get().saved) return
           const info = await get().refreshInfo()
           if (info?.userId || info?.userName || info?.nickName) return
         }
@@ -133,7 +133,7 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
 
         acceptLogin: async apiKey => {
           const answer = await signIn(() => hostApi.apiKey.acceptLogin({ apiKey }), "API key 保存失败")
-          if (answer && !answer.info) followProfile().catch(console.error)
+          if (answer && !answer.info) pollProfile().catch(console.error)
           return answer !== null
         },
 
@@ -141,11 +141,11 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
           (await signIn(() => hostApi.apiKey.validate({ apiKey }), "API key 校验失败")) !== null,
 
         clear: async () => {
-          changes++
+          changeCount++
           const answer = await hostApi.apiKey
             .clear()
             .catch(error => ({ success: false as const, error: errorMessage(error) }))
-          changes++
+          changeCount++
           if (!answer.success) {
             set({ error: answer.error })
             return false

@@ -8,7 +8,7 @@ import { resetChatStateForAccountSwitch } from "./account-switch.ts"
 import { extractMessageText } from "./message-text/display-text.ts"
 import { useChatStore } from "./store.ts"
 import { settled, simulatedGateway } from "./testing/simulated-gateway.ts"
-import { forgetMessage, useKeptMessages } from "./turn/send/message-outbox.ts"
+import { removeFromOutbox, useOutbox } from "./turn/send/message-outbox.ts"
 
 vi.mock("../core/persistent-storage.ts", () => ({
   readPersistent: async () => undefined,
@@ -66,7 +66,7 @@ beforeEach(async () => {
     vi.spyOn(console, method).mockImplementation(() => {})
   useSettingsStore.setState({ chatRuntime: "legacy" })
   useGatewayStore.setState(useGatewayStore.getInitialState())
-  for (const id of useKeptMessages.getState().keys()) forgetMessage(id)
+  for (const id of useOutbox.getState().keys()) removeFromOutbox(id)
   resetChatStateForAccountSwitch()
   gateway = simulatedGateway(host)
   await chat().loadHistory()

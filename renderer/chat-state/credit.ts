@@ -9,7 +9,7 @@ import type { ChatMessage } from "./types.ts"
 
 /** The user's credit at LumarixAI. Other providers run out of money, too, but that has to be paid elsewhere. */
 
-let roseAt = 0
+let creditRoseAt = 0
 
 /** Whether a chat's error means that the user's credit is used up. */
 export function lacksCredit(error: unknown, sessionKey: string): boolean {
@@ -26,7 +26,7 @@ export const failureText = (error: string, sessionKey: string): string =>
  * reply may be in progress there.
  */
 export function forgetCreditErrors(): void {
-  roseAt = Date.now()
+  creditRoseAt = Date.now()
   const { error, runError, currentSessionKey: key, sessions } = getChat()
   if (![error, runError].some(one => lacksCredit(one, key))) return
   const isListed = findSession(sessions, key) !== undefined
@@ -39,4 +39,4 @@ export function forgetCreditErrors(): void {
 
 /** Whether a failure in the history was about credit, and the credit has risen since. */
 export const isPaidSince = (message: ChatMessage | undefined, failure: string, sessionKey: string): boolean =>
-  toMillis(message?.timestamp ?? Number.POSITIVE_INFINITY) < roseAt && lacksCredit(failure, sessionKey)
+  toMillis(message?.timestamp ?? Number.POSITIVE_INFINITY) < creditRoseAt && lacksCredit(failure, sessionKey)

@@ -7,9 +7,9 @@ import type { ChatMessage } from "./types.ts"
 /** Stores the ids of failed tool calls in the messages that contain the calls, since the page hides tool results. */
 export function attachFailures(
   messages: ChatMessage[],
-  answers: readonly ChatMessage[] = messages,
+  toolResults: readonly ChatMessage[] = messages,
 ): ChatMessage[] {
-  const failed = new Set([...answers.filter(hasFailed).map(idOfCall), ...callsWithoutPicture(answers)])
+  const failed = new Set([...toolResults.filter(hasFailed).map(idOfCall), ...callsWithoutImage(toolResults)])
   if (failed.size === 0) return messages
   return messages.map(message => {
     const ids = extractToolCalls(message)
@@ -47,15 +47,15 @@ function hasFailed(answer: ChatMessage): boolean {
  * Returns the ids of calls whose image task has failed. An image is generated after its call has returned, so only a
  * later notice reports the outcome.
  */
-function callsWithoutPicture(messages: readonly ChatMessage[]) {
+function callsWithoutImage(messages: readonly ChatMessage[]) {
   const failed = messages
     .filter(({ role }) => role === "user")
     .map(readTaskNotice)
     .filter(notice => notice?.hasFailed)
   if (failed.length === 0) return []
-  const hasNoPicture = ({ role, content }: ChatMessage) => {
+  const hasNoImage = ({ role, content }: ChatMessage) => {
     const taskId = isToolResultRole(role) && startedTaskId(contentBlocksText(content))
     return failed.some(notice => notice!.taskId === taskId)
   }
-  return messages.filter(hasNoPicture).map(idOfCall)
+  return messages.filter(hasNoImage).map(idOfCall)
 }

@@ -11,11 +11,11 @@ import type { ChatMessage, FileBaseline } from "./types.ts"
 /** Stores the baselines in the messages that contain the tool calls, since the page hides tool results. */
 export function attachBaselines(
   messages: ChatMessage[],
-  answers: readonly ChatMessage[] = messages,
+  toolResults: readonly ChatMessage[] = messages,
 ): ChatMessage[] {
   const byCall = new Map(
-    answers.flatMap(({ toolCallId, details }) => {
-      const baseline = toolCallId && baselineIn(messageFields(details))
+    toolResults.flatMap(({ toolCallId, details }) => {
+      const baseline = toolCallId && baselineFromResult(messageFields(details))
       return baseline ? [[toolCallId, baseline]] : []
     }),
   )
@@ -30,7 +30,7 @@ export function attachBaselines(
   })
 }
 
-function baselineIn({ added, modified, before }: Record<string, unknown>): FileBaseline | undefined {
+function baselineFromResult({ added, modified, before }: Record<string, unknown>): FileBaseline | undefined {
   if (typeof before === "string") return { status: "ok", content: before }
   if (added === 1) return { status: "missing" }
   return modified === 1 ? { status: "unavailable", reason: "It was too long, or no text" } : undefined

@@ -9,18 +9,18 @@ const trimmed = (text: unknown) => (typeof text === "string" ? text.trim() : "")
 
 const id = "([\\da-f-]{36})"
 
-const start = new RegExp(`Background task started for image generation \\(${id}\\)`, "i")
+const startPattern = new RegExp(`Background task started for image generation \\(${id}\\)`, "i")
 
-export const startedTaskId = (text: string): string | undefined => start.exec(text)?.[1]
+export const startedTaskId = (text: string): string | undefined => startPattern.exec(text)?.[1]
 
-const key = new RegExp(`(?:^|:)image_generate:${id}(?=:|$)`, "i")
-const sessionKey = new RegExp(`^image_generate:${id}(?=:|$)`, "i")
+const keyPattern = new RegExp(`(?:^|:)image_generate:${id}(?=:|$)`, "i")
+const sessionKeyPattern = new RegExp(`^image_generate:${id}(?=:|$)`, "i")
 
 /** Finds the id in a key or run id, even behind a prefix, as in `agent:main:image_generate:<task id>`. */
-export const imageTaskIdFromKey = (text: unknown): string | undefined => key.exec(trimmed(text))?.[1]
+export const imageTaskIdFromKey = (text: unknown): string | undefined => keyPattern.exec(trimmed(text))?.[1]
 
 export const imageTaskIdFromSessionKey = (text: unknown): string | undefined =>
-  sessionKey.exec(trimmed(text))?.[1]
+  sessionKeyPattern.exec(trimmed(text))?.[1]
 
 /** The gateway's message to the agent that a task has ended. The outcome follows in the next message. */
 export interface TaskNotice {

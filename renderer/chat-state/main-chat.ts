@@ -5,17 +5,17 @@ import { newSessionKey } from "./sessions/new-session.ts"
 import { workspaceOf } from "./workspace.ts"
 
 /** New chats with agents whose main chat has lost its folder, by agent id. */
-const newChats = new Map<string, string>()
+const replacementChats = new Map<string, string>()
 
 const mainKeyOf = ({ id, mainSessionKey }: AgentRecord) => mainSessionKey || agentSessionKey(id)
 
 /** Returns the chat that receives a message to another agent. An existing chat keeps its folder. */
 export function mainChatOf(agent: AgentRecord) {
-  const sessionKey = newChats.get(agent.id) ?? mainKeyOf(agent)
+  const sessionKey = replacementChats.get(agent.id) ?? mainKeyOf(agent)
   return { sessionKey, workspacePath: workspaceOf(sessionKey) || agent.workspace }
 }
 
-export const beginsNewChat = ({ id }: AgentRecord) => newChats.has(id)
+export const beginsNewChat = ({ id }: AgentRecord) => replacementChats.has(id)
 
 /**
  * Checks whether the folder of an agent's main chat still exists. If it doesn't, a new chat replaces the main one. To
@@ -25,6 +25,6 @@ export async function checkMainChat(agent: AgentRecord): Promise<void> {
   const { id, workspace } = agent
   const path = workspaceOf(mainKeyOf(agent)) || workspace
   const isThere = path === workspace || (await isWorkspaceAvailable(path).catch(() => true))
-  if (isThere) newChats.delete(id)
-  else if (!newChats.has(id)) newChats.set(id, newSessionKey(id))
+  if (isThere) replacementChats.delete(id)
+  else if (!replacementChats.has(id)) replacementChats.set(id, newSessionKey(id))
 }

@@ -1,7 +1,7 @@
 import { contentText, withoutWorkingDirectory } from "../../common/user-turn-text.ts"
 import { hostApi } from "../core/host/host-api.ts"
 import type { StoredMessage } from "./history/last-replies.ts"
-import { joinCutReplies } from "./message-text/cut-replies.ts"
+import { joinInterruptedReplies } from "./message-text/interrupted-replies.ts"
 import type { ChatMessage } from "./types.ts"
 
 /** A stored message in the form of the agent's ACP updates. */
@@ -48,5 +48,5 @@ export async function fetchCronSessionHistory(sessionKey: string, limit = 200): 
   const answer = (await hostApi.cron.sessionHistory({ sessionKey, limit })) as
     | { messages?: unknown }
     | undefined
-  return joinCutReplies(Array.isArray(answer?.messages) ? answer.messages : [])
+  return joinInterruptedReplies(Array.isArray(answer?.messages) ? answer.messages : [])
 }

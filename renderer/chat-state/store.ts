@@ -17,8 +17,8 @@ import { chatStore, setChat } from "./state.ts"
 import { abortRun } from "./turn/abort.ts"
 import { handleChatEvent } from "./turn/events/handle-chat-event.ts"
 import { handleRuntimeEvent } from "./turn/events/handle-runtime-event.ts"
-import { followTurns } from "./turn/follow.ts"
 import { endStaleTurn } from "./turn/missed-end.ts"
+import { pollTurns } from "./turn/poll-turn.ts"
 import { continueRun, sendMessage } from "./turn/send/send-message.ts"
 import type {
   ChatEventActions,
@@ -77,4 +77,4 @@ const eventActions: ChatEventActions = {
  */
 export const useChatStore = chatStore as unknown as UseBoundStore<StoreApi<ChatStore>>
 useChatStore.setState({ ...sessionActions, ...historyActions, ...turnActions, ...eventActions })
-followTurns()
+pollTurns()

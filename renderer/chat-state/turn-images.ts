@@ -14,7 +14,7 @@ type Tools = readonly Pick<StreamingToolRecord, "name" | "status" | "updatedAt">
 
 const imageTool = "image_generate"
 /** Milliseconds. The gateway gives up after three minutes. */
-const longestWaitMs = 180_000 + 15_000
+const maxWaitMs = 180_000 + 15_000
 
 const resultsOf = (messages: Messages, tool: string) =>
   messages.filter(({ role, toolName }) => isToolResultRole(role) && toolName === tool)
@@ -34,14 +34,14 @@ export function isImageGenerationPending(messages: Messages, tools: Tools = [], 
   if (!call && starts.length === 0) {
     return tools.some(
       ({ name, status, updatedAt }) =>
-        name === imageTool && status === "running" && now - updatedAt <= longestWaitMs,
+        name === imageTool && status === "running" && now - updatedAt <= maxWaitMs,
     )
   }
   if (imageGenerationFailed(messages) || imageGenerationDelivered(messages)) return false
   const times = [call, ...starts].flatMap(message =>
     Number.isFinite(message?.timestamp) ? toMillis(message!.timestamp!) : [],
   )
-  return times.length === 0 || now - Math.max(...times) <= longestWaitMs
+  return times.length === 0 || now - Math.max(...times) <= maxWaitMs
 }
 
 /** Whether all calls have failed. The agent retries after a failure, so any other call can still bring an image. */
@@ -54,11 +54,11 @@ function imageGenerationFailed(messages: Messages): boolean {
 
 export function imageGenerationDelivered(messages: Messages): boolean {
   const call = lastCallIndex(messages)
-  if (call >= 0 && messages.slice(call + 1).some(holdsPicture)) return true
-  return taskStarts(messages).length > 0 && messages.some(one => isAssistant(one) && holdsPicture(one))
+  if (call >= 0 && messages.slice(call + 1).some(holdsImage)) return true
+  return taskStarts(messages).length > 0 && messages.some(one => isAssistant(one) && holdsImage(one))
 }
 
-function holdsPicture(message: ChatMessage): boolean {
+function holdsImage(message: ChatMessage): boolean {
   if (hasImageContent(message)) return true
   if (!isToolResultRole(message.role) || message.toolName !== "message") return false
   const details = messageFields(message.details)

@@ -5,7 +5,7 @@ import { finalReplyIndex, hasFinalReplyAfterTools, parseInternalTaskCompletion }
 import type { ChatMessage } from "./types.ts"
 
 const says = (text: string, fields = {}): ChatMessage => ({ role: "assistant", content: text, ...fields })
-const picture = says("", { _attachedFiles: [{ mimeType: "image/png" }] })
+const image = says("", { _attachedFiles: [{ mimeType: "image/png" }] })
 const call = (name: string, { id = "1", ...fields }: Partial<ChatMessage> = {}): ChatMessage => ({
   role: "assistant",
   content: [{ type: "toolCall", id, name }],
@@ -22,7 +22,7 @@ const answer = (text: string, fields = {}): ChatMessage => ({
 test("the last message that says or shows something is the answer", () => {
   const turn = [says("Done"), says("NO_REPLY"), says("图片生成中")]
   expect(finalReplyIndex(turn, null)).toBe(0)
-  expect(finalReplyIndex([...turn, picture], null)).toBe(3)
+  expect(finalReplyIndex([...turn, image], null)).toBe(3)
   expect(finalReplyIndex(turn, {})).toBe(-1)
   expect(hasFinalReplyAfterTools([says("I look"), call("read")])).toBe(false)
   expect(hasFinalReplyAfterTools([call("read"), says("Done")])).toBe(true)
@@ -50,7 +50,7 @@ test.each<[string, ChatMessage[], boolean]>([
     [answer(started), { role: "user", content: "[Inter-session message] sourceSession=image_generate:1" }],
     true,
   ],
-  ["there", [call("image_generate"), answer(started), picture], false],
+  ["there", [call("image_generate"), answer(started), image], false],
   ["refused", [call("image_generate"), answer("No model", { isError: true })], false],
   [
     "ordered again after a refusal",
@@ -75,7 +75,7 @@ test("a picture whose call isn't in the turn yet", () => {
   const tool = { name: "image_generate", status: "running" as const }
   expect(isImageGenerationPending([], [{ ...tool, updatedAt: now - 190_000 }], now)).toBe(true)
   expect(isImageGenerationPending([], [{ ...tool, updatedAt: now - 200_000 }], now)).toBe(false)
-  expect(imageGenerationDelivered([picture])).toBe(false)
+  expect(imageGenerationDelivered([image])).toBe(false)
 })
 
 test("a finished child task names its transcript", () => {

@@ -1,6 +1,6 @@
 import type { TFunction } from "i18next"
 import type { ChatAdmission } from "../../common/chat-admission.ts"
-import { messageText } from "../core/translate-message.ts"
+import { translateMessage } from "../core/translate-message.ts"
 
 const reasons = {
   no_effective_progress: "admission.noEffectiveProgress",
@@ -10,7 +10,7 @@ const reasons = {
 } as const
 
 export function admissionText({ reason, state, waitReason }: ChatAdmission, t: TFunction<"chat">): string {
-  if (waitReason) return t("admission.waits", { reason: messageText(waitReason) })
+  if (waitReason) return t("admission.waits", { reason: translateMessage(waitReason) })
   return reason && reason in reasons ? t(reasons[reason as keyof typeof reasons]) : t(`admission.${state}`)
 }
 

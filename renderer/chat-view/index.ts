@@ -12,7 +12,7 @@ export const chatPage: Page = {
   path: "/",
   load: async () => (await import("./chat-page-switch.tsx")).ChatPageSwitch,
   on: {
-    "gateway:chat-message": async event => (await images()).takeChatMessage(event),
-    "chat:runtime-event": async event => (await images()).takeRuntimeEvent(event),
+    "gateway:chat-message": async event => (await images()).handleChatMessage(event),
+    "chat:runtime-event": async event => (await images()).handleRuntimeEvent(event),
   },
 }

@@ -1,12 +1,12 @@
 import { type ReactNode, useRef } from "react"
 import { useInView } from "../ui/use-in-view.ts"
 
-interface RowsNearViewProps<Item> {
+interface LazyRowsProps<Item> {
   items: readonly Item[]
   /** Pixels, without the line between two rows. */
   rowHeight: number
   /** Returns the text that stands for a row until it is drawn, so that the row can be copied, too. */
-  nameOf: (item: Item) => string
+  placeholderOf: (item: Item) => string
   children: (item: Item) => ReactNode
   "data-testid"?: string
 }
@@ -18,7 +18,7 @@ const rowsPerGroup = 8
  * Rows of equal height in one box, which scrolls if there are many: the reply to which they belong stands above, and
  * stays in view.
  */
-export function LazyRows<Item>({ items, rowHeight, nameOf, children, ...rest }: RowsNearViewProps<Item>) {
+export function LazyRows<Item>({ items, rowHeight, placeholderOf, children, ...rest }: LazyRowsProps<Item>) {
   const starts = items.flatMap((_, index) => (index % rowsPerGroup === 0 ? [index] : []))
   return (
     <div
@@ -30,7 +30,7 @@ export function LazyRows<Item>({ items, rowHeight, nameOf, children, ...rest }: 
           key={start}
           items={items.slice(start, start + rowsPerGroup)}
           rowHeight={rowHeight}
-          nameOf={nameOf}
+          placeholderOf={placeholderOf}
           isFirst={!start}
         >
           {children}
@@ -43,10 +43,10 @@ export function LazyRows<Item>({ items, rowHeight, nameOf, children, ...rest }: 
 function Group<Item>({
   items,
   rowHeight,
-  nameOf,
+  placeholderOf,
   isFirst,
   children,
-}: Omit<RowsNearViewProps<Item>, "data-testid"> & { isFirst: boolean }) {
+}: Omit<LazyRowsProps<Item>, "data-testid"> & { isFirst: boolean }) {
   const group = useRef<HTMLDivElement>(null)
   const wasSeen = useInView(group, isFirst)
   return (
@@ -59,7 +59,7 @@ function Group<Item>({
         items.map(children)
       ) : (
         <pre style={{ lineHeight: `${rowHeight + 1}px` }} className="-mb-px overflow-hidden px-3 text-[12px]">
-          {items.map(nameOf).join("\n")}
+          {items.map(placeholderOf).join("\n")}
         </pre>
       )}
     </div>

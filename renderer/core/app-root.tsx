@@ -5,7 +5,7 @@ import { RenderErrorBoundary } from "./error-boundary.tsx"
 import { changeLanguage } from "./i18n.ts"
 import { UpdateToasts } from "./layout/update-toasts.tsx"
 import { PageRoutes } from "./page-routes.tsx"
-import { beginAnew } from "./routes.tsx"
+import { reloadAfterFailedImport } from "./routes.tsx"
 import { startPage } from "./startup.ts"
 import { useSettingsStore } from "./stores/settings.ts"
 import { applyTheme } from "./theme.ts"
@@ -17,7 +17,7 @@ export function AppRoot() {
   useLayoutEffect(() => applyTheme(theme), [theme])
   useLayoutEffect(() => {
     changeLanguage(language)
-      .catch(beginAnew)
+      .catch(reloadAfterFailedImport)
       .catch(error => console.error("The language could not be changed:", error))
   }, [language])
 

@@ -1,9 +1,9 @@
 import i18next from "i18next"
 import { beforeAll, expect, test } from "vitest"
 import { formatRelativeTime, formatThousands } from "./format.ts"
-import { startTexts } from "./i18n.ts"
+import { initTranslations } from "./i18n.ts"
 
-beforeAll(() => startTexts("ru"))
+beforeAll(() => initTranslations("ru"))
 
 const now = Date.UTC(2026, 5, 20, 12)
 const ago = (seconds: number) => new Date(now - seconds * 1000)

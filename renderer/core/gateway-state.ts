@@ -1,5 +1,5 @@
 import type { GatewayStatus } from "../../common/gateway-status.ts"
-import { messageText } from "./translate-message.ts"
+import { translateMessage } from "./translate-message.ts"
 
 export const isGatewayTransitioning = (status: GatewayStatus) =>
   status.state === "starting" || status.state === "reconnecting"
@@ -34,13 +34,13 @@ export function gatewayFailure({ status, lastError }: GatewayRecord): string | u
   const isAway = state === "error" || state === "reconnecting" || (state === "starting" && reconnectAttempts)
   // If the start never began, only `lastError` holds the reason.
   const reason = state === "stopped" ? lastError : isAway && error
-  return reason ? failureReason(reason) : undefined
+  return reason ? translateFailure(reason) : undefined
 }
 
 /** Translates each part of a reason such as "Failed to reconnect after maximum attempts: Gateway process exited". */
-export const failureReason = (told: string): string =>
-  told
+export const translateFailure = (reason: string): string =>
+  reason
     .replace(/^Error: /, "")
     .split(": ")
-    .map(messageText)
+    .map(translateMessage)
     .join(": ")

@@ -1,10 +1,10 @@
 import i18next from "i18next"
 import { expect, test } from "vitest"
 import { rendererExtensions } from "../extensions/registry.ts"
-import { changeLanguage, startTexts } from "./i18n.ts"
+import { changeLanguage, initTranslations } from "./i18n.ts"
 
 test("a counted text stays Russian for every number", async () => {
-  await startTexts("ru")
+  await initTranslations("ru")
   const fallbacks = (count: number) =>
     i18next.t("settings:aiProviders.card.fallbacks", { count, names: "a, b" })
   expect([1, 2, 5].map(fallbacks)).toEqual(["Резерв: a, b", "Резерв (2): a, b", "Резерв (5): a, b"])
@@ -13,7 +13,7 @@ test("a counted text stays Russian for every number", async () => {
 })
 
 test("an extension that brings Chinese texts leaves Tessro's own in place", async () => {
-  await startTexts("en")
+  await initTranslations("en")
   const i18nResources = { zh: { common: { weather: "天气", sidebar: { newChat: "问天气" } } } }
   rendererExtensions.register({ id: "weather", i18nResources })
   await changeLanguage("zh")

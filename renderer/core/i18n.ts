@@ -54,7 +54,7 @@ const translations: Record<Exclude<UiLanguage, "en">, () => Promise<Texts>> = {
 }
 
 /** Initialises the translations, before the first render. English is available immediately, others on resolution. */
-export function startTexts(language: UiLanguage): Promise<void> {
+export function initTranslations(language: UiLanguage): Promise<void> {
   i18next
     .use(initReactI18next)
     .init({
@@ -71,13 +71,13 @@ export function startTexts(language: UiLanguage): Promise<void> {
   return loadTexts(language)
 }
 
-let wanted: UiLanguage | undefined
+let requestedLanguage: UiLanguage | undefined
 
 /** Switches the page to a language once its texts have loaded, unless another one was chosen in the meantime. */
 export async function changeLanguage(language: UiLanguage): Promise<void> {
-  wanted = language
+  requestedLanguage = language
   await loadTexts(language)
-  if (wanted === language && i18next.language !== language) await i18next.changeLanguage(language)
+  if (requestedLanguage === language && i18next.language !== language) await i18next.changeLanguage(language)
 }
 
 /** Languages whose own texts have loaded. i18next can't tell, since extensions add bundles to it as well. */

@@ -1,13 +1,13 @@
 import i18next from "i18next"
 import { toast } from "sonner"
 import { create } from "zustand"
-import type { KeyRingNews } from "../../common/host-events.ts"
+import type { KeyRingUpdate } from "../../common/host-events.ts"
 
 /** Whether the application waits for the user to unlock the desktop's key ring. Until then, it answers no request. */
 export const useKeyRingStore = create(() => ({ isAwaited: false }))
 
 /** Warns the user while the key ring stays locked: stored API keys can't be read, and new ones aren't encrypted. */
-export function showKeyRing(news: KeyRingNews): void {
+export function handleKeyRingEvent(news: KeyRingUpdate): void {
   useKeyRingStore.setState({ isAwaited: news === "awaited" })
   const id = "key-ring"
   if (news === "closed")

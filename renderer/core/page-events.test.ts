@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest"
 import type { Page } from "../pages/page.ts"
-import { followPageEvents, sendToPages } from "./page-events.ts"
+import { sendToPages, subscribePages } from "./page-events.ts"
 import { fakeHost } from "./stores/testing/fake-host.ts"
 
 const host = fakeHost()
@@ -13,7 +13,7 @@ test("each page hears what it wants to, whatever happens in the others", async (
     page("/a", { "gateway:exit": () => Promise.reject(new Error("broken")), "gateway:error": () => {} }),
     page("/b", { "gateway:exit": event => heard.push(event) }),
   ]
-  const end = followPageEvents(pages)
+  const end = subscribePages(pages)
   host.emit("gateway:exit", { code: 1 })
   expect(heard).toEqual([{ code: 1 }])
   expect(console.warn).not.toHaveBeenCalled()
@@ -27,7 +27,7 @@ test("each page hears what it wants to, whatever happens in the others", async (
 test("a chat message reaches the pages by the router alone, which drops the second telling", async () => {
   const listen = vi.fn()
   const pages = [page("/a", { "gateway:chat-message": listen })]
-  const end = followPageEvents(pages)
+  const end = subscribePages(pages)
   host.emit("gateway:chat-message", { state: "final" })
   expect(listen).not.toHaveBeenCalled()
   await sendToPages("gateway:chat-message", { state: "final" })

@@ -3,13 +3,13 @@ import { hostEventChannels } from "../../common/ipc-channels.ts"
 import type { Page } from "../pages/page.ts"
 import { subscribeHostEvent } from "./host/subscribe-host-event.ts"
 
-let followers: readonly Page[] = []
+let subscribedPages: readonly Page[] = []
 
-/** Calls `tell` for every page. Never rejects: a page that fails doesn't affect the others. */
-export async function tellPages(tell: (page: Page) => unknown): Promise<void> {
-  const work = followers.map(async page => {
+/** Calls `call` for every page. Never rejects: a page that fails doesn't affect the others. */
+export async function callPages(call: (page: Page) => unknown): Promise<void> {
+  const work = subscribedPages.map(async page => {
     try {
-      await tell(page)
+      await call(page)
     } catch (error) {
       console.warn(`The page "${page.path}" failed:`, error)
     }
@@ -21,20 +21,20 @@ export async function tellPages(tell: (page: Page) => unknown): Promise<void> {
 export const sendToPages = <Channel extends HostEventChannel>(
   channel: Channel,
   payload: HostEventPayload<Channel>,
-) => tellPages(({ on }) => on?.[channel]?.(payload))
+) => callPages(({ on }) => on?.[channel]?.(payload))
 
 /** Chat messages arrive on two channels. The gateway's router removes duplicates before it sends them to the pages. */
 const routed: readonly string[] = [hostEventChannels.gateway.chatMessage]
 
 /** Subscribes the pages to their events, and returns the function that unsubscribes them. */
-export function followPageEvents(pages: readonly Page[]): () => void {
-  followers = pages
+export function subscribePages(pages: readonly Page[]): () => void {
+  subscribedPages = pages
   const wanted = new Set(pages.flatMap(({ on }) => Object.keys(on ?? {}) as HostEventChannel[]))
   const ends = [...wanted]
     .filter(channel => !routed.includes(channel))
     .map(channel => subscribeHostEvent(channel, payload => sendToPages(channel, payload)))
   return () => {
-    followers = []
+    subscribedPages = []
     for (const end of ends) end()
   }
 }

@@ -1,7 +1,7 @@
 import { Navigate, useLocation, useRoutes } from "react-router"
 import { MainLayout } from "./layout/main-layout.tsx"
 import { allRoutes, type PageRoute } from "./routes.tsx"
-import { leadsToSetup } from "./setup-redirect.ts"
+import { redirectsToSetup } from "./setup-redirect.ts"
 import { useSettingsStore } from "./stores/settings.ts"
 
 /** Renders the page for the current path. */
@@ -18,7 +18,7 @@ export function PageRoutes() {
     ...routes.filter(route => route.outsideLayout).map(toRoute),
     { element: <MainLayout />, children: routes.filter(route => !route.outsideLayout).map(toRoute) },
   ])
-  if (!leadsToSetup(pathname, setupComplete)) return page
+  if (!redirectsToSetup(pathname, setupComplete)) return page
   // After signing in, the sign-in page is replaced in the browser's history, so that going back doesn't lead there.
   if (pathname === "/api-key") return <Navigate to="/" replace />
   return <Navigate to="/setup" />

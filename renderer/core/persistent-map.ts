@@ -1,25 +1,25 @@
 import { readPersistent, writePersistent } from "./persistent-storage.ts"
 
-interface LastingMapOptions<Value, Kept> {
+interface PersistentMapOptions<Value, Stored> {
   idOf: (value: Value) => string
   /** Returns undefined for a value that isn't to be stored. */
-  toKept: (value: Value) => Kept | undefined
-  fromKept: (kept: Kept) => Value
+  toStored: (value: Value) => Stored | undefined
+  fromStored: (stored: Stored) => Value
 }
 
 /** Creates a map of values by id, the oldest first, which survives a reload of the page. */
-export function createPersistentMap<Value, Kept>(
+export function createPersistentMap<Value, Stored>(
   storageKey: string,
-  { idOf, toKept, fromKept }: LastingMapOptions<Value, Kept>,
+  { idOf, toStored, fromStored }: PersistentMapOptions<Value, Stored>,
 ) {
   const values = new Map<string, Value>()
 
   async function read(): Promise<void> {
     try {
-      const kept = ((await readPersistent(storageKey)) ?? []) as Kept[]
+      const stored = ((await readPersistent(storageKey)) ?? []) as Stored[]
       const newer = [...values.values()]
       values.clear()
-      for (const value of [...kept.map(fromKept), ...newer]) values.set(idOf(value), value)
+      for (const value of [...stored.map(fromStored), ...newer]) values.set(idOf(value), value)
     } catch (error) {
       console.warn(`The stored ${storageKey} could not be read:`, error)
     }
@@ -30,8 +30,8 @@ export function createPersistentMap<Value, Kept>(
   })
 
   const write = () => {
-    const kept = [...values.values()].flatMap(value => toKept(value) ?? [])
-    return writePersistent(storageKey, kept)
+    const stored = [...values.values()].flatMap(value => toStored(value) ?? [])
+    return writePersistent(storageKey, stored)
   }
 
   return {

@@ -50,7 +50,7 @@ export async function readPersistent(key: string): Promise<unknown> {
   return untilClosed(database, resultOf(database.transaction(storeName).objectStore(storeName).get(key)))
 }
 
-let unwritten = new Map<string, unknown>()
+let pendingWrites = new Map<string, unknown>()
 let writing: Promise<void> | undefined
 
 /**
@@ -58,7 +58,7 @@ let writing: Promise<void> | undefined
  * being sent is either in the composer or in its chat, never in neither. Later writes also reach the disk later.
  */
 export function writePersistent(key: string, value: unknown): Promise<void> {
-  unwritten.set(key, value)
+  pendingWrites.set(key, value)
   // Runs before the next rendering, which can take long.
   writing ??= Promise.resolve().then(writeAll)
   return writing
@@ -70,8 +70,8 @@ async function writeAll(): Promise<void> {
   } finally {
     writing = undefined
   }
-  const values = [...unwritten]
-  unwritten = new Map()
+  const values = [...pendingWrites]
+  pendingWrites = new Map()
   const transaction = database.transaction(storeName, "readwrite")
   const store = transaction.objectStore(storeName)
   for (const [key, value] of values) store.put(value, key)
@@ -82,17 +82,17 @@ async function writeAll(): Promise<void> {
   })
   transaction.commit()
   unflushedSince ??= Date.now()
-  clearTimeout(flushing)
-  flushing = setTimeout(flush, Math.min(pauseMs, unflushedSince + longestMs - Date.now()))
+  clearTimeout(flushTimer)
+  flushTimer = setTimeout(flush, Math.min(flushDelayMs, unflushedSince + maxFlushDelayMs - Date.now()))
   await untilClosed(database, written)
 }
 
-const pauseMs = 1000
+const flushDelayMs = 1000
 /** Limits the debounce, since some users write for minutes without a pause. */
-const longestMs = 10_000
+const maxFlushDelayMs = 10_000
 
 let unflushedSince: number | undefined
-let flushing: ReturnType<typeof setTimeout> | undefined
+let flushTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
  * Flushes all earlier writes to the disk: the operating system keeps them in memory for half a minute, and a power cut

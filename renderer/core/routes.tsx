@@ -10,11 +10,11 @@ export interface PageRoute extends Page {
 
 const toRoute = (page: Page): PageRoute => ({
   ...page,
-  page: lazy(async () => ({ default: await page.load().catch(beginAnew) })),
+  page: lazy(async () => ({ default: await page.load().catch(reloadAfterFailedImport) })),
 })
 
 /** Reloads the page after a failed import: a newer version was built while this one ran, and has replaced its files. */
-export function beginAnew(error: unknown): Promise<never> {
+export function reloadAfterFailedImport(error: unknown): Promise<never> {
   // Right after the start, the import must have failed for another reason, and reloading would never end.
   if (performance.now() < 10_000) throw error
   location.reload()

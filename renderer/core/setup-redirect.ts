@@ -2,5 +2,5 @@
 const isSkipped = () => new URLSearchParams(location.search).get("e2eSkipSetup") === "1"
 
 /** Whether a path redirects to the setup wizard, as all others do until it is finished or skipped. */
-export const leadsToSetup = (path: string, setupComplete: boolean) =>
+export const redirectsToSetup = (path: string, setupComplete: boolean) =>
   !setupComplete && !path.startsWith("/setup") && !isSkipped()

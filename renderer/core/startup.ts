@@ -5,10 +5,10 @@ import { pages } from "../pages/index.ts"
 import { isGatewayReady } from "./gateway-state.ts"
 import { goTo } from "./go-to.ts"
 import { hostEvents } from "./host/host-events.ts"
-import { showKeyRing } from "./key-ring.ts"
-import { followPageEvents } from "./page-events.ts"
+import { handleKeyRingEvent } from "./key-ring.ts"
+import { subscribePages } from "./page-events.ts"
 import { findRoute } from "./routes.tsx"
-import { leadsToSetup } from "./setup-redirect.ts"
+import { redirectsToSetup } from "./setup-redirect.ts"
 import { useGatewayStore } from "./stores/gateway.ts"
 import { useProvidersStore } from "./stores/providers.ts"
 import { useSettingsStore } from "./stores/settings.ts"
@@ -44,7 +44,7 @@ function loadProviders() {
 }
 
 /** Whether the setup wizard is open. The menus work there, too, but any page would lead back to the first step. */
-const isInSetup = () => leadsToSetup("/", useSettingsStore.getState().setupComplete)
+const isInSetup = () => redirectsToSetup("/", useSettingsStore.getState().setupComplete)
 
 const followNavigation = () =>
   hostEvents.onNavigate(path => {
@@ -53,7 +53,7 @@ const followNavigation = () =>
     else console.warn(`There is no page at "${path}".`)
   })
 
-const followKeyRing = () => hostEvents.onKeyRing(showKeyRing)
+const followKeyRing = () => hostEvents.onKeyRing(handleKeyRingEvent)
 
 const followNewChat = () =>
   hostEvents.onNewChat(() => {
@@ -64,7 +64,7 @@ const followNewChat = () =>
  * Requests the gateway's status and the list of chats while the first page is still loading and rendering, since typing
  * and sending have to wait for them. The list needs the first page's code, which alone knows some of the chats.
  */
-export async function askForChats(firstPage: Promise<unknown>): Promise<void> {
+export async function prefetchChats(firstPage: Promise<unknown>): Promise<void> {
   useGatewayStore.getState().init()
   await firstPage
   if (isGatewayReady(useGatewayStore.getState().status)) await useChatStore.getState().loadSessions()
@@ -79,7 +79,7 @@ const steps: (() => unknown)[] = [
   followNavigation,
   followNewChat,
   followKeyRing,
-  () => followPageEvents(pages),
+  () => subscribePages(pages),
   ...pages.flatMap(({ start }) => start ?? []),
   startExtensions,
 ]

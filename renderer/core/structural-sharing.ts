@@ -2,7 +2,7 @@
  * Returns the new value, with all parts that haven't changed taken from the old one (structural sharing), so that the
  * components that show them aren't rendered again. For lists and plain objects. Modifies the new value.
  */
-export function keepEqual<T>(before: unknown, after: T): T {
+export function reuseUnchanged<T>(before: unknown, after: T): T {
   return share(before, after) as T
 }
 

@@ -1,8 +1,8 @@
 import i18next from "i18next"
 import { expect, test } from "vitest"
 import english from "../locales/extra/en.json"
-import { startTexts } from "./i18n.ts"
-import { messageText } from "./translate-message.ts"
+import { initTranslations } from "./i18n.ts"
+import { translateMessage } from "./translate-message.ts"
 
 const sources = import.meta.glob<string>(
   [
@@ -31,7 +31,7 @@ test("each known reason is a sentence that somebody writes", () => {
 })
 
 test("a reason is given in the page's language, and what others have said as they said it", async () => {
-  await startTexts("ru")
+  await initTranslations("ru")
   const cases = {
     "Acme refused the API key (401): No such key:\n$t(x) {{name}} $&":
       "Acme не принимает API-ключ (401): No such key:\n$t(x) {{name}} $&",
@@ -45,7 +45,7 @@ test("a reason is given in the page's language, and what others have said as the
       "This model's maximum context length is 8192 tokens",
     "The server answered you: no": "The server answered you: no",
   }
-  expect(Object.keys(cases).map(messageText)).toEqual(Object.values(cases))
+  expect(Object.keys(cases).map(translateMessage)).toEqual(Object.values(cases))
   await i18next.changeLanguage("en")
-  expect(Object.keys(cases).map(messageText)).toEqual(Object.keys(cases))
+  expect(Object.keys(cases).map(translateMessage)).toEqual(Object.keys(cases))
 })

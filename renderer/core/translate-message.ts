@@ -1,11 +1,13 @@
 import i18next from "i18next"
 import { translateReason } from "./translate-reason.ts"
 
-const ownMessage = /^chat:acp\.\w+$/
+const translationKey = /^chat:acp\.\w+$/
 
 /**
  * Translates a message. The page's own messages are stored as translation keys, so that they follow the language.
  * Sentences of the gateway are recognised by their English text, and anything else is returned unchanged.
  */
-export const messageText = (message: string): string =>
-  ownMessage.test(message) ? i18next.t(message as "chat:acp.runCancelled") : translateReason(message, "chat")
+export const translateMessage = (message: string): string =>
+  translationKey.test(message)
+    ? i18next.t(message as "chat:acp.runCancelled")
+    : translateReason(message, "chat")

@@ -11,9 +11,9 @@ type Namespace = "channels" | "chat" | "setup"
  * Translates a reason. It arrives in English, since logs and other clients need it so, and is recognised by its text.
  * An unknown one is returned unchanged.
  */
-export function translateReason(told: string, namespace: Namespace): string {
-  if (i18next.language === "en") return told
-  const sentence = told.replace(/^Error: /, "")
+export function translateReason(message: string, namespace: Namespace): string {
+  if (i18next.language === "en") return message
+  const sentence = message.replace(/^Error: /, "")
   for (const [key, text] of Object.entries(english[namespace].reasons)) {
     const found = patternOf(text).exec(sentence)
     if (!found) continue
@@ -22,14 +22,14 @@ export function translateReason(told: string, namespace: Namespace): string {
     const replace = reason === undefined ? named : { ...named, reason: translateReason(reason, namespace) }
     return i18next.t(`${namespace}:reasons.${key}` as "chat:reasons.broke", { replace })
   }
-  return told
+  return message
 }
 
 /**
  * Patterns for the placeholders that need one. All others match within a line only, so that other people's text is
  * seldom mistaken for a known sentence.
  */
-const forms: Record<string, string> = {
+const placeholderPatterns: Record<string, string> = {
   words: "[^]*?",
   reason: "[^]*?",
   status: "\\d{3}",
@@ -43,10 +43,13 @@ const patterns = new Map<string, RegExp>()
 
 /** Returns the pattern for a sentence with placeholders: "No connection to {{name}}" matches any name. */
 export function patternOf(text: string): RegExp {
-  const known = patterns.get(text)
-  if (known) return known
+  const cached = patterns.get(text)
+  if (cached) return cached
   const plain = text.replace(/[.*+?^$()|[\]\\]/g, "\\$&")
-  const source = plain.replace(/{{(\w+)}}/g, (_, name: string) => `(?<${name}>${forms[name] ?? ".*?"})`)
+  const source = plain.replace(
+    /{{(\w+)}}/g,
+    (_, name: string) => `(?<${name}>${placeholderPatterns[name] ?? ".*?"})`,
+  )
   const pattern = new RegExp(`^${source}$`)
   patterns.set(text, pattern)
   return pattern

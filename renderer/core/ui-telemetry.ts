@@ -11,7 +11,7 @@ export interface UiTelemetryEntry {
   payload: { durationMs?: unknown; [field: string]: unknown }
 }
 
-const keptEntries = 200
+const maxEntries = 200
 
 /** The latest entries, the oldest of them first. */
 export const useUiTelemetry = create<{ entries: readonly UiTelemetryEntry[] }>()(() => ({ entries: [] }))
@@ -23,7 +23,7 @@ export function recordUiTelemetry(event: string, payload: UiTelemetryEntry["payl
   const count = (counts.get(event) ?? 0) + 1
   counts.set(event, count)
   const entry = { id: ++lastId, event, ts: timeOfDay(new Date()), count, payload }
-  useUiTelemetry.setState(({ entries }) => ({ entries: [...entries.slice(1 - keptEntries), entry] }))
+  useUiTelemetry.setState(({ entries }) => ({ entries: [...entries.slice(1 - maxEntries), entry] }))
 }
 
 export function clearUiTelemetry(): void {

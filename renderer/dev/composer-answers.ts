@@ -3,11 +3,11 @@ import { fakeAnswers } from "./fake-answers.ts"
 
 /** Simulates a main process that offers models, and accepts every attachment whose path doesn't contain "missing". */
 
-const picture =
+const image =
   "data:image/svg+xml;utf8,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 8 8'><path fill='teal' d='M0 0h8v8H0z'/><path fill='gold' d='m0 8 4-6 4 6z'/></svg>"
 
 function staged(stagedPath: string, fileName: string, mimeType: string): StagedAttachment {
-  const preview = mimeType.startsWith("image/") ? picture : null
+  const preview = mimeType.startsWith("image/") ? image : null
   return { id: crypto.randomUUID(), fileName, mimeType, fileSize: 48_200, stagedPath, preview }
 }
 

@@ -6,7 +6,7 @@ import { useChatStore } from "../chat-state/store.ts"
 import { ChatComposer } from "../chat-view/composer/composer.tsx"
 import { ChatToolbar } from "../chat-view/toolbar.tsx"
 import { loadFont } from "../core/font.ts"
-import { startTexts } from "../core/i18n.ts"
+import { initTranslations } from "../core/i18n.ts"
 import { useAgentsStore } from "../core/stores/agents.ts"
 import { useGatewayStore } from "../core/stores/gateway.ts"
 import { applyTheme } from "../core/theme.ts"
@@ -73,7 +73,7 @@ function ComposerPage() {
 }
 
 Object.assign(window, gestures)
-startTexts("en")
+initTranslations("en")
 await loadFont()
 await Promise.all([useGatewayStore.getState().init(), useAgentsStore.getState().fetchAgents()])
 createRoot(document.getElementById("root")!).render(

@@ -1,16 +1,16 @@
-import type { PlatformAnswer, PlatformRequest, PlatformUserInfo } from "../../common/host/apiKey.ts"
+import type { PlatformRequest, PlatformResponse, PlatformUserInfo } from "../../common/host/apiKey.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { fakeSignIns } from "./fake-sign-ins.ts"
 import { fakeUsage } from "./fake-usage.ts"
 import { fakeWallet } from "./fake-wallet.ts"
 import type { PlatformRows } from "./platform-rows.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates the LumarixAI platform, as far as the pages use it. With "?account=out" in the page's URL, nobody is signed
  * in, and with "?account=none", the platform has no URL.
  */
-const start = wishes.get("account")
+const start = urlOptions.get("account")
 let saved = start === null
 
 const info: PlatformUserInfo = {
@@ -22,7 +22,7 @@ const info: PlatformUserInfo = {
   roles: ["master"],
 }
 
-async function answerFrom(rows: PlatformRows, request: PlatformRequest): Promise<PlatformAnswer> {
+async function answerFrom(rows: PlatformRows, request: PlatformRequest): Promise<PlatformResponse> {
   const { pathname, searchParams } = new URL(request.path, "https://platform.example")
   const name = `${request.method ?? "GET"} ${pathname}`
   const row = rows[name]

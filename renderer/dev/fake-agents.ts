@@ -1,7 +1,7 @@
 import type { AgentRecord, AgentsSnapshot } from "../../common/host/agents.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { agentSessionKey } from "../../common/session-keys.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates agents with models and messengers. An agent with "gone" in its name or id can't be changed. With
@@ -33,7 +33,7 @@ let agents: AgentRecord[] = [
   }),
   agent("home", "家庭助理", { ...modelFields("ollama-3f2a91bc/qwen3:8b"), channelTypes: ["feishu"] }),
 ]
-const count = wishes.get("agents")
+const count = urlOptions.get("agents")
 if (count) agents = agents.slice(0, Number(count))
 
 function modelFields(overrideModelRef: string | null) {

@@ -3,7 +3,7 @@ import type { ChannelAccountsView, ChannelAccountView, ChannelView } from "../..
 import type { ChannelCheck } from "../../common/host/channels.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { sleep } from "../core/sleep.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates messengers in every state. In the page's URL, "?channels=0" removes all of them, and "?health=degraded" or
@@ -47,10 +47,10 @@ let channels: ChannelView[] = [
     account("default", "main", { status: "disconnected", connected: false, running: false }),
   ]),
 ]
-const count = wishes.get("channels")
+const count = urlOptions.get("channels")
 if (count) channels = channels.slice(0, Number(count))
 
-const health = wishes.get("health") as ChannelAccountsView["gatewayHealth"]["state"] | null
+const health = urlOptions.get("health") as ChannelAccountsView["gatewayHealth"]["state"] | null
 const gatewayHealth: ChannelAccountsView["gatewayHealth"] = {
   state: health ?? "healthy",
   reasons: health ? [`gateway_${health}` as "gateway_degraded"] : [],

@@ -4,7 +4,7 @@ import type { HostEventArguments, PageEventChannel } from "../../common/host-eve
 import { sleep } from "../core/sleep.ts"
 import { sampleTexts, sampleThoughts } from "./sample-texts.ts"
 import { longChat, sampleTool, sampleUpdates } from "./transcripts.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates an agent that answers every prompt with tool calls, a permission question and some text. In the page's URL,
@@ -20,7 +20,7 @@ declare global {
   }
 }
 
-const numberOf = (name: string, otherwise: number) => Number(wishes.get(name) ?? otherwise)
+const numberOf = (name: string, otherwise: number) => Number(urlOptions.get(name) ?? otherwise)
 
 let generation = 0
 const generations = new Map<string, number>()

@@ -1,13 +1,13 @@
 import type { GatewayStatus } from "../../common/gateway-status.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { sleep } from "../core/sleep.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * With "?gateway=stopped" in the page's URL, the gateway is stopped and can be started. With "?gateway=failing", it
  * fails to start.
  */
-const wish = wishes.get("gateway")
+const wish = urlOptions.get("gateway")
 
 const port = 18789
 const running: GatewayStatus = {

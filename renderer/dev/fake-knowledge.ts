@@ -1,7 +1,7 @@
 import type { KnowledgeEntry } from "../../common/host/knowledge.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { cloudRoot, localRoot, noteTitle } from "../../common/knowledge-notes.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 const officeMove = `We move from Mill Lane to Harbour Street 12 on **Friday, 26 February**. The old rooms must be handed over by the end of that month.
 
@@ -46,7 +46,7 @@ add("How we work/Answering complaints.md", "2026-08-19T11:25:48")
 add("How we work/Closing the month.md", "2026-10-30T17:08:12")
 add("项目资料/Website relaunch.md", "2026-12-08T14:30:55")
 add("未分类/Printer on the second floor.md", "2026-12-21T08:47:31")
-const more = Number(wishes.get("notes") ?? 0)
+const more = Number(urlOptions.get("notes") ?? 0)
 for (let number = 0; number < more; number++)
   add(`Archive ${number % 50}/Note ${number}.md`, "2026-01-05T09:03:07")
 

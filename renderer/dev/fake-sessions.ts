@@ -1,5 +1,5 @@
 import type { HostService } from "../../common/host-api.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 const hourMs = 3_600_000
 const folders = ["~/.brantlix/workspace", "/home/anna/site-redesign", "/home/anna/notes", "/home/anna/gone"]
@@ -13,7 +13,7 @@ const titles = [
 ]
 
 /** 40 chats in four workspaces, one of which is unavailable. "?chats=1000" in the page's URL changes their number. */
-const count = Number(wishes.get("chats") ?? 40)
+const count = Number(urlOptions.get("chats") ?? 40)
 let sessions = Array.from({ length: count }, (_, index) => {
   const updatedAt = Date.now() - (index * 1000 * hourMs) / count
   return {

@@ -2,7 +2,7 @@ import type { InstalledSkill, MarketplaceSkill } from "../../common/host/skills.
 import type { HostService } from "../../common/host-api.ts"
 import type { SkillRecord, SkillSource } from "../../common/skill-record.ts"
 import { fakeFiles } from "./fake-files.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates skills from all sources. With "?skills=2" in the page's URL, there are only the first two, as after a first
@@ -97,7 +97,7 @@ let skills: SkillRecord[] = [
   skill("bad-settings", "brantlix-managed", "A skill whose switch can't be turned.", { enabled: false }),
 ]
 
-const count = Number(wishes.get("skills") ?? skills.length)
+const count = Number(urlOptions.get("skills") ?? skills.length)
 const hasMarketplace = count !== 2
 skills = [
   ...skills,

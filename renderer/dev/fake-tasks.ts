@@ -1,7 +1,7 @@
 import type { CronJobView } from "../../common/host/cron.ts"
 import type { HostService } from "../../common/host-api.ts"
-import { given } from "../core/host/methods.ts"
-import { wishes } from "./url-options.ts"
+import { withoutUndefined } from "../core/host/methods.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates scheduled tasks of every kind. "?tasks=500" in the page's URL adds more. A schedule with "61" in it is
@@ -49,7 +49,7 @@ let tasks: CronJobView[] = [
   }),
 ]
 
-const count = Number(wishes.get("tasks") ?? 0)
+const count = Number(urlOptions.get("tasks") ?? 0)
 while (tasks.length < count) tasks.push({ ...tasks[tasks.length % 4]!, id: `task-${tasks.length}` })
 
 const wait = (ms: number) => new Promise(finished => setTimeout(finished, ms))
@@ -77,7 +77,7 @@ export const fakeTasks: Partial<HostService<"cron">> = {
   update: async ({ id, input }) => {
     await wait(300)
     refuseBadSchedule(input)
-    return change(id, given(input))
+    return change(id, withoutUndefined(input))
   },
   delete: async ({ id }) => {
     if (tasks.find(other => other.id === id)?.name.includes("stuck")) throw new Error("It is stuck.")

@@ -1,6 +1,6 @@
 import type { HostService } from "../../common/host-api.ts"
 import { sleep } from "../core/sleep.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * With "?package=missing" in the page's URL, the gateway's entry script is missing. With "?python=failing", the
@@ -13,7 +13,7 @@ export const fakeBrantlix: HostService<"brantlix"> = {
   status: () => ({
     packageExists: true,
     isBuilt: true,
-    entryExists: wishes.get("package") !== "missing",
+    entryExists: urlOptions.get("package") !== "missing",
     entryPath: `${packageDir}/brantlix.mjs`,
     dir: packageDir,
     version: "0.1.0",
@@ -29,7 +29,7 @@ let hasPython = true
 
 export const fakeUv: HostService<"uv"> = {
   async installAll() {
-    const wish = wishes.get("python")
+    const wish = urlOptions.get("python")
     await sleep(wish === "slow" ? 600_000 : 1500)
     if (wish === "failing") return { success: false, error: installError }
     hasPython = true

@@ -1,10 +1,10 @@
 import type { HostService } from "../../common/host-api.ts"
 import type { UpdateStatus } from "../../common/update-status.ts"
 import { sleep } from "../core/sleep.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /** With "?update=offered" in the page's URL, there is a newer version to download. */
-const isOffered = wishes.get("update") === "offered"
+const isOffered = urlOptions.get("update") === "offered"
 
 const info = {
   version: "0.3.0",

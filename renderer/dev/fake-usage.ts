@@ -1,12 +1,12 @@
 import { sleep } from "../core/sleep.ts"
 import type { PlatformRows } from "./platform-rows.ts"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates a company's account with 26 charges. With "?usage=staff" in the page's URL, it belongs to a staff member,
  * and with "?usage=none", there are no records. The platform is unreachable while the browser is offline.
  */
-const wanted = wishes.get("usage")
+const wanted = urlOptions.get("usage")
 
 const time = (hoursAgo: number) => new Date(Date.now() - hoursAgo * 3_600_000).toLocaleString("sv-SE")
 

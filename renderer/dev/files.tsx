@@ -2,7 +2,7 @@ import "../styles.css"
 import { StrictMode, useState } from "react"
 import { createRoot } from "react-dom/client"
 import { loadFont } from "../core/font.ts"
-import { startTexts } from "../core/i18n.ts"
+import { initTranslations } from "../core/i18n.ts"
 import { applyTheme } from "../core/theme.ts"
 import { buildPreviewFile } from "../files/open-modes.ts"
 import { FilePreviewOverlay } from "../files/preview/file-preview-overlay.tsx"
@@ -40,7 +40,7 @@ function FilesPage() {
 
 const theme = location.hash === "#dark" ? "dark" : "light"
 applyTheme(theme)
-startTexts("en")
+initTranslations("en")
 await loadFont()
 createRoot(document.getElementById("root")!).render(
   <StrictMode>

@@ -3,7 +3,7 @@ import { sleep } from "../core/sleep.ts"
 import type { RendererExtension } from "../extensions/extension.ts"
 import { rendererExtensions } from "../extensions/registry.ts"
 import { Badge } from "../ui/badge.tsx"
-import { wishes } from "./url-options.ts"
+import { urlOptions } from "./url-options.ts"
 
 /** Uses every part of the page that an extension can extend. */
 const weather: RendererExtension = {
@@ -26,5 +26,5 @@ const weather: RendererExtension = {
 
 /** Registers the extension if the page's URL contains "?extension=weather". */
 export function registerSampleExtension(): void {
-  if (wishes.get("extension") === "weather") rendererExtensions.register(weather)
+  if (urlOptions.get("extension") === "weather") rendererExtensions.register(weather)
 }

@@ -4,7 +4,7 @@ import { type ReactNode, StrictMode, useLayoutEffect, useState } from "react"
 import { createRoot } from "react-dom/client"
 import type { Theme } from "../../common/app-settings.ts"
 import { loadFont } from "../core/font.ts"
-import { startTexts } from "../core/i18n.ts"
+import { initTranslations } from "../core/i18n.ts"
 import { applyTheme } from "../core/theme.ts"
 import { ToastArea } from "../ui/toast-area.tsx"
 import { ToggleButtons } from "../ui/toggle-buttons.tsx"
@@ -72,7 +72,7 @@ function WidgetsPage() {
   )
 }
 
-startTexts("en")
+initTranslations("en")
 await loadFont()
 createRoot(document.getElementById("root")!).render(
   <StrictMode>

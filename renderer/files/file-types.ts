@@ -98,14 +98,14 @@ const sources =
   "tf ts tsx vb vbs vim vtt vue wsf zig zsh"
 for (const ext of sources.split(" ")) types.code[ext] = "text/plain"
 
-const known = new Map(
+const typesByExtension = new Map(
   Object.entries(types).flatMap(([kind, mimeTypes]) =>
     Object.entries(mimeTypes).map(([ext, mimeType]) => [ext, { kind: kind as ContentKind, mimeType }]),
   ),
 )
 
 /** Extensions are passed with their leading dot, in upper or lower case. */
-const typeOf = (ext: string) => known.get(ext.slice(1).toLowerCase())
+const typeOf = (ext: string) => typesByExtension.get(ext.slice(1).toLowerCase())
 
 const isOneOf = (extensions: readonly string[]) => (ext: string) => extensions.includes(ext.toLowerCase())
 

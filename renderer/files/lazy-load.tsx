@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react"
 
 /** Creates a hook that loads something once `isDue` is true, and returns it as soon as it is loaded. */
-export function loadedOnDemand<Loaded>(load: () => Promise<Loaded>): (isDue?: boolean) => Loaded | undefined {
+export function createLazyHook<Loaded>(load: () => Promise<Loaded>): (isDue?: boolean) => Loaded | undefined {
   let known: Loaded | undefined
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each load, when its module loads.
   return function useLoaded(isDue = true) {
@@ -26,11 +26,11 @@ export function loadedOnDemand<Loaded>(load: () => Promise<Loaded>): (isDue?: bo
  * Creates a component whose code is loaded when it is first rendered. React's own `lazy` shows the placeholder for at
  * least 300 ms, even if the code is there after 30 ms.
  */
-export function onDemand<Props extends object>(
+export function lazyComponent<Props extends object>(
   load: () => Promise<{ default: ComponentType<Props> }>,
   placeholder: ReactNode = null,
 ): ComponentType<Props> {
-  const useModule = loadedOnDemand(load)
+  const useModule = createLazyHook(load)
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each view, when its module loads.
   return function OnDemand(props) {
     const View = useModule()?.default

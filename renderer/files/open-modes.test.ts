@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { fileTypeFields } from "./file-types.ts"
-import { htmlPreviewUrl, toPreviewFileUrl } from "./html-address.ts"
+import { htmlPreviewUrl, toPreviewFileUrl } from "./html-url.ts"
 import { buildPreviewFile, buildWorkspacePreviewFile, chooseAttachmentOpenMode } from "./open-modes.ts"
 
 const ref = { sessionKey: "s", generation: 1, uri: "" }

@@ -14,17 +14,17 @@ import {
   mimeTypeOfExtension,
 } from "./file-types.ts"
 import type { PreviewFile } from "./preview-file.ts"
-import { bytesLimit, officeLimit, textLimit } from "./size-limits.ts"
+import { maxBinaryBytes, maxOfficeBytes, maxTextBytes } from "./size-limits.ts"
 
 type RichKind = "image" | "pdf" | "sheet" | "docx" | "pptx"
 
 const limits: Record<RichKind | "text", number> = {
-  text: textLimit,
-  image: bytesLimit,
-  pdf: bytesLimit,
-  sheet: bytesLimit,
-  docx: officeLimit,
-  pptx: officeLimit,
+  text: maxTextBytes,
+  image: maxBinaryBytes,
+  pdf: maxBinaryBytes,
+  sheet: maxBinaryBytes,
+  docx: maxOfficeBytes,
+  pptx: maxOfficeBytes,
 }
 
 const systemOnly = ".zip .tar .gz .tgz .bz2 .xz .rar .7z .doc .ppt".split(" ")

@@ -1,13 +1,13 @@
-import { portableAddress } from "./object-urls.ts"
+import { portableUrl } from "./object-urls.ts"
 import { directionOf } from "./text-direction.ts"
 
 /**
  * Elements around the selection that are copied with it, since they make it what it is. A part of a table cell or of a
  * list item is copied as text alone.
  */
-const surroundings = "a, code, em, h1, h2, h3, h4, h5, h6, ol, pre, s, strong, table, tbody, thead, tr, ul"
+const copiedAncestors = "a, code, em, h1, h2, h3, h4, h5, h6, ol, pre, s, strong, table, tbody, thead, tr, ul"
 /** Controls, icons, and headings that are only for screen readers. */
-const unreadable = "[aria-hidden=true], button, svg, .select-none, h2:empty"
+const omittedElements = "[aria-hidden=true], button, svg, .select-none, h2:empty"
 /** Elements that show a text's own line breaks and indents, such as the bubble of a prompt. */
 const asTyped = ".whitespace-pre-wrap:not(pre)"
 const paragraphs = "h1, h2, h3, h4, h5, h6, li, p, td, th"
@@ -36,7 +36,7 @@ export function copySelection(event: ClipboardEvent): void {
   const range = selection.getRangeAt(0)
   takeWholeFormulas(range)
   clipboardData.setData("text/plain", textOf(selection, range))
-  clipboardData.setData("text/html", documentOf(range))
+  clipboardData.setData("text/html", htmlOf(range))
   selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
   event.preventDefault()
 }
@@ -80,32 +80,32 @@ function textOf(selection: Selection, range: Range): string {
 /** Returns the source of a formula, as it was written. */
 const sourceOf = (formula: Element) => formula.querySelector("annotation")?.textContent ?? formula.textContent
 
-function documentOf(range: Range): string {
+function htmlOf(range: Range): string {
   // In a document of its own: in this one, the copied images would be loaded.
   const whole = document.implementation.createHTMLDocument().createElement("div")
   whole.append(range.cloneContents())
-  const pictures = [...document.images].filter(picture => range.intersectsNode(picture))
-  for (const [index, copy] of whole.querySelectorAll("img").entries()) carryPicture(copy, pictures[index]!)
+  const images = [...document.images].filter(image => range.intersectsNode(image))
+  for (const [index, copy] of whole.querySelectorAll("img").entries()) carryImage(copy, images[index]!)
   const { commonAncestorContainer: common } = range
   let around = common instanceof Element ? common : common.parentElement
   const typed = [...whole.querySelectorAll(asTyped), ...(around?.closest(asTyped) ? [whole] : [])]
-  for (const element of typed) keepLines(element)
-  for (; around?.matches(surroundings); around = around.parentElement) {
+  for (const element of typed) convertLineBreaks(element)
+  for (; around?.matches(copiedAncestors); around = around.parentElement) {
     const element = around.cloneNode() as Element
     element.append(...whole.childNodes)
     whole.append(element)
   }
-  leaveOutLook(whole)
+  removeStyles(whole)
   return whole.innerHTML
 }
 
 /** Removes what a word processor doesn't need: classes, buttons, and what only serves this page. */
-export function leaveOutLook(whole: Element): void {
+export function removeStyles(whole: Element): void {
   // Word processors omit formulas, so the source replaces them.
   for (const formula of whole.querySelectorAll("math")) formula.replaceWith(sourceOf(formula))
   for (const box of whole.querySelectorAll("input")) box.replaceWith(box.checked ? "☑" : "☐")
   // An image can be within a button.
-  for (const element of whole.querySelectorAll(unreadable))
+  for (const element of whole.querySelectorAll(omittedElements))
     element.replaceWith(...element.querySelectorAll('img:not([alt=""])'))
   for (const element of whole.querySelectorAll("*")) {
     for (const { name } of [...element.attributes]) {
@@ -118,14 +118,14 @@ export function leaveOutLook(whole: Element): void {
     element.dir = "rtl"
     element.style.textAlign = "right"
   }
-  for (const cell of whole.querySelectorAll("td")) keepDigits(cell)
+  for (const cell of whole.querySelectorAll("td")) markAsText(cell)
 }
 
 /** Sets a copied image's source and size. By default, a word processor would make a photo as large as it has pixels. */
-function carryPicture(copy: HTMLImageElement, shown: HTMLImageElement): void {
+function carryImage(copy: HTMLImageElement, shown: HTMLImageElement): void {
   const { src, dataset, width, height } = shown
   // If the image is out of view, its file may not have been loaded yet.
-  copy.src = dataset.file ?? drawingAsPng(shown) ?? portableAddress(src)
+  copy.src = dataset.file ?? drawingAsPng(shown) ?? portableUrl(src)
   if (width) Object.assign(copy, { width, height })
   if (isGone(shown)) copy.replaceWith(copy.alt)
 }
@@ -148,14 +148,14 @@ function drawingAsPng(shown: HTMLImageElement): string | undefined {
  * Marks a number as text. A spreadsheet would round a card number to 15 digits, and drop leading zeros and the plus of
  * a phone number. The first attribute is for LibreOffice.
  */
-function keepDigits(cell: Element): void {
+function markAsText(cell: Element): void {
   if (!/^\s*(0\d+|\d{16,}|\+\d{7,})\s*$/.test(cell.textContent)) return
   cell.setAttribute("sdnum", "1033;0;@")
   cell.setAttribute("style", "mso-number-format:'\\@'")
 }
 
 /** Converts line breaks and indents to HTML. Elsewhere, a line break would be a space, and an indent nothing. */
-function keepLines(element: Element): void {
+function convertLineBreaks(element: Element): void {
   for (const node of [...element.childNodes]) {
     if (!(node instanceof Text)) continue
     const lines = node.data.replace(/ (?= )|^ /gm, "\u00a0").split("\n")

@@ -6,15 +6,15 @@ export interface DisclosureProps {
   label: ReactNode
   defaultOpen?: boolean
   /** Set if something in it must be seen, such as an error. */
-  mustShow?: boolean
+  forceOpen?: boolean
   children: ReactNode
 }
 
 /** Collapses what few people need. */
-export function Disclosure({ label, defaultOpen = false, mustShow = false, children }: DisclosureProps) {
+export function Disclosure({ label, defaultOpen = false, forceOpen = false, children }: DisclosureProps) {
   const [isOpen, setOpen] = useState(defaultOpen)
   // It stays open while the user corrects the error.
-  if (mustShow && !isOpen) setOpen(true)
+  if (forceOpen && !isOpen) setOpen(true)
   return (
     <Radix.Root open={isOpen} onOpenChange={setOpen}>
       <Radix.Trigger className="group -ml-1 flex items-center gap-1 rounded-md text-[13px] text-muted hover:text-ink">

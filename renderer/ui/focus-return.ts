@@ -1,10 +1,10 @@
 import { useRef } from "react"
 
 /** Returns the element that remains when a dialog closes: for an item of a menu, the button that opened the menu. */
-function lastingElement(element: Element | null): HTMLElement | null {
+function remainingElement(element: Element | null): HTMLElement | null {
   const menu = element?.closest("[role=menu]")
   const opener = menu?.getAttribute("aria-labelledby")
-  return opener ? lastingElement(document.getElementById(opener)) : (element as HTMLElement | null)
+  return opener ? remainingElement(document.getElementById(opener)) : (element as HTMLElement | null)
 }
 
 /**
@@ -16,7 +16,7 @@ export function useFocusReturn() {
   return {
     remember: () => {
       // Nothing has the focus while an earlier dialog fades out. The element that opened that one is still right.
-      if (document.activeElement !== document.body) before.current = lastingElement(document.activeElement)
+      if (document.activeElement !== document.body) before.current = remainingElement(document.activeElement)
     },
     giveBack: (event: Event) => {
       event.preventDefault()

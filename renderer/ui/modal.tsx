@@ -17,9 +17,9 @@ export interface ModalProps {
   /** Buttons below the content, which stay in view while the content scrolls. */
   footer?: ReactNode
   /** Set while a click outside mustn't close it, since something was typed or is in progress. */
-  holdsWork?: boolean
+  ignoresOutsideClick?: boolean
   /** Whether an element in it handles the Escape key itself. */
-  keepsEscape?: (target: EventTarget | null) => boolean
+  handlesEscape?: (target: EventTarget | null) => boolean
   /** Sets the first focus. By default the first field or button gets it, and a button then shows its tooltip. */
   initialFocus?: (panel: HTMLElement) => void
   /** Set if the content isn't in the page's language. */
@@ -39,8 +39,8 @@ export function Modal({
   open,
   onClose,
   initialFocus,
-  holdsWork = false,
-  keepsEscape = isSearching,
+  ignoresOutsideClick = false,
+  handlesEscape = hasSearchText,
   className,
   flush = false,
   closeButton = !flush,
@@ -53,7 +53,7 @@ export function Modal({
   /** Set for the second click of the double click that opened the dialog: it lands outside. */
   const isSecondPress = useRef(false)
   return (
-    <Radix.Root key={useOpenings(open)} open={open} onOpenChange={next => next || onClose()}>
+    <Radix.Root key={useOpenCount(open)} open={open} onOpenChange={next => next || onClose()}>
       <Radix.Portal>
         <Radix.Overlay
           onMouseDown={event => {
@@ -76,10 +76,10 @@ export function Modal({
             initialFocus(event.target as HTMLElement)
           }}
           onCloseAutoFocus={focus.giveBack}
-          onEscapeKeyDown={event => keepsEscape(event.target) && event.preventDefault()}
+          onEscapeKeyDown={event => handlesEscape(event.target) && event.preventDefault()}
           onInteractOutside={event => {
             const isToast = (event.target as Element | null)?.closest("[data-sonner-toaster]")
-            if (holdsWork || isToast || isSecondPress.current) event.preventDefault()
+            if (ignoresOutsideClick || isToast || isSecondPress.current) event.preventDefault()
           }}
           className={cx(
             "fixed z-40 flex flex-col border-line bg-surface shadow-card outline-none",
@@ -126,7 +126,7 @@ export function Modal({
 }
 
 /** Whether the key belongs to a search field with text in it, which the first Escape clears. */
-const isSearching = (target: EventTarget | null) =>
+const hasSearchText = (target: EventTarget | null) =>
   target instanceof HTMLInputElement && target.role === "searchbox" && target.value !== ""
 
 /** Keeps the last content while the dialog fades out, even if its caller has cleared it already. */
@@ -139,7 +139,7 @@ function useLastShown<T>(open: boolean, content: T): T {
 }
 
 /** Counts the openings. As the dialog's key, the count gives it a first focus, even if it reopens while fading out. */
-function useOpenings(open: boolean): number {
+function useOpenCount(open: boolean): number {
   const [state, setState] = useState({ open, openings: 0 })
   if (state.open !== open) setState({ open, openings: state.openings + (open ? 1 : 0) })
   return state.openings

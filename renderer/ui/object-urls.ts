@@ -1,29 +1,29 @@
-interface HeldPicture {
+interface HeldImage {
   data: Uint8Array
   mimeType: string
 }
 
 /** The images by their URLs, for as long as they are shown. */
-const held = new Map<string, HeldPicture>()
+const held = new Map<string, HeldImage>()
 
-const withData = ({ data, mimeType }: HeldPicture) => `data:${mimeType};base64,${data.toBase64()}`
+const withData = ({ data, mimeType }: HeldImage) => `data:${mimeType};base64,${data.toBase64()}`
 
 /** Creates a URL for an image, which works only in this page. */
-export function holdPicture(picture: HeldPicture): string {
+export function holdImage(image: HeldImage): string {
   // A canvas with an SVG from a blob URL can't be exported if the SVG contains HTML, as the labels of many diagrams do.
-  if (picture.mimeType === "image/svg+xml") return withData(picture)
-  const address = URL.createObjectURL(new Blob([new Uint8Array(picture.data)], { type: picture.mimeType }))
-  held.set(address, picture)
+  if (image.mimeType === "image/svg+xml") return withData(image)
+  const address = URL.createObjectURL(new Blob([new Uint8Array(image.data)], { type: image.mimeType }))
+  held.set(address, image)
   return address
 }
 
-export function letGoOfPicture(address: string): void {
+export function letGoOfImage(address: string): void {
   URL.revokeObjectURL(address)
   held.delete(address)
 }
 
 /** Returns a URL of the same image that works in other programs. */
-export function portableAddress(address: string): string {
-  const picture = held.get(address)
-  return picture ? withData(picture) : address
+export function portableUrl(address: string): string {
+  const image = held.get(address)
+  return image ? withData(image) : address
 }

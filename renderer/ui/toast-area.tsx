@@ -1,7 +1,7 @@
 import type { CSSProperties } from "react"
 import { useTranslation } from "react-i18next"
 import { Toaster } from "sonner"
-import { useToastsAside } from "./use-toasts-aside.ts"
+import { useToastPlacement } from "./use-toast-placement.ts"
 
 const tone = (kind: string, colour: string) => ({
   [`--${kind}-bg`]: `var(--${colour}-soft)`,
@@ -25,7 +25,7 @@ const colours = {
 
 export function ToastArea({ theme }: { theme: "light" | "dark" | "system" }) {
   const { t } = useTranslation("common")
-  useToastsAside()
+  useToastPlacement()
   return (
     <Toaster
       position="bottom-right"

@@ -1,7 +1,7 @@
 import { useEffect, useId, useState } from "react"
 
 /** What a field needs so that it can be found and marked. */
-export interface Fault {
+export interface FieldError {
   id: string
   error?: string | false
 }
@@ -21,7 +21,7 @@ export function useFormErrors<Name extends string>(faults: Partial<Record<Name, 
     field?.focus()
   }, [marked, id])
   return {
-    of: (name: Name): Fault => ({ id: `${id}-${name}`, error: marked?.name === name && faults[name] }),
+    of: (name: Name): FieldError => ({ id: `${id}-${name}`, error: marked?.name === name && faults[name] }),
     /** Marks the first invalid field, of these or of all, and returns its text. */
     find(names = Object.keys(faults) as Name[]): string | undefined {
       const name = names.find(each => faults[each])

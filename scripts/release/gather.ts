@@ -26,13 +26,13 @@ export function gatherRelease(version: string, parts: string[], folder: string):
 }
 
 function copy(from: string, to: string): void {
-  cpSync(inProject(from), to, { recursive: true, filter: runs, verbatimSymlinks: true })
+  cpSync(inProject(from), to, { recursive: true, filter: isShipped, verbatimSymlinks: true })
 }
 
 /** What Tessro installs later in this clone. */
 const installedLater = ["gateway/node_modules", "resources/bin"].map(path => inProject(path))
 
-const runs = (path: string) => !/\.test\.tsx?$|\/testing$/.test(path) && !installedLater.includes(path)
+const isShipped = (path: string) => !/\.test\.tsx?$|\/testing$/.test(path) && !installedLater.includes(path)
 
 /**
  * Copies a package without those in its own node_modules: each of them has its own entry in the lock file, or isn't

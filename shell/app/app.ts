@@ -10,7 +10,7 @@ import { cancellableEvent } from "../cancellable-event.ts"
 import type { App, AppPath, EventsOf } from "../types.ts"
 import { askWindowsToClose, onAllWindowsClosed } from "../window/open-windows.ts"
 import { applicationFolder, projectFolder, setUserDataFolder, userDataFolder } from "./folders.ts"
-import { leaveInstanceLock, takeInstanceLock } from "./instance-lock.ts"
+import { releaseInstanceLock, takeInstanceLock } from "./instance-lock.ts"
 import { preferredLanguages, systemLocale } from "./languages.ts"
 import { installationFolder, release } from "./release.ts"
 
@@ -96,7 +96,7 @@ function end(code?: number): never {
     const count = `cat /proc/${pid}/io`
     const kill = `while last=$(${count}) && sleep 2; do [ "$last" = "$(${count})" ] && kill -KILL ${pid} && exit; done`
     spawn("sh", ["-c", kill], { detached: true, stdio: "ignore" }).unref()
-    leaveInstanceLock()
+    releaseInstanceLock()
   }
   process.exit(code)
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
-import { leaveInstanceLock, takeInstanceLock } from "./instance-lock.ts"
+import { releaseInstanceLock, takeInstanceLock } from "./instance-lock.ts"
 
 test("without a usable lock file the application starts, and also ends", async () => {
   const folder = mkdtempSync(join(tmpdir(), "lock-"))
@@ -11,5 +11,5 @@ test("without a usable lock file the application starts, and also ends", async (
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
   expect(await takeInstanceLock(folder, () => true)).toBe(true)
   expect(warn).toHaveBeenCalledOnce()
-  expect(leaveInstanceLock).not.toThrow()
+  expect(releaseInstanceLock).not.toThrow()
 })

@@ -5,10 +5,10 @@ import { DatabaseSync } from "node:sqlite"
 import { setTimeout as wait } from "node:timers/promises"
 
 /** Milliseconds. More than a quit may take: an instance that is silent for longer hangs, and still has the lock. */
-const longestEnd = 15_000
+const quitTimeoutMs = 15_000
 
 /** Holds the lock as long as it is open. */
-let held: DatabaseSync | undefined
+let lockDatabase: DatabaseSync | undefined
 
 /**
  * Takes the lock on a file in the user-data folder, and returns whether this instance has it. No other user can take
@@ -32,20 +32,20 @@ export async function takeInstanceLock(userData: string, onSecondInstance: () =>
 }
 
 /** Releases the lock early: an unreachable network drive may delay this instance's end, but not the next start. */
-export const leaveInstanceLock = () => held?.close()
+export const releaseInstanceLock = () => lockDatabase?.close()
 
 /** Uses SQLite's lock, since Node has none for files. Returns false if another process holds it. */
 function lock(file: string): boolean {
   try {
     closeSync(openSync(file, "a", 0o600))
-    held = new DatabaseSync(file, { timeout: 0 })
-    held.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE")
+    lockDatabase = new DatabaseSync(file, { timeout: 0 })
+    lockDatabase.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE")
     return true
   } catch (error) {
-    held?.close()
-    held = undefined
-    const busy = 5
-    if ((error as { errcode?: number }).errcode === busy) return false
+    lockDatabase?.close()
+    lockDatabase = undefined
+    const SQLITE_BUSY = 5
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false
     console.warn(`${file} can't be locked. A second start would go unnoticed:`, error)
     return true
   }
@@ -69,6 +69,6 @@ function isHolderStaying(path: string): Promise<boolean> {
     socket.on("data", () => resolve(true))
     socket.on("error", () => {})
     socket.on("close", () => resolve(false))
-    socket.setTimeout(longestEnd, () => resolve(true))
+    socket.setTimeout(quitTimeoutMs, () => resolve(true))
   })
 }

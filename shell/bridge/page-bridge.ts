@@ -7,10 +7,10 @@ import { LargeValues } from "./large-values.ts"
 import { filePath, readBlob, takeObjects } from "./remote-objects.ts"
 
 /** Characters. The page fetches longer texts: as a call's argument, each MB would block the page for 60 ms. */
-const longestArgument = 128 * 1024
+const maxArgumentLength = 128 * 1024
 
 /** Characters. Later responses may overtake one of this length, such as a chat of thousands of messages. */
-const slowText = 4 * 1024 * 1024
+const slowTextLength = 4 * 1024 * 1024
 
 interface Page {
   session: CDPSession
@@ -35,14 +35,14 @@ export class PageBridge {
   /** Drops responses to the previous page, and events that were sent without `untilHeard`. */
   open(session: CDPSession, port: string): void {
     this.#large.clear()
-    this.#outbox = this.#outbox.filter(isLasting)
+    this.#outbox = this.#outbox.filter(waitsForListener)
     this.#page = { session, port }
     this.#flush()
   }
 
   close(): void {
     this.#page = undefined
-    this.#outbox = this.#outbox.filter(isLasting)
+    this.#outbox = this.#outbox.filter(waitsForListener)
   }
 
   /** Sends an event. With `untilHeard`, the event is queued until there is a page that listens on the channel. */
@@ -118,13 +118,13 @@ export class PageBridge {
 
   #fail(page: Page, messages: PageMessage[]): void {
     if (this.#page === page) this.close()
-    this.#outbox.unshift(...messages.filter(isLasting))
+    this.#outbox.unshift(...messages.filter(waitsForListener))
   }
 
   async #deliver(page: Page, messages: PageMessage[]): Promise<void> {
     const text = JSON.stringify(messages)
-    if (text.length <= longestArgument) return deliverText(page, text)
-    if (text.length < slowText || messages[0]!.kind === "event") return this.#deliverLong(page, text)
+    if (text.length <= maxArgumentLength) return deliverText(page, text)
+    if (text.length < slowTextLength || messages[0]!.kind === "event") return this.#deliverLong(page, text)
     await this.#slowAnswer
     this.#slowAnswer = this.#deliverLong(page, text)
       .catch(() => this.#fail(page, messages))
@@ -158,4 +158,4 @@ const callPort = ({ session, port }: Page, functionDeclaration: string, ...value
     silent: true,
   })
 
-const isLasting = (message: PageMessage) => message.kind === "event" && Boolean(message.untilHeard)
+const waitsForListener = (message: PageMessage) => message.kind === "event" && Boolean(message.untilHeard)

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "puppeteer-core"
 import { type CDPSession, type Connection, connect } from "./connect.ts"
-import { followWords, isForbidden, startFailure } from "./start-failure.ts"
+import { followErrorOutput, isForbidden, startFailure } from "./start-failure.ts"
 import { startPage, startPageId } from "./start-page.ts"
 
 export interface BrowserCommand {
@@ -52,7 +52,7 @@ export class Browser {
       env: command.env,
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     })
-    this.#words = followWords(this.#process.stderr!)
+    this.#words = followErrorOutput(this.#process.stderr!)
     this.#process.stderr!.on("data", () => this.#endIfForbidden(this.#words()))
     this.ended = new Promise(resolve => {
       const end = (crashed: boolean) => {

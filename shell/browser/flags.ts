@@ -1,4 +1,4 @@
-import { givenClass } from "./window-classes.ts"
+import { windowClassFlag } from "./window-classes.ts"
 
 interface WindowFlagOptions {
   profile: string
@@ -40,7 +40,7 @@ const nowhere = "http://127.0.0.1:9"
 export function windowFlags({ profile, startPage, isRoot }: WindowFlagOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
-    `--class=${givenClass()}`,
+    `--class=${windowClassFlag()}`,
     // The browser's sandbox refuses to work for root.
     ...(isRoot ? ["--no-sandbox"] : []),
     // Hides the bar above the page that warns of some of these flags.

@@ -111,7 +111,7 @@ function merge(tree: Tree, change: Tree): Tree {
 }
 
 /** Returns the id of the process that still uses this profile. `SingletonLock` is a link to "HOST-PID". */
-export function profileUser(profile: string): number | undefined {
+export function browserPidOf(profile: string): number | undefined {
   try {
     const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, "SingletonLock"))) ?? []
     if (host !== hostname()) return undefined
@@ -122,11 +122,11 @@ export function profileUser(profile: string): number | undefined {
 }
 
 /** Waits for the end of a browser that has lost its application, and kills it after three seconds. */
-export async function outlastProfileUser(profile: string): Promise<void> {
+export async function endOldBrowser(profile: string): Promise<void> {
   for (let attempt = 0; attempt < 30; attempt++) {
-    if (!profileUser(profile)) return
+    if (!browserPidOf(profile)) return
     await wait(100)
   }
-  const pid = profileUser(profile)
+  const pid = browserPidOf(profile)
   if (pid) process.kill(pid, "SIGKILL")
 }

@@ -3,13 +3,13 @@ import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
 import { preferredLanguages, systemLocale } from "../app/languages.ts"
 import { proxyAtStart } from "../session/page-proxy.ts"
-import { isDark, remembered } from "../window/persisted-state.ts"
+import { isDark, readPersistedState } from "../window/persisted-state.ts"
 import { Browser, type BrowserCommand } from "./browser.ts"
 import { hasDisplay } from "./display.ts"
 import { darkEnvironment, utf8Environment } from "./environment.ts"
 import { findBrowser } from "./find-browser.ts"
 import { browserFlags, windowFlags } from "./flags.ts"
-import { outlastProfileUser, prepareProfile, profileUser } from "./profile.ts"
+import { browserPidOf, endOldBrowser, prepareProfile } from "./profile.ts"
 import { profileFolder } from "./profile-folder.ts"
 import { switches } from "./switches.ts"
 
@@ -38,8 +38,8 @@ async function start(): Promise<Browser> {
   const program = findBrowser(process.env)
   if (!program) throw new Error(missingBrowser)
   const profile = profileFolder(program, userDataFolder(), homedir())
-  if (profileUser(profile)) await outlastProfileUser(profile)
-  const { background } = remembered()
+  if (browserPidOf(profile)) await endOldBrowser(profile)
+  const { background } = readPersistedState()
   prepareProfile(profile, isDark(background))
 
   const headless = !hasDisplay(process.env)

@@ -1,13 +1,13 @@
 import type { Readable } from "node:stream"
 import type { BrowserCommand } from "./browser.ts"
 
-const enough = 4000
+const maxOutputLength = 4000
 
 /** Returns a function for the end of the browser's error output, which says why it can't start. */
-export function followWords(output: Readable): () => string {
+export function followErrorOutput(output: Readable): () => string {
   let words = ""
   output.setEncoding("utf8").on("data", (piece: string) => {
-    words = (words + piece).slice(-enough)
+    words = (words + piece).slice(-maxOutputLength)
   })
   output.on("error", () => {})
   return () => words.trim()
@@ -37,12 +37,12 @@ export const isForbidden = (words: string) =>
 /** The message is for the user. The stack, which only the log shows, also has the browser's error output. */
 export function startFailure({ program, profile }: BrowserCommand, words: string): Error {
   // Without access to its profile, the browser reports the lock file; without the shell's pipe, the pipe.
-  const isShutIn = /SingletonLock|debugging pipe/.test(words)
+  const isSandboxed = /SingletonLock|debugging pipe/.test(words)
   // In a container, and on Ubuntu if the browser wasn't installed from a package.
-  const isBare = words.includes("No usable sandbox")
+  const lacksSandbox = words.includes("No usable sandbox")
   const advice = ` It can't use ${profile}, or can't be spoken to, as a Snap, as a Flatpak or in Firejail. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path, such as /usr/bin/chromium.`
   const error = new Error(
-    `The browser ended before its window was open (${program}).${isShutIn ? advice : ""}${isBare ? sandboxAdvice : ""}${isForbidden(words) ? policyAdvice : ""}`,
+    `The browser ended before its window was open (${program}).${isSandboxed ? advice : ""}${lacksSandbox ? sandboxAdvice : ""}${isForbidden(words) ? policyAdvice : ""}`,
   )
   error.stack += `\nThe browser's message:\n${words || "none"}`
   return error

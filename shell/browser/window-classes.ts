@@ -15,4 +15,4 @@ export const windowClasses = ({ WAYLAND_DISPLAY } = process.env): [string, strin
 ]
 
 /** Older browsers use it on Wayland, too. There it is the class that newer ones generate for the first window. */
-export const givenClass = ({ WAYLAND_DISPLAY } = process.env) => (WAYLAND_DISPLAY ? first : onX11)
+export const windowClassFlag = ({ WAYLAND_DISPLAY } = process.env) => (WAYLAND_DISPLAY ? first : onX11)

@@ -13,11 +13,11 @@ const attributes = ["application", "tessro"]
  * Milliseconds. Where nobody can be asked, as on some remote desktops, the question never ends, and the gateway's start
  * waits for it.
  */
-const longestQuestion = 120_000
+const questionTimeoutMs = 120_000
 
 const runSecretTool: SecretTool = (args, input = "") =>
   new Promise((resolve, reject) => {
-    const tool = execFile("secret-tool", args, { timeout: longestQuestion }, (error, stdout, stderr) => {
+    const tool = execFile("secret-tool", args, { timeout: questionTimeoutMs }, (error, stdout, stderr) => {
       process.off("exit", end)
       if (error?.killed) reject(error)
       else resolve({ status: tool.exitCode, stdout, stderr })

@@ -2,11 +2,11 @@ import { setTimeout as wait } from "node:timers/promises"
 import { connectSessionBus } from "./session-bus.ts"
 
 /** Milliseconds. The notification service may have to start first. Without one, there is no response. */
-const longestAnswer = 3000
+const notifyTimeoutMs = 3000
 
 /** Shows a desktop notification that stays until it is closed. Does nothing on a desktop without them. */
 export async function notify(title: string, text: string): Promise<void> {
-  await Promise.race([show(title, text).catch(() => {}), wait(longestAnswer, undefined, { ref: false })])
+  await Promise.race([show(title, text).catch(() => {}), wait(notifyTimeoutMs, undefined, { ref: false })])
 }
 
 async function show(title: string, text: string): Promise<void> {

@@ -2,7 +2,7 @@ import { spawn } from "node:child_process"
 import { statSync } from "node:fs"
 
 /** Milliseconds. The opener may run as long as the program that it started: no failure by then is success. */
-const failureTime = 2000
+const failureTimeoutMs = 2000
 
 const reasons: Record<number, string> = {
   2: "It does not exist.",
@@ -26,6 +26,6 @@ export function openWithDesktop(target: string, opener = "xdg-open"): Promise<vo
       if (code === 0) resolve()
       else fail(reasons[code ?? 0] ?? "The desktop's program for it reported an error.")
     })
-    setTimeout(resolve, failureTime).unref()
+    setTimeout(resolve, failureTimeoutMs).unref()
   })
 }

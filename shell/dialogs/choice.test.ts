@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { judgeChoice } from "./choice.ts"
+import { resolveChoice } from "./choice.ts"
 
 const home = mkdtempSync(join(tmpdir(), "choice-"))
 const at = (path: string) => join(home, path)
@@ -27,5 +27,5 @@ test.each([
   ["save", { folder: "photos", paths: ["a.png"] }, { paths: [at("photos/a.png")] }],
 ] as const)("in a dialog for %s, %j", (mode, chosen, outcome) => {
   const wish = { kind: "choose" as const, folder: "", extensions: ["png"], paths: [], ...chosen }
-  expect(judgeChoice(mode, home, wish as never)).toEqual(outcome)
+  expect(resolveChoice(mode, home, wish as never)).toEqual(outcome)
 })

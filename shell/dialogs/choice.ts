@@ -1,5 +1,5 @@
 import { dirname } from "node:path"
-import type { FileDialogMode, FileDialogWish } from "../page/dialogs/contents.ts"
+import type { FileDialogAction, FileDialogMode } from "../page/dialogs/contents.ts"
 import { absolutePath, kindOf, withExtension } from "./paths.ts"
 
 export type Choice =
@@ -9,20 +9,20 @@ export type Choice =
   | { missing: string }
   | { existing: string }
 
-type Chosen = Extract<FileDialogWish, { kind: "choose" }>
+type Chosen = Extract<FileDialogAction, { kind: "choose" }>
 
 /** Decides what the user's choice leads to. Relative paths are in the folder that is shown. */
-export function judgeChoice(mode: FileDialogMode, shownFolder: string, chosen: Chosen): Choice {
+export function resolveChoice(mode: FileDialogMode, shownFolder: string, chosen: Chosen): Choice {
   const folder = absolutePath(chosen.folder, shownFolder)
   const paths = chosen.paths.length ? chosen.paths.map(path => absolutePath(path, folder)) : [folder]
-  if (mode === "save") return judgeNewFile(withExtension(paths[0]!, chosen.extensions), chosen.replace)
+  if (mode === "save") return resolveNewFile(withExtension(paths[0]!, chosen.extensions), chosen.replace)
   const missing = paths.find(path => !kindOf(path))
   if (missing) return { missing }
   const wanted = paths.filter(path => kindOf(path) === (mode === "folders" ? "folder" : "file"))
   return wanted.length ? { paths: wanted } : { enter: paths[0]! }
 }
 
-function judgeNewFile(file: string, replace = false): Choice {
+function resolveNewFile(file: string, replace = false): Choice {
   const found = kindOf(file)
   if (found === "folder") return { enter: file }
   if (kindOf(dirname(file)) !== "folder") return { missing: dirname(file) }

@@ -3,13 +3,13 @@ import type { MessageBus } from "@jellybrick/dbus-next"
 import { hasDisplay } from "../browser/display.ts"
 import { connectSessionBus } from "../desktop/session-bus.ts"
 import { BrowserWindow } from "../window/browser-window.ts"
-import { askPortal, type PortalAnswer } from "./ask-portal.ts"
 import type { FileDialogOptions } from "./file-dialog.ts"
 import { localPath } from "./local-path.ts"
 import { kindOf, withExtension } from "./paths.ts"
+import { openPortalDialog, type PortalAnswer } from "./portal-dialog.ts"
 
 /** Milliseconds. The desktop may have to start its dialog first. Without a display of its own, that never appears. */
-const longestStart = 4000
+const startTimeoutMs = 4000
 
 let isUsable = true
 let closeOpenOne = () => {}
@@ -50,10 +50,10 @@ async function ask(
     if (window) window.once("blur", () => resolve("seen"))
     else resolve("seen")
   })
-  const asking = connecting.then(bus => askPortal(bus, options))
+  const asking = connecting.then(bus => openPortalDialog(bus, options))
   const first = await Promise.race([
     asking.then(({ answer }) => Promise.race([answer, seen])),
-    wait(longestStart, "late" as const, { ref: false }),
+    wait(startTimeoutMs, "late" as const, { ref: false }),
   ])
   if (first === "late") {
     isUsable = false

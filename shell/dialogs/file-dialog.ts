@@ -1,11 +1,11 @@
 import { mkdir } from "node:fs/promises"
 import { basename, join } from "node:path"
-import type { FileDialogContent, FileDialogNews, FileDialogWish } from "../page/dialogs/contents.ts"
-import { judgeChoice } from "./choice.ts"
+import type { FileDialogAction, FileDialogContent, FileDialogUpdate } from "../page/dialogs/contents.ts"
+import { resolveChoice } from "./choice.ts"
 import { folderContent } from "./folder-content.ts"
 import { absolutePath, kindOf } from "./paths.ts"
 import { showDialog } from "./show-dialog.ts"
-import { dialogWords } from "./translations.ts"
+import { dialogTexts } from "./translations.ts"
 
 export type FileDialogOptions = Omit<FileDialogContent, "language" | "words" | "start"> & {
   /** The folder that is shown first. */
@@ -14,15 +14,15 @@ export type FileDialogOptions = Omit<FileDialogContent, "language" | "words" | "
 
 /** Returns the chosen paths, or an empty list if the user cancels. */
 export async function showFileDialog(options: FileDialogOptions): Promise<string[]> {
-  const words = dialogWords()
+  const words = dialogTexts()
   let { folder } = options
 
   const fill = (text: string, name: string) => text.replace("{{name}}", () => name)
-  const problem = (text: string, name: string): FileDialogNews => ({
+  const problem = (text: string, name: string): FileDialogUpdate => ({
     kind: "problem",
     text: fill(text, name),
   })
-  const enter = async (path: string, selected?: string): Promise<FileDialogNews> => {
+  const enter = async (path: string, selected?: string): Promise<FileDialogUpdate> => {
     try {
       const entries = await folderContent(path, words.language)
       folder = path
@@ -31,7 +31,7 @@ export async function showFileDialog(options: FileDialogOptions): Promise<string
       return problem(kindOf(path) ? words.unreadable : words.missing, path)
     }
   }
-  const create = async (name: string): Promise<FileDialogNews> => {
+  const create = async (name: string): Promise<FileDialogUpdate> => {
     try {
       if (name !== basename(name)) throw new Error("It would be created elsewhere.")
       await mkdir(join(folder, name))
@@ -40,11 +40,11 @@ export async function showFileDialog(options: FileDialogOptions): Promise<string
     }
     return enter(folder, name)
   }
-  const answerTo = async (wish: FileDialogWish): Promise<string[] | FileDialogNews> => {
+  const answerTo = async (wish: FileDialogAction): Promise<string[] | FileDialogUpdate> => {
     if (wish.kind === "cancel") return []
     if (wish.kind === "go") return enter(absolutePath(wish.path, folder))
     if (wish.kind === "create") return create(wish.name)
-    const choice = judgeChoice(options.mode, folder, wish)
+    const choice = resolveChoice(options.mode, folder, wish)
     if ("enter" in choice) return enter(choice.enter)
     if ("missing" in choice) return problem(words.missing, choice.missing)
     if ("existing" in choice) {
@@ -55,11 +55,11 @@ export async function showFileDialog(options: FileDialogOptions): Promise<string
   }
 
   const entered = await enter(folder, options.fileName)
-  const start: FileDialogNews[] =
+  const start: FileDialogUpdate[] =
     entered.kind === "folder" ? [entered] : [{ kind: "folder", path: folder, entries: [] }, entered]
   const content: FileDialogContent = { ...options, language: words.language, words, start }
   const window = { title: options.title, width: 760, height: 560 }
-  return showDialog({ name: "files", content, window }, [], async (wish: FileDialogWish, dialog) => {
+  return showDialog({ name: "files", content, window }, [], async (wish: FileDialogAction, dialog) => {
     const answer = await answerTo(wish)
     if (Array.isArray(answer)) return answer
     dialog.send(answer)

@@ -6,9 +6,9 @@ import { type FileDialogOptions, showFileDialog } from "./file-dialog.ts"
 import { showMessageBox } from "./message-box.ts"
 import { isDriveResponsive } from "./network-drives.ts"
 import { startingPoint } from "./paths.ts"
-import { dialogWords } from "./translations.ts"
+import { dialogTexts } from "./translations.ts"
 
-const allFiles = (): FileFilter => ({ name: dialogWords().allFiles, extensions: ["*"] })
+const allFiles = (): FileFilter => ({ name: dialogTexts().allFiles, extensions: ["*"] })
 
 let lastFolder = homedir()
 
@@ -18,10 +18,10 @@ async function choose(
 ): Promise<string[]> {
   if (!(await isDriveResponsive(lastFolder))) lastFolder = homedir()
   const { folder, name } = startingPoint(defaultPath ?? "", lastFolder)
-  const wish = { ...options, folder, fileName: name }
+  const dialogOptions = { ...options, folder, fileName: name }
   // Loaded on first use, since it imports the packages for the session bus.
   const { showDesktopDialog } = await import("./desktop-dialog.ts")
-  const paths = (await showDesktopDialog(wish)) ?? (await showFileDialog(wish))
+  const paths = (await showDesktopDialog(dialogOptions)) ?? (await showFileDialog(dialogOptions))
   if (paths[0]) lastFolder = startingPoint(paths[0], lastFolder).folder
   return paths
 }
@@ -31,7 +31,7 @@ export const dialog: Dialog = {
   showErrorBox: notify,
 
   async showOpenDialog({ title, buttonLabel, defaultPath, filters = [], properties = [] }) {
-    const words = dialogWords()
+    const words = dialogTexts()
     const ofFolders = properties.includes("openDirectory")
     const filePaths = await choose(defaultPath, {
       title: title || (ofFolders ? words.openFolder : words.openFile),
@@ -45,7 +45,7 @@ export const dialog: Dialog = {
   },
 
   async showSaveDialog({ title, defaultPath, filters = [] }) {
-    const words = dialogWords()
+    const words = dialogTexts()
     const [filePath = ""] = await choose(defaultPath, {
       title: title || words.saveAs,
       buttonLabel: words.save,

@@ -2,10 +2,10 @@ import type { MessageBoxOptions } from "../../common/host/dialog.ts"
 import type { MessageBoxAnswer, MessageBoxContent } from "../page/dialogs/contents.ts"
 import type { Dialog } from "../types.ts"
 import { showDialog } from "./show-dialog.ts"
-import { dialogWords } from "./translations.ts"
+import { dialogTexts } from "./translations.ts"
 
 export const showMessageBox: Dialog["showMessageBox"] = options => {
-  const { ok, language } = dialogWords()
+  const { ok, language } = dialogTexts()
   const buttons = options.buttons?.length ? options.buttons : [ok]
   const cancelId = cancelButton(options, buttons)
   const content: MessageBoxContent = {

@@ -27,9 +27,9 @@ const english = {
   notCreated: "The folder “{{name}}” cannot be created here. Choose another name or place.",
 }
 
-export type Words = typeof english
+export type DialogTexts = typeof english
 
-const words: Record<UiLanguage, Words> = {
+const words: Record<UiLanguage, DialogTexts> = {
   en: english,
   zh: {
     ok: "确定",
@@ -109,7 +109,7 @@ const words: Record<UiLanguage, Words> = {
 }
 
 /** Returns the dialogs' own texts, in the menu's language. */
-export const dialogWords = (): Words & { language: UiLanguage } => {
+export const dialogTexts = (): DialogTexts & { language: UiLanguage } => {
   const language = menuLanguage()
   return { ...words[language], language }
 }

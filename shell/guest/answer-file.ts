@@ -1,14 +1,14 @@
 import type { FileHandle } from "node:fs/promises"
 import { fileURLToPath } from "node:url"
 import type { Protocol } from "puppeteer-core"
-import { toFileAddress } from "../../common/web-preview.ts"
+import { guestUrlToFileUrl } from "../../common/web-preview.ts"
 import type { Session } from "../session/session.ts"
 import type { FileRequest } from "../types.ts"
 import { contentType } from "../window/content-type.ts"
 import { openFile } from "./open-file.ts"
 
-const largest = 50 * 1024 * 1024
-const largestPart = 4 * 1024 * 1024
+const maxFileBytes = 50 * 1024 * 1024
+const maxPartBytes = 4 * 1024 * 1024
 
 const own = "'self' blob: data:"
 /** Blocks what the shell can't intercept as a request, such as sockets. Documents that a page creates inherit it. */
@@ -28,7 +28,7 @@ const policy = [
  * The browser requires CORS for modules and fonts. If it covered what a page fetches, the page could read the whole
  * folder.
  */
-const shared = new Set<Protocol.Network.ResourceType>(["Script", "Stylesheet", "Font"])
+const corsResourceTypes = new Set<Protocol.Network.ResourceType>(["Script", "Stylesheet", "Font"])
 
 interface Part {
   start: number
@@ -36,7 +36,7 @@ interface Part {
   end: number
 }
 
-interface Asker {
+interface Requester {
   resourceType: FileRequest["resourceType"]
   isGuest: boolean
   /** The file that the frame shows. Undefined if its main document is requested. */
@@ -55,15 +55,15 @@ export interface FileAnswer {
 export async function answerFile(
   { url: address, headers }: Protocol.Network.Request,
   kind: Protocol.Network.ResourceType,
-  asker: Asker,
+  asker: Requester,
   session: Session,
 ): Promise<FileAnswer> {
-  const url = toFileAddress(address)
+  const url = guestUrlToFileUrl(address)
   const { handle, path, size } = await openFile(fileURLToPath(url))
   try {
     if (!session.allows({ url, path, ...asker, page: asker.page ?? path }))
       throw new Error(`${url} is not for this page.`)
-    if (size > largest) throw new Error(`${url} is too large for a page.`)
+    if (size > maxFileBytes) throw new Error(`${url} is too large for a page.`)
     const part = wantedPart(headers.Range, size)
     const body = part ? await readPart(handle, part) : await handle.readFile()
     return {
@@ -76,7 +76,7 @@ export async function answerFile(
         "Cache-Control": "no-store",
         "Accept-Ranges": "bytes",
         ...(part && { "Content-Range": `bytes ${part.start}-${part.end - 1}/${size}` }),
-        ...(shared.has(kind) && { "Access-Control-Allow-Origin": "null" }),
+        ...(corsResourceTypes.has(kind) && { "Access-Control-Allow-Origin": "null" }),
       },
       body,
     }
@@ -90,7 +90,7 @@ function wantedPart(range: string | undefined, size: number): Part | undefined {
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? "") ?? []
   const start = Number(first)
   if (!first || start >= size) return undefined
-  return { start, end: Math.min(size, start + largestPart, last ? Number(last) + 1 : size) }
+  return { start, end: Math.min(size, start + maxPartBytes, last ? Number(last) + 1 : size) }
 }
 
 async function readPart(handle: FileHandle, { start, end }: Part): Promise<Buffer> {

@@ -13,12 +13,12 @@ export class FrameElement {
   }
 
   /** Navigates the frame, without a new entry in the window's history. */
-  go(address: string): Promise<void> {
+  navigate(address: string): Promise<void> {
     return this.#call("function (address) { this.contentWindow.location.replace(address) }", address)
   }
 
   /** Dispatches an event, which also reaches the elements around the frame. */
-  tell(type: string, detail: object = {}): void {
+  dispatch(type: string, detail: object = {}): void {
     const dispatch = `function (type, detail) {
       this.dispatchEvent(Object.assign(new Event(type, { bubbles: true, composed: true }), detail))
     }`

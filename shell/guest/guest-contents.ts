@@ -1,12 +1,12 @@
 import { EventEmitter } from "node:events"
-import { isGuestAddress, toFileAddress, toGuestAddress } from "../../common/web-preview.ts"
+import { guestUrlToFileUrl, isGuestUrl, toGuestUrl } from "../../common/web-preview.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { Session } from "../session/session.ts"
 import type { EventsOf, GuestContents as GuestContentsShape } from "../types.ts"
 import type { FrameElement } from "./frame-element.ts"
 import { insertSheet } from "./insert-sheet.ts"
-import { hurry } from "./interrupt-page.ts"
+import { interruptUntilGone } from "./interrupt-page.ts"
 import { loadError } from "./load-error.ts"
 import { type FrameRules, SandboxedFrame } from "./sandboxed-frame.ts"
 
@@ -32,7 +32,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     super()
     this.session = session
     this.#element = element
-    this.#element.then(element => element.tell("did-attach")).catch(() => {})
+    this.#element.then(element => element.dispatch("did-attach")).catch(() => {})
   }
 
   getType = () => "webview" as const
@@ -45,13 +45,13 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
 
   loadURL(url: string): Promise<void> {
     this.#abort()
-    const load: Load = { address: toGuestAddress(url), state: "asked", done: Promise.withResolvers() }
+    const load: Load = { address: toGuestUrl(url), state: "asked", done: Promise.withResolvers() }
     this.#load = load
     this.#tell("did-start-loading")
     this.#element
-      .then(element => (this.#load === load ? element.go(load.address) : undefined))
+      .then(element => (this.#load === load ? element.navigate(load.address) : undefined))
       .catch(error => this.#fail(error))
-    hurry(
+    interruptUntilGone(
       () => this.#load === load && load.state === "asked",
       () => this.#frame?.interrupt(),
     )
@@ -68,7 +68,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     if (!load) return
     this.#load = undefined
     this.#tell("did-stop-loading")
-    load.done.reject(loadError("ERR_ABORTED", -3, toFileAddress(load.address)))
+    load.done.reject(loadError("ERR_ABORTED", -3, guestUrlToFileUrl(load.address)))
   }
 
   async insertCSS(css: string): Promise<void> {
@@ -104,13 +104,13 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     const isLoad = this.#load?.address === address && this.#load.state !== "shown"
     if (!isLoad && !this.#agreesTo("will-navigate", address)) return false
     if (isLoad) this.#load!.state = "answered"
-    this.emit("did-start-navigation", toFileAddress(address))
+    this.emit("did-start-navigation", guestUrlToFileUrl(address))
     return true
   }
 
   #agreesTo(name: "will-navigate" | "will-frame-navigate", address: string): boolean {
     const event = cancellableEvent()
-    this.emit(name, event, toFileAddress(address))
+    this.emit(name, event, guestUrlToFileUrl(address))
     return !event.defaultPrevented
   }
 
@@ -118,14 +118,14 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     this.#process = session
     session.on("Page.frameNavigated", ({ frame }) => {
       // `SandboxedFrame` handles a page that has left its file.
-      if (frame.id !== frameId || !isGuestAddress(frame.url)) return
-      this.#url = toFileAddress(frame.url + (frame.urlFragment ?? ""))
+      if (frame.id !== frameId || !isGuestUrl(frame.url)) return
+      this.#url = guestUrlToFileUrl(frame.url + (frame.urlFragment ?? ""))
       if (this.#load?.state === "answered") this.#load.state = "shown"
       this.emit("did-navigate", this.#url)
     })
     session.on("Page.navigatedWithinDocument", event => {
       if (event.frameId !== frameId) return
-      this.#url = toFileAddress(event.url)
+      this.#url = guestUrlToFileUrl(event.url)
       this.emit("did-navigate-in-page", this.#url)
     })
     // Not the "load" event: a page that stops its own loading, or navigates meanwhile, never reports it.
@@ -154,13 +154,13 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     const load = this.#load
     if (!load) return
     this.#load = undefined
-    const error = loadError("ERR_FAILED", -2, toFileAddress(load.address), cause)
+    const error = loadError("ERR_FAILED", -2, guestUrlToFileUrl(load.address), cause)
     this.#tell("did-stop-loading")
     this.#tell("did-fail-load", { errorCode: error.errno, isMainFrame: true })
     load.done.reject(error)
   }
 
   #tell(type: string, detail?: object): void {
-    this.#element.then(element => element.tell(type, detail)).catch(() => {})
+    this.#element.then(element => element.dispatch(type, detail)).catch(() => {})
   }
 }

@@ -31,10 +31,10 @@ export async function findPlainFrame(
       return isFirst
     },
     mayInnerFrameGo: () => false,
-    onFailure: () => element.tell("did-fail-load"),
+    onFailure: () => element.dispatch("did-fail-load"),
     onAddress() {},
     onProcess(session) {
-      session.on("Inspector.targetCrashed", () => element.tell("process-gone"))
+      session.on("Inspector.targetCrashed", () => element.dispatch("process-gone"))
       session.send("Inspector.enable").catch(() => {})
     },
   })

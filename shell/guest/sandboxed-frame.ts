@@ -1,6 +1,6 @@
 import type { Protocol } from "puppeteer-core"
 import { CDPSessionEvent } from "puppeteer-core/internal/api/CDPSession.js"
-import { isGuestAddress } from "../../common/web-preview.ts"
+import { isGuestUrl } from "../../common/web-preview.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import type { ShellMessage } from "../page/messages.ts"
 import type { Session } from "../session/session.ts"
@@ -11,7 +11,7 @@ import type { FrameElement } from "./frame-element.ts"
 import { Semaphore } from "./semaphore.ts"
 
 /** A limit for memory: a page may request a thousand large files at the same time. */
-const filesAtOnce = 2
+const maxConcurrentFiles = 2
 
 /** What the shell decides differently for the two kinds of frames with untrusted pages. */
 export interface FrameRules {
@@ -40,7 +40,7 @@ export class SandboxedFrame {
   /** The path of the file behind `#shown`. */
   #page: string | undefined
   #isRestoring = false
-  #turns = new Semaphore(filesAtOnce)
+  #turns = new Semaphore(maxConcurrentFiles)
   #sessions = new Set<CDPSession>()
 
   constructor(element: FrameElement, rules: FrameRules) {
@@ -50,7 +50,7 @@ export class SandboxedFrame {
   }
 
   /** Intercepts a new session of the frame, of an inner one or of a worker, before anything runs there. */
-  takeOver(session: CDPSession, targetId: string): void {
+  interceptSession(session: CDPSession, targetId: string): void {
     session.on("Fetch.requestPaused", event => {
       this.answer(session, event).catch(() => {})
     })
@@ -59,7 +59,7 @@ export class SandboxedFrame {
     session.once(CDPSessionEvent.Disconnected, () => this.#sessions.delete(session))
     if (targetId !== this.id) return
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === this.id && !isGuestAddress(frame.url)) this.#restore()
+      if (frame.id === this.id && !isGuestUrl(frame.url)) this.#restore()
     })
     this.rules.onProcess(session)
   }
@@ -73,7 +73,7 @@ export class SandboxedFrame {
   #restore(): void {
     if (!this.#shown) return
     this.#isRestoring = true
-    this.element.go(this.#shown).catch(() => {})
+    this.element.navigate(this.#shown).catch(() => {})
   }
 
   /** Handles a message from the shell's isolated world in this or an inner frame. */
@@ -109,7 +109,7 @@ export class SandboxedFrame {
     const isAdmitted = !isDocument || isRestored || this.#mayGo(request.url, frameId)
     let answer: FileAnswer
     try {
-      if (!isAdmitted || request.method !== "GET" || !isGuestAddress(request.url)) throw new Error("Refused")
+      if (!isAdmitted || request.method !== "GET" || !isGuestUrl(request.url)) throw new Error("Refused")
       answer = await answerFile(request, resourceType, asker, partition)
     } catch (error) {
       if (isMain && isAdmitted) this.rules.onFailure(error)
@@ -122,7 +122,7 @@ export class SandboxedFrame {
     if (isMain) {
       this.#shown = request.url
       this.#page = path
-      this.#turns = new Semaphore(filesAtOnce)
+      this.#turns = new Semaphore(maxConcurrentFiles)
     }
     // Disables scripts, or the page would leave again.
     if (isRestored) headers["Content-Security-Policy"] += ", sandbox"

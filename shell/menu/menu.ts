@@ -1,7 +1,7 @@
 import type { MenuAnswer, MenuContent } from "../page/menu/entries.ts"
 import type { MenuClass, MenuItemOptions, Menu as MenuShape } from "../types.ts"
 import type { OpenWindow } from "../window/open-windows.ts"
-import { unusedInput } from "../window/unhandled-input.ts"
+import { unhandledInput } from "../window/unhandled-input.ts"
 import { contextMenuItems } from "./context-menu.ts"
 import { drawableEntries, findByKeys, itemAt, runItem } from "./menu-items.ts"
 import { setMenuLanguage } from "./menu-language.ts"
@@ -18,7 +18,7 @@ export const Menu: MenuClass = {
   },
 }
 
-unusedInput.on("press", (input, window) => {
+unhandledInput.on("press", (input, window) => {
   if (!applicationMenu) return
   const { items } = applicationMenu
   const item = findByKeys(items, input)
@@ -27,7 +27,7 @@ unusedInput.on("press", (input, window) => {
     showMenu(items, window)
 })
 
-unusedInput.on("context-menu", (call, window) => showMenu(contextMenuItems(call), window, call))
+unhandledInput.on("context-menu", (call, window) => showMenu(contextMenuItems(call), window, call))
 
 /** Shows the menu bar, or a menu at the position `at`. */
 function showMenu(items: MenuItemOptions[], window: OpenWindow, at?: MenuContent["at"]): void {

@@ -5,7 +5,7 @@ import { listenLast } from "./last-listener.ts"
  * listener keeps a click on the window's close button from ending the page: it makes the browser ask the user whether
  * to leave, and the main process answers in the user's place.
  */
-export function watchLeaving(open: (url: string) => void): void {
+export function blockNavigation(open: (url: string) => void): void {
   let reloads = false
 
   navigation.addEventListener("navigate", event => {

@@ -1,7 +1,7 @@
 import type { GuestMessage } from "./messages.ts"
 
 /** With `allow-forms`, a page gets its own forms' events. The main process decides what it may send. */
-const permissions = "allow-scripts allow-forms"
+const sandboxFlags = "allow-scripts allow-forms"
 
 /**
  * Defines the element `tessro-guest`, which shows an untrusted page in a frame. The main process loads the page, and
@@ -34,7 +34,7 @@ export function defineGuestElement(
     connectedCallback() {
       this.#id = ++lastId
       const frame = document.createElement("iframe")
-      frame.setAttribute("sandbox", permissions)
+      frame.setAttribute("sandbox", sandboxFlags)
       frame.title = this.title
       frame.style.cssText = "display: block; width: 100%; height: 100%; border: 0; color-scheme: light"
       this.#root.replaceChildren(frame)

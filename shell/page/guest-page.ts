@@ -1,18 +1,18 @@
 /** Restricts an untrusted page. Runs before the page's own scripts, also in each frame inside it. */
-export function shutInPage(): void {
+export function restrictPage(): void {
   // WebRTC bypasses the page's content security policy and the shell.
   for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(window, name)
   // In a sandboxed frame, these throw when they are accessed. Pages that don't find them do without.
   for (const name of ["indexedDB", "caches"]) Reflect.deleteProperty(window, name)
   Reflect.deleteProperty(Navigator.prototype, "serviceWorker")
   // Many small pages break without cookies and storage.
-  keepCookies()
+  emulateCookies()
   for (const name of ["localStorage", "sessionStorage"]) {
     Object.defineProperty(window, name, { value: createStorage(), configurable: true, enumerable: true })
   }
 }
 
-function keepCookies(): void {
+function emulateCookies(): void {
   const cookies = new Map<string, string>()
   Object.defineProperty(document, "cookie", {
     get: () => [...cookies].map(([name, value]) => `${name}=${value}`).join("; "),

@@ -7,16 +7,16 @@ export function replaceWindowOpen(open: (url: string) => void): void {
   }
 }
 
-const wish = "tessro-open"
+const requestEvent = "tessro-open"
 
 /**
  * Passes the URL to the shell's isolated world, which decides about those of frames. The page's scripts can do the
  * same, and gain nothing by it.
  */
-export function wishForWindow(url: string): void {
-  dispatchEvent(new CustomEvent(wish, { detail: url }))
+export function requestWindow(url: string): void {
+  dispatchEvent(new CustomEvent(requestEvent, { detail: url }))
 }
 
-export function watchWishes(open: (url: string) => void): void {
-  addEventListener(wish, event => open(String((event as CustomEvent).detail)))
+export function watchWindowRequests(open: (url: string) => void): void {
+  addEventListener(requestEvent, event => open(String((event as CustomEvent).detail)))
 }

@@ -1,5 +1,5 @@
 /** Lets a page in a frame open one URL after each click or key press of the user. */
-export function oneForEachClick(open: (url: string) => void): (url: string) => void {
+export function withPopupBlocker(open: (url: string) => void): (url: string) => void {
   let clicked = false
   for (const type of ["pointerdown", "keydown"]) {
     addEventListener(

@@ -11,9 +11,9 @@ interface PackedValue {
 }
 
 const mark = "$tessro"
-const inlineBytes = 32 * 1024
-const inlineCharacters = 256 * 1024
-const deepest = 1000
+const maxInlineBytes = 32 * 1024
+const maxInlineCharacters = 256 * 1024
+const maxDepth = 1000
 
 /**
  * With `textsApart`, large texts are also sent separately, such as an image in base64. Within the JSON, 40 MB of it
@@ -29,7 +29,7 @@ export function packValue(value: unknown, textsApart = false): PackedValue {
     if (value === undefined) return special("undefined")
     if (typeof value === "bigint") return special("bigint", String(value))
     if (typeof value !== "object") throw new TypeError(`A ${typeof value} cannot be sent.`)
-    if (depth > deepest) throw new TypeError("A value that contains itself cannot be sent.")
+    if (depth > maxDepth) throw new TypeError("A value that contains itself cannot be sent.")
 
     const packAll = (values: Iterable<unknown>) => Array.from(values, value => pack(value, depth + 1))
     if (Array.isArray(value)) return packAll(value)
@@ -48,12 +48,12 @@ export function packValue(value: unknown, textsApart = false): PackedValue {
 
   const packText = (text: string) => {
     // Half of a surrogate pair can't be encoded in UTF-8.
-    const isApart = textsApart && text.length > inlineCharacters && text.isWellFormed()
+    const isApart = textsApart && text.length > maxInlineCharacters && text.isWellFormed()
     return isApart ? special("text", packBytes(new TextEncoder().encode(text))) : text
   }
 
   const packBytes = (bytes: Uint8Array) =>
-    bytes.length > inlineBytes ? large.push(bytes) - 1 : bytes.toBase64()
+    bytes.length > maxInlineBytes ? large.push(bytes) - 1 : bytes.toBase64()
 
   return { tree: pack(value, 0), large }
 }

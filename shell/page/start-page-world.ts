@@ -3,15 +3,15 @@ import { Bridge } from "./bridge.ts"
 import { fetchLarge } from "./fetch-large.ts"
 import { FilePaths } from "./file-paths.ts"
 import { defineGuestElement } from "./guest-element.ts"
-import { shutInPage } from "./guest-page.ts"
+import { restrictPage } from "./guest-page.ts"
 import type { BridgeMessage, BridgePort, PageMessage, ScriptStart } from "./messages.ts"
-import { replaceWindowOpen, wishForWindow } from "./new-windows.ts"
+import { replaceWindowOpen, requestWindow } from "./new-windows.ts"
 
 /** Installs the shell's part of a page in the world of the page's own scripts. A page in a frame has no bridge. */
 export function startPageWorld(start: ScriptStart, installBridge: (shell: PreloadShell) => void): void {
   if (window !== window.top) {
-    if (start.isGuest) shutInPage()
-    replaceWindowOpen(wishForWindow)
+    if (start.isGuest) restrictPage()
+    replaceWindowOpen(requestWindow)
     return
   }
   const post = (message: BridgeMessage) => start.post(JSON.stringify(message))

@@ -1,13 +1,13 @@
 import { watchBackground } from "./background.ts"
-import { refuseStrayDrops, watchLeaving } from "./block-navigation.ts"
+import { blockNavigation, refuseStrayDrops } from "./block-navigation.ts"
 import { watchEscape } from "./guest-page.ts"
 import { watchKeys } from "./keys.ts"
 import { watchLinks } from "./links.ts"
 import { watchContextMenu } from "./menu/context-menu.ts"
 import type { OverlayMessage, ScriptStart, ShellMessage } from "./messages.ts"
-import { watchWishes } from "./new-windows.ts"
+import { watchWindowRequests } from "./new-windows.ts"
 import { createOverlays, overlayFrameName } from "./overlay.ts"
-import { oneForEachClick } from "./popup-blocker.ts"
+import { withPopupBlocker } from "./popup-blocker.ts"
 import { watchWindowState } from "./window-state.ts"
 
 /** Watches a frame for what concerns the window, from an isolated world that the page's scripts can't access. */
@@ -21,9 +21,9 @@ export function startShellWorld(start: ScriptStart): void {
   watchKeys(input => post({ kind: "key", input }))
   refuseStrayDrops()
   if (window !== window.top) {
-    const openOnce = oneForEachClick(open)
+    const openOnce = withPopupBlocker(open)
     watchLinks(openOnce)
-    watchWishes(openOnce)
+    watchWindowRequests(openOnce)
     watchContextMenu()
     if (start.isGuest) watchEscape(() => post({ kind: "escape" }))
     return
@@ -31,7 +31,7 @@ export function startShellWorld(start: ScriptStart): void {
 
   watchLinks(open)
   watchContextMenu(call => post({ kind: "context-menu", call }))
-  watchLeaving(open)
+  blockNavigation(open)
   watchWindowState(state => post({ kind: "state", ...state }))
   watchBackground(colour => post({ kind: "background", colour }))
   const receive = createOverlays((id, message) => post({ kind: "overlay", id, message }))

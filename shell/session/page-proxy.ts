@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from "node:util"
 import type { Browser } from "../browser/browser.ts"
 import type { ProxyConfig } from "../types.ts"
-import { remember, remembered } from "../window/persisted-state.ts"
+import { readPersistedState, updatePersistedState } from "../window/persisted-state.ts"
 import { loginsIn, setBrowserProxy, withoutLogins } from "./browser-proxy.ts"
-import { introduceLogins, type ProxyLogins } from "./proxy-logins.ts"
+import { cacheLogins, type ProxyLogins } from "./proxy-logins.ts"
 
 interface PageProxy {
   config: ProxyConfig
@@ -14,12 +14,12 @@ let wanted: PageProxy | undefined
 
 /** Until the application sets a proxy, the last run's applies, so that no request bypasses it. */
 function wantedProxy(): PageProxy {
-  wanted ??= { config: remembered().proxy, logins: {} }
+  wanted ??= { config: readPersistedState().proxy, logins: {} }
   return wanted
 }
 
 /** The proxy that each browser process uses at the moment. */
-const followed = new WeakMap<Browser, PageProxy>()
+const appliedProxies = new WeakMap<Browser, PageProxy>()
 /** The browser process with the application's windows. */
 let current: Browser | undefined
 let last: Promise<void> = Promise.resolve()
@@ -32,18 +32,18 @@ export function proxyAtStart(): { flags: string[]; startedWith(browser: Browser)
     mode === "direct"
       ? ["--no-proxy-server"]
       : [`--proxy-server=${proxyRules}`, `--proxy-bypass-list=${proxyBypassRules ?? ""}`]
-  return { flags, startedWith: browser => void followed.set(browser, { config, logins: {} }) }
+  return { flags, startedWith: browser => void appliedProxies.set(browser, { config, logins: {} }) }
 }
 
 export async function setPageProxy(config: ProxyConfig): Promise<void> {
   const before = wantedProxy()
   wanted = { config: withoutLogins(config), logins: loginsIn(config) }
-  if (!isDeepStrictEqual(wanted.config, before.config)) remember({ proxy: wanted.config })
-  if (current && !current.isEnding) await followProxy(current)
+  if (!isDeepStrictEqual(wanted.config, before.config)) updatePersistedState({ proxy: wanted.config })
+  if (current && !current.isEnding) await applyProxy(current)
 }
 
 /** To be awaited before a window loads its page. */
-export function followProxy(browser: Browser): Promise<void> {
+export function applyProxy(browser: Browser): Promise<void> {
   current = browser
   last = last.catch(() => {}).then(() => follow(browser))
   return last
@@ -51,15 +51,15 @@ export function followProxy(browser: Browser): Promise<void> {
 
 async function follow(browser: Browser): Promise<void> {
   const proxy = wantedProxy()
-  const before = followed.get(browser)
+  const before = appliedProxies.get(browser)
   if (isDeepStrictEqual(before, proxy)) return
   const connection = await browser.connection
   if (!isDeepStrictEqual(before?.config, proxy.config)) await setBrowserProxy(connection, proxy.config)
-  followed.set(browser, proxy)
+  appliedProxies.set(browser, proxy)
   if (!Object.keys(proxy.logins).length) return
-  const isWanted = () => followed.get(browser) === proxy && !browser.isEnding
+  const isWanted = () => appliedProxies.get(browser) === proxy && !browser.isEnding
   // Not awaited: the page itself needs no proxy.
-  introduceLogins(connection, proxy.logins, isWanted).catch(
+  cacheLogins(connection, proxy.logins, isWanted).catch(
     error => isWanted() && console.warn("The browser doesn't know the proxy's login:", error),
   )
 }

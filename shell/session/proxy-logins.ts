@@ -10,7 +10,7 @@ const retryMs = 5000
  * Makes the browser cache the logins, by requests from a hidden page: for an image from another site it uses only a
  * cached login, and never asks for one. Retries until the proxies can be reached, or `isWanted` returns false.
  */
-export async function introduceLogins(
+export async function cacheLogins(
   connection: Connection,
   logins: ProxyLogins,
   isWanted: () => boolean,

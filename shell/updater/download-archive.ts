@@ -5,10 +5,10 @@ import type { UpdateProgress } from "../../common/update-status.ts"
 import { fetchOverHttps } from "./fetch-over-https.ts"
 import type { Offer } from "./read-feed.ts"
 
-const timeBetweenReports = 250
+const reportIntervalMs = 250
 
 /** Milliseconds without a single byte (a read timeout). */
-const longestSilence = 60_000
+const readTimeoutMs = 60_000
 
 /** Downloads the archive to `file`. Throws unless it is exactly the one that was offered. */
 export async function downloadArchive(
@@ -22,7 +22,7 @@ export async function downloadArchive(
   const brokeOff = (cause?: unknown) =>
     new Error(`The download of Tessro ${version} broke off. Try it again.`, { cause })
   const silence = new AbortController()
-  const timer = setTimeout(() => silence.abort(brokeOff()), longestSilence).unref()
+  const timer = setTimeout(() => silence.abort(brokeOff()), readTimeoutMs).unref()
   const { body } = await fetchOverHttps(archive, AbortSignal.any([signal, silence.signal]))
   const hash = createHash("sha512")
   const start = performance.now()
@@ -37,7 +37,7 @@ export async function downloadArchive(
       hash.update(chunk)
       yield chunk
       const now = performance.now()
-      if (now - reported.at < timeBetweenReports && transferred < size) continue
+      if (now - reported.at < reportIntervalMs && transferred < size) continue
       report({
         total: size,
         delta: transferred - reported.transferred,

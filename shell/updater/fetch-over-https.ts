@@ -4,12 +4,12 @@ import { net } from "../net/net.ts"
 const isProtected = ({ protocol, hostname }: URL) =>
   protocol === "https:" || (protocol === "http:" && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname))
 
-const mostRedirects = 10
+const maxRedirects = 10
 
 /** Follows redirects itself, since each URL on the way must be protected. */
 export async function fetchOverHttps(address: URL, signal: AbortSignal): Promise<Response> {
   let url = address
-  for (let redirects = 0; redirects <= mostRedirects; redirects++) {
+  for (let redirects = 0; redirects <= maxRedirects; redirects++) {
     if (!isProtected(url)) throw new Error(`Updates must come over https:, and not from ${url.origin}`)
     const response = await request(url, signal)
     const next = response.headers.get("location")

@@ -35,7 +35,7 @@ export async function installVersion(offer: Offer, download: Download): Promise<
     await downloadArchive(offer, archive, signal, report)
     await unpack(archive, version, draft, signal)
     const fresh = join(draft, "tessro/versions", version)
-    takeAlong("bin/uv", join(installation.versions, running), fresh)
+    copyTool("bin/uv", join(installation.versions, running), fresh)
     writeFileSync(join(fresh, basename(checksum)), sha512)
     // This will soon be the only version that starts, and a power cut would leave empty files. Not every system has
     // `sync`.
@@ -63,7 +63,7 @@ async function unpack(archive: string, version: string, folder: string, signal: 
 }
 
 /** Tools that Tessro has installed are in the version's folder, and would have to be downloaded again. */
-function takeAlong(tool: string, from: string, to: string): void {
+function copyTool(tool: string, from: string, to: string): void {
   const old = join(from, tool)
   if (existsSync(old) && !existsSync(join(to, tool))) copyFileSync(old, join(to, tool))
 }

@@ -2,7 +2,7 @@ import { isReleaseVersion, type ReleaseRecord, recordName } from "../../common/r
 import { fetchOverHttps } from "./fetch-over-https.ts"
 
 /** Milliseconds. Less than the page's own timeout for a check. */
-const longestAnswer = 25_000
+const feedTimeoutMs = 25_000
 
 /** The newest version in the feed, and the URL of its archive. */
 export interface Offer {
@@ -19,7 +19,7 @@ export async function readFeed(feed: string): Promise<Offer> {
 }
 
 async function answerOf(address: URL): Promise<unknown> {
-  const signal = AbortSignal.timeout(longestAnswer)
+  const signal = AbortSignal.timeout(feedTimeoutMs)
   try {
     const text = await (await fetchOverHttps(address, signal)).text()
     return parsed(text)

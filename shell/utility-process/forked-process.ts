@@ -4,12 +4,12 @@ import { constants } from "node:os"
 import type { Readable } from "node:stream"
 import type { UtilityProcess, UtilityProcessEvents, UtilityProcessOptions } from "../types.ts"
 
-const inTheChild = new URL("./child-preload.ts", import.meta.url).href
+const childPreload = new URL("./child-preload.ts", import.meta.url).href
 /**
  * With `--use-system-ca`, Node accepts a company's certificate authority, which only the system knows. An environment
  * variable would also reach the commands of the agents.
  */
-const nodeOptions = ["--use-system-ca", "--import", inTheChild]
+const nodeOptions = ["--use-system-ca", "--import", childPreload]
 
 export class ForkedProcess extends EventEmitter<UtilityProcessEvents> implements UtilityProcess {
   readonly #child: ChildProcess

@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { isGuestAddress } from "../../common/web-preview.ts"
+import { isGuestUrl } from "../../common/web-preview.ts"
 import { app } from "../app/app.ts"
 import { projectFolder } from "../app/folders.ts"
 import type { Browser } from "../browser/browser.ts"
@@ -11,7 +11,7 @@ import { isDisplayGone } from "../browser/display.ts"
 import { getBrowser } from "../browser/running.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { ShellMessage } from "../page/messages.ts"
-import { followProxy } from "../session/page-proxy.ts"
+import { applyProxy } from "../session/page-proxy.ts"
 import type { BrowserWindowOptions, EventsOf } from "../types.ts"
 import { blankPage } from "./blank-page.ts"
 import { recoverFromCrash } from "./crashes.ts"
@@ -22,15 +22,15 @@ import { Overlays } from "./overlays.ts"
 import { pageFiles } from "./page-files.ts"
 import type { PageRequestHandler } from "./page-requests.ts"
 import { grantPermissions } from "./permissions.ts"
-import { remember, remembered } from "./persisted-state.ts"
+import { readPersistedState, updatePersistedState } from "./persisted-state.ts"
 import { Placement } from "./placement.ts"
-import { unusedInput } from "./unhandled-input.ts"
+import { unhandledInput } from "./unhandled-input.ts"
 import { WebContents } from "./web-contents.ts"
 
 const pageOrigin = "https://tessro.localhost"
 
 /** What a window has only while the browser shows it. */
-interface Living {
+interface ShownWindow {
   browser: Browser
   page: OpenPage
   placement: Placement
@@ -47,7 +47,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   })
   #options: BrowserWindowOptions
   #source: PageSource | undefined
-  #living: Promise<Living> | undefined
+  #living: Promise<ShownWindow> | undefined
   #placement: Placement | undefined
   /** Whether the application wants it to be visible. The user may still have minimised it. */
   #shown: boolean
@@ -92,13 +92,13 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       throw error
     })
     const { browser, page } = await this.#living
-    await followProxy(browser).catch(error => console.warn("The window's proxy can't be set:", error))
+    await applyProxy(browser).catch(error => console.warn("The window's proxy can't be set:", error))
     await page.load(source)
   }
 
-  async #open(): Promise<Living> {
+  async #open(): Promise<ShownWindow> {
     const browser = await getBrowser()
-    const opened = await browser.openPage(remembered().background)
+    const opened = await browser.openPage(readPersistedState().background)
     const connection = await browser.connection
     grantPermissions(connection, pageOrigin)
     const placement = new Placement(connection, opened.targetId)
@@ -106,7 +106,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       onBridgeMessage: message => this.webContents.bridge.receive(message),
       onShellMessage: message => this.#receive(message),
       onFrameKey: input => {
-        if (!this.webContents.offerKey(input)) unusedInput.emit("press", input, this)
+        if (!this.webContents.offerKey(input)) unhandledInput.emit("press", input, this)
       },
       onAddress: url => this.#offerAddress(url),
       onDocument: () => this.overlays.pageGone(),
@@ -124,7 +124,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       onCrash: () => this.#recover(() => page.load(this.#source!)),
     })
     browser.onForeignPage = (url, referrer) => {
-      if (referrer && !isGuestAddress(referrer)) this.#offerAddress(url)
+      if (referrer && !isGuestUrl(referrer)) this.#offerAddress(url)
     }
     this.#placement = placement
     this.webContents.attach(connection, page)
@@ -143,7 +143,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   async #place(placement: Placement, page: CDPSession): Promise<void> {
-    await placement.begin(this.#options, page)
+    await placement.setFirstSize(this.#options, page)
     // The user had closed the window before the browser crashed, so it stays hidden.
     if (this.#painted && !this.#shown) await placement.setState("minimized")
   }
@@ -200,10 +200,10 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   #receive(message: ShellMessage): void {
-    if (message.kind === "key") unusedInput.emit("press", message.input, this)
-    else if (message.kind === "context-menu") unusedInput.emit("context-menu", message.call, this)
+    if (message.kind === "key") unhandledInput.emit("press", message.input, this)
+    else if (message.kind === "context-menu") unhandledInput.emit("context-menu", message.call, this)
     else if (message.kind === "overlay") this.overlays.receive(message)
-    else if (message.kind === "background") remember({ background: message.colour })
+    else if (message.kind === "background") updatePersistedState({ background: message.colour })
     else if (message.kind === "state") this.#noteState(message)
   }
 
@@ -228,7 +228,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   /** Runs a command when the window is open. Drops the command if there is no window, or if it is gone by then. */
-  #do(command: (living: Living) => unknown): void {
+  #do(command: (living: ShownWindow) => unknown): void {
     this.#living?.then(command).catch(() => {})
   }
 
@@ -247,7 +247,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       // On Wayland, nothing reports that the desktop has minimised the window or keeps it behind others, where it would
       // stay.
       await wait(250)
-      await placement.renew()
+      await placement.replaceWindow()
     })
     if (!wasShown) this.emit("show")
   }

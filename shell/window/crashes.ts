@@ -1,11 +1,11 @@
-const tooSoon = 10_000
+const minCrashIntervalMs = 10_000
 
 let last = Number.NEGATIVE_INFINITY
 
 /** Reopens a crashed window, unless the last crash was less than ten seconds ago. Returns whether it is open again. */
 export async function recoverFromCrash(reopen: () => Promise<void>): Promise<boolean> {
   const now = performance.now()
-  const again = now - last < tooSoon
+  const again = now - last < minCrashIntervalMs
   last = now
   try {
     if (again) throw new Error("It crashed again right after it was opened.")

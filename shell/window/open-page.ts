@@ -1,9 +1,9 @@
 import type { Protocol } from "puppeteer-core"
-import { isGuestAddress } from "../../common/web-preview.ts"
+import { isGuestUrl } from "../../common/web-preview.ts"
 import type { BrowserPage } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import { addressAdvice } from "../browser/start-failure.ts"
-import { hurry } from "../guest/interrupt-page.ts"
+import { interruptUntilGone } from "../guest/interrupt-page.ts"
 import type { PageGuests } from "../guest/page-guests.ts"
 import type { SandboxedFrame } from "../guest/sandboxed-frame.ts"
 import type { BridgeMessage, ShellMessage } from "../page/messages.ts"
@@ -159,7 +159,7 @@ export class OpenPage {
       const guests = this.#guests
       const loader = this.#loader
       if (accept && guests)
-        hurry(
+        interruptUntilGone(
           () => this.#loader === loader,
           () => guests.interrupt(),
         )
@@ -204,7 +204,7 @@ export class OpenPage {
     const [wanted, start] = [new URL(request.url), new URL(url)]
     const isOwn = wanted.origin === start.origin
     const isTop = frameId === this.targetId
-    if (!isTop && isGuestAddress(request.url)) {
+    if (!isTop && isGuestUrl(request.url)) {
       await (await this.#loadGuests()).answerFirst(event)
       return
     }
@@ -230,14 +230,14 @@ export class OpenPage {
       if (guest) guest.receive(event, input => this.#events.onFrameKey(input))
       else this.#receive(session, event)
     })
-    forgetConsole(session)
+    releaseConsoleObjects(session)
     const kind = guest ? "guest" : session === this.session ? "window" : "frame"
     const installed = installFrameScripts(session, script, kind)
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
       const child = session.connection()?.session(sessionId)
       if (!child) return
       const inGuest = guest ?? this.#guests?.frame(targetId)
-      inGuest?.takeOver(child, targetId)
+      inGuest?.interceptSession(child, targetId)
       if (type === "iframe") this.#watchFrames(child, script, inGuest).catch(() => {})
       send(child, "Runtime.runIfWaitingForDebugger")
     })
@@ -292,7 +292,7 @@ export class OpenPage {
 }
 
 /** The browser would keep what a page writes to its console for the session, with every object in it. */
-function forgetConsole(session: CDPSession): void {
+function releaseConsoleObjects(session: CDPSession): void {
   let waiting = false
   const forget = () => {
     if (waiting) return

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
 import type { ProxyConfig } from "../types.ts"
 
-interface Remembered {
+interface PersistedState {
   /** The page's background colour in the last run. A new window has it from the start, so it doesn't flash white. */
   background: string
   zoomLevel: number
@@ -11,20 +11,20 @@ interface Remembered {
   proxy: ProxyConfig
 }
 
-const nothing: Remembered = { background: "", zoomLevel: 0, proxy: { mode: "direct" } }
+const defaults: PersistedState = { background: "", zoomLevel: 0, proxy: { mode: "direct" } }
 
 const file = () => join(userDataFolder(), "browser", "tessro-window.json")
 
-export function remembered(): Remembered {
+export function readPersistedState(): PersistedState {
   try {
     const { background, zoomLevel, proxy } = JSON.parse(readFileSync(file(), "utf8"))
     return {
-      background: /^rgb\([\d,]+\)$/.test(background) ? background : nothing.background,
-      zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : nothing.zoomLevel,
-      proxy: proxy?.mode === "fixed_servers" && typeof proxy.proxyRules === "string" ? proxy : nothing.proxy,
+      background: /^rgb\([\d,]+\)$/.test(background) ? background : defaults.background,
+      zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : defaults.zoomLevel,
+      proxy: proxy?.mode === "fixed_servers" && typeof proxy.proxyRules === "string" ? proxy : defaults.proxy,
     }
   } catch {
-    return nothing
+    return defaults
   }
 }
 
@@ -33,9 +33,9 @@ export function isDark(background: string): boolean {
   return Math.max(...parts) < 128
 }
 
-export function remember(change: Partial<Remembered>): void {
+export function updatePersistedState(change: Partial<PersistedState>): void {
   try {
-    writeFileSync(file(), JSON.stringify({ ...remembered(), ...change }))
+    writeFileSync(file(), JSON.stringify({ ...readPersistedState(), ...change }))
   } catch {
     // The next start uses the previous state or the defaults.
   }

@@ -32,14 +32,14 @@ export class Placement {
   }
 
   /** Sets the window's first size, or maximises the window if the screen is too small for that. */
-  async begin({ width, height }: { width: number; height: number }, page: CDPSession): Promise<void> {
+  async setFirstSize({ width, height }: { width: number; height: number }, page: CDPSession): Promise<void> {
     // On a busy machine, the first request can be lost when the window's own page replaces the empty one.
     const available = await readScreen(page).catch(() => readScreen(page))
     if (width <= available.width && height < available.height) return this.#setSize(width, height)
     await this.setState("maximized")
     this.#unfilled = {
-      width: Math.min(width, partOf(available.width)),
-      height: Math.min(height, partOf(available.height)),
+      width: Math.min(width, maxWindowSize(available.width)),
+      height: Math.min(height, maxWindowSize(available.height)),
     }
   }
 
@@ -54,8 +54,8 @@ export class Placement {
     }
     // Large fonts make a screen small. With the usual minimum, the message field would be below its edge.
     const available = await readScreen(page)
-    const minWidth = Math.min(least.minWidth ?? 0, partOf(available.width))
-    const minHeight = Math.min(least.minHeight ?? 0, partOf(available.height))
+    const minWidth = Math.min(least.minWidth ?? 0, maxWindowSize(available.width))
+    const minHeight = Math.min(least.minHeight ?? 0, maxWindowSize(available.height))
     const tooSmall = width < minWidth || height < minHeight ? `${width} × ${height}` : ""
     // A tiling window manager sets the size itself, and would set the same one again and again.
     if (tooSmall === this.#tooSmall) return
@@ -72,14 +72,14 @@ export class Placement {
   /** Restores a minimised window to its previous state. */
   async restore(): Promise<void> {
     if (this.state !== "minimized") return
-    if (process.env.WAYLAND_DISPLAY) return this.renew()
+    if (process.env.WAYLAND_DISPLAY) return this.replaceWindow()
     const before = this.#beforeMinimizing
     await this.setState("normal")
     if (before !== "normal") await this.setState(before)
   }
 
   /** On Wayland, only the user can restore a minimised window. A new one comes to the front. */
-  renew(): Promise<void> {
+  replaceWindow(): Promise<void> {
     this.#renewing ??= this.#renew().finally(() => {
       this.#renewing = undefined
     })
@@ -111,7 +111,7 @@ export class Placement {
 }
 
 /** Leaves space for the window's frame. */
-const partOf = (screen: number) => Math.floor(screen * 0.9)
+const maxWindowSize = (screen: number) => Math.floor(screen * 0.9)
 
 /** Returns the space that the desktop leaves for windows. */
 async function readScreen(page: CDPSession): Promise<{ width: number; height: number }> {

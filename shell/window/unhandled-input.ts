@@ -4,7 +4,7 @@ import type { InputEvent } from "../types.ts"
 import type { OpenWindow } from "./open-windows.ts"
 
 /** Input that neither the application nor the page has handled. The menu gets it. */
-export const unusedInput = new EventEmitter<{
+export const unhandledInput = new EventEmitter<{
   /** A key combination. */
   press: [input: InputEvent, window: OpenWindow]
   /** A click with the right button, or the key for it. */

@@ -1,6 +1,6 @@
 import type { CDPSession, Connection } from "../browser/connect.ts"
 import { openExtensionPage } from "./extension-page.ts"
-import { remember, remembered } from "./persisted-state.ts"
+import { readPersistedState, updatePersistedState } from "./persisted-state.ts"
 
 const factorOfLevel = 1.2
 /** The browser's own limits. Levels beyond them have no effect, so the keys would seem dead on the way back. */
@@ -16,7 +16,7 @@ export class Zoom {
   #isSetting = false
 
   get level(): number {
-    this.#level ??= clamp(remembered().zoomLevel)
+    this.#level ??= clamp(readPersistedState().zoomLevel)
     return this.#level
   }
 
@@ -32,7 +32,7 @@ export class Zoom {
     // The browser rounds its factor.
     if (this.#isSetting || Math.abs(level - this.level) < 0.01) return
     this.#level = level
-    remember({ zoomLevel: level })
+    updatePersistedState({ zoomLevel: level })
   }
 
   /** Takes a moment each time. If the level changes meanwhile, only the last change counts. */
@@ -43,7 +43,7 @@ export class Zoom {
         set = this.level
         await setZoom(connection, factorOfLevel ** set)
       }
-      remember({ zoomLevel: this.level })
+      updatePersistedState({ zoomLevel: this.level })
     } catch (error) {
       console.warn("The page could not be zoomed:", error)
     }

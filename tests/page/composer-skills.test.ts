@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core"
 import { PNG } from "pngjs"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
-import { openAnew, openPage } from "./open-page.ts"
+import { openAsNewUser, openPage } from "./open-page.ts"
 
 let opened: Awaited<ReturnType<typeof openPage>> | undefined
 let page: Page
@@ -12,7 +12,7 @@ beforeAll(async () => {
 afterAll(() => opened?.close())
 
 beforeEach(async () => {
-  page = await openAnew(opened!.page)
+  page = await openAsNewUser(opened!.page)
   await page.locator("textarea:focus").waitFor()
 })
 afterEach(() => page.context().close())

@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
-import { openAnew, openPage } from "./open-page.ts"
+import { openAsNewUser, openPage } from "./open-page.ts"
 
 let opened: Awaited<ReturnType<typeof openPage>> | undefined
 let page: Page
@@ -12,7 +12,7 @@ beforeAll(async () => {
 afterAll(() => opened?.close())
 
 beforeEach(async () => {
-  page = await openAnew(opened!.page)
+  page = await openAsNewUser(opened!.page)
   devTools = await page.context().newCDPSession(page)
   await expect.poll(isFocused).toBe(true)
 })

@@ -74,14 +74,14 @@ test.each([
   ["a picture that is gone", ",", /^Plan$/],
 ])("of %s, what other programs can read is copied", async (_, data, expected) => {
   const html = await page.evaluate(async address => {
-    const picture = new Image()
-    picture.alt = "Plan"
-    picture.src = address
-    document.getElementById("i")!.replaceChildren(picture)
-    await picture.decode().catch(() => {})
-    getSelection()!.selectAllChildren(picture.parentElement!)
+    const image = new Image()
+    image.alt = "Plan"
+    image.src = address
+    document.getElementById("i")!.replaceChildren(image)
+    await image.decode().catch(() => {})
+    getSelection()!.selectAllChildren(image.parentElement!)
     const clipboardData = new DataTransfer()
-    picture.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
+    image.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
     return clipboardData.getData("text/html")
   }, `data:${data}`)
   expect(html).toMatch(expected)

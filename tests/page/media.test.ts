@@ -13,10 +13,10 @@ afterEach(() => close?.())
 
 test("a picture that the agent names is asked for after a click, once", async () => {
   const requests: string[] = []
-  const picture = "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='50'/>"
+  const image = "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='50'/>"
   await page.route("https://ferries.example.com/**", route => {
     requests.push(route.request().url())
-    return route.fulfill({ contentType: "image/svg+xml", body: picture })
+    return route.fulfill({ contentType: "image/svg+xml", body: image })
   })
   const button = page.getByRole("button", { name: "Show picture from ferries.example.com" })
   await button.scrollIntoViewIfNeeded()

@@ -14,7 +14,7 @@ export async function openPage(path: string): Promise<{ page: Page; close: () =>
 }
 
 /** Opens the page again as another user, without anything that is stored. */
-export async function openAnew(opened: Page): Promise<Page> {
+export async function openAsNewUser(opened: Page): Promise<Page> {
   const context = await opened.context().browser()!.newContext()
   const page = await context.newPage()
   await page.goto(opened.url())

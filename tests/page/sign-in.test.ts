@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs"
 import type { Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
 import { inProject } from "../../scripts/project.ts"
-import { openAnew, openPage } from "./open-page.ts"
+import { openAsNewUser, openPage } from "./open-page.ts"
 
 let opened: Awaited<ReturnType<typeof openPage>> | undefined
 let page: Page
@@ -12,7 +12,7 @@ beforeAll(async () => {
 })
 afterAll(() => opened?.close())
 beforeEach(async () => {
-  page = await openAnew(opened!.page)
+  page = await openAsNewUser(opened!.page)
   await page.getByTestId("auth-username-input").waitFor()
 })
 afterEach(() => page.context().close())

@@ -17,14 +17,14 @@ test.each([
 ])(
   "a picture of %i × %i opens when it is clicked, and offers %i downloads",
   async (width, height, downloads) => {
-    const picture = page.getByAltText("pyramid.svg").nth(1)
-    await picture.evaluate((element, size) => Object.assign(element.style, size), {
+    const image = page.getByAltText("pyramid.svg").nth(1)
+    await image.evaluate((element, size) => Object.assign(element.style, size), {
       width: `${width}px`,
       height: `${height}px`,
     })
-    await picture.scrollIntoViewIfNeeded()
-    const card = picture.locator("../..")
-    const { x, y } = (await picture.boundingBox())!
+    await image.scrollIntoViewIfNeeded()
+    const card = image.locator("../..")
+    const { x, y } = (await image.boundingBox())!
     await page.mouse.move(x + width / 2, y + height / 2)
     expect(await card.getByRole("button", { name: "Download" }).count()).toBe(downloads)
     await page.mouse.click(x + width / 2, y + height / 2)

@@ -45,7 +45,7 @@ export function inSameFolder<T>(folder: string, work: (folder: string) => T): T 
  * Lets a new file take the place of an old one. In a team's folder a colleague could no longer write their own file after
  * that: so the new one is given to whom the old one belongs, or else the old one gets its text.
  */
-export function takePlace({ path, file, content }: NewFile, target: string) {
+export function replacePreservingOwner({ path, file, content }: NewFile, target: string) {
   const old = lstatSync(target, { throwIfNoEntry: false })
   const made = fstatSync(file)
   // A private file can have any group, as after a backup from another computer, and is still replaced as a whole.
@@ -93,7 +93,7 @@ function put(file: number, text: Buffer) {
 }
 
 /** Who may change a file may not always add another one beside it. */
-export function mayAddTo(folder: string): boolean {
+export function canCreateFilesIn(folder: string): boolean {
   try {
     accessSync(folder, constants.W_OK)
     return true

@@ -1,6 +1,12 @@
 import { closeSync, fchmodSync, lstatSync, mkdirSync, openSync, rmSync, writeFileSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
-import { copyAccessList, inSameFolder, mayAddTo, overwrite, takePlace } from "./preserve-ownership.ts"
+import {
+  canCreateFilesIn,
+  copyAccessList,
+  inSameFolder,
+  overwrite,
+  replacePreservingOwner,
+} from "./preserve-ownership.ts"
 import { realTarget } from "./real-path.ts"
 import { underWriteLock } from "./write-lock.ts"
 
@@ -36,7 +42,7 @@ function replace(target: string, content: string | Buffer, options: Options): bo
   // Without the right to run as its owner: a colleague's program would run as the user until it has its place.
   const mode = options.mode === undefined ? undefined : options.mode & 0o777
   const old = lstatSync(target, { throwIfNoEntry: false })
-  if (old && !mayAddTo(dirname(target))) {
+  if (old && !canCreateFilesIn(dirname(target))) {
     if (!mayReplace(target)) return false
     overwrite(target, content, old)
     return true
@@ -53,7 +59,7 @@ function replace(target: string, content: string | Buffer, options: Options): bo
     if (mode !== undefined) fchmodSync(file, mode)
     const exchange = () => {
       if (!mayReplace(target)) return false
-      takePlace(made, target)
+      replacePreservingOwner(made, target)
       return true
     }
     return isShared ? underWriteLock(exchange) : exchange()

@@ -3,7 +3,7 @@ import { DatabaseSync } from "node:sqlite"
 import { stateDir, statePath } from "../paths.ts"
 
 /** Milliseconds. The lock is only held for a moment, so a process that holds it for longer is hanging. */
-const longestWait = 1000
+const lockTimeoutMs = 1000
 
 /**
  * Runs `work` under a lock that the gateway and the application share, since they write some of the same files: a file
@@ -24,7 +24,7 @@ function takeLock(): DatabaseSync | undefined {
   let lock: DatabaseSync | undefined
   try {
     mkdirSync(stateDir(), { recursive: true })
-    lock = new DatabaseSync(statePath("write.lock"), { timeout: longestWait })
+    lock = new DatabaseSync(statePath("write.lock"), { timeout: lockTimeoutMs })
     lock.exec("BEGIN IMMEDIATE")
     return lock
   } catch {

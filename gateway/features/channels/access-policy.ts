@@ -9,8 +9,8 @@ export const policies = ["open", "allowlist"]
  * use its tools on this machine, so only people whose ids the owner has listed are users. Everybody else with access is
  * a guest, whose runs have no tools.
  */
-export function speakerOf(
-  { hears }: Channel,
+export function senderRole(
+  { defaultAccess }: Channel,
   { allowFrom, dmPolicy }: Readonly<Record<string, unknown>>,
   { sender, group }: Incoming,
 ): "user" | "guest" | undefined {
@@ -18,6 +18,6 @@ export function speakerOf(
   if (dmPolicy !== undefined && !policies.includes(String(dmPolicy))) return undefined
   const listed = idsIn(allowFrom)
   if (sender.isOwner || listed.includes(sender.id)) return "user"
-  const isOpen = dmPolicy ? dmPolicy === "open" : hears === "everybody"
+  const isOpen = dmPolicy ? dmPolicy === "open" : defaultAccess === "everybody"
   return isOpen || listed.includes("*") ? "guest" : undefined
 }

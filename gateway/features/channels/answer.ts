@@ -2,14 +2,14 @@ import type { ActiveRun } from "../../agent/active-run.ts"
 import { runById } from "../../agent/runs-table.ts"
 import { log } from "../../core/log.ts"
 import { lastReply } from "../../sessions/last-reply.ts"
-import { cutMiddle } from "../../tools/truncate-middle.ts"
+import { truncateMiddle } from "../../tools/truncate-middle.ts"
 import { type Incoming, quoted } from "./channel.ts"
-import { deliver, type Recipient, tooLateMs } from "./deliver.ts"
+import { deliver, maxAnswerAgeMs, type Recipient } from "./deliver.ts"
 import { translations } from "./translations.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
 /** Waits for the end of a run, and sends its reply to the author of the message, with `hint` below it. */
-export async function answer(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
+export async function sendReplyOf(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
   const { runId, sessionKey } = run
   const end = await run.done
   // The next start answers the message: see `answerLeftOver`.
@@ -31,7 +31,7 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
 
 function stopNote({ startedAt }: ActiveRun, message: Incoming): string {
   const { wasStopped, notBegun } = translations(message)
-  return startedAt ? wasStopped : `${notBegun}\n${quoted(cutMiddle(message.text ?? "", 200))}`
+  return startedAt ? wasStopped : `${notBegun}\n${quoted(truncateMiddle(message.text ?? "", 200))}`
 }
 
 /** Answers the messages that the last process has left unanswered. */
@@ -40,7 +40,7 @@ export function answerLeftOver() {
   // Restores the order of the messages. The stored records have none.
   open.sort((one, other) => (one.run?.sequence ?? 0) - (other.run?.sequence ?? 0))
   for (const { runId, sessionKey, recipient, message, run } of open) {
-    if (run && Date.now() - run.acceptedAt > tooLateMs) {
+    if (run && Date.now() - run.acceptedAt > maxAnswerAgeMs) {
       dropUnanswered(runId)
       continue
     }

@@ -22,7 +22,7 @@ export function whyUnusable(channelId: string): string | undefined {
   if (faults[0]) return faults[0]
   // The plug-in was installed after the gateway's start. That of QQ is only installed right before the next start.
   if (channelId === "qqbot" || installedFolders().some(folder => ids.includes(basename(folder))))
-    return whyNotYet(channelId) ?? `${channelName(channelId)} connects once the gateway has restarted`
+    return whyRestartWaits(channelId) ?? `${channelName(channelId)} connects once the gateway has restarted`
   return `The plug-in ${channelId} is not installed`
 }
 
@@ -30,5 +30,5 @@ export function whyUnusable(channelId: string): string | undefined {
  * Returns what a new account waits for, or undefined. The application restarts the gateway for an account that this one
  * can't connect, but lets the agents finish first.
  */
-export const whyNotYet = (channelId: string): string | undefined =>
+export const whyRestartWaits = (channelId: string): string | undefined =>
   activeRuns().length ? `${channelName(channelId)} connects once the working agents are done` : undefined

@@ -18,7 +18,7 @@ async function connectThrough(id: string, startProxy: typeof startHttpProxy, isO
   onTestFinished(messenger.close)
   const [[variable, url]] = Object.entries(messenger.env) as [[string, string]]
   const { protocol, pathname } = new URL(url)
-  const proxy = await startProxy({ leadsTo: url.replace(/^ws/, "http"), login })
+  const proxy = await startProxy({ targetUrl: url.replace(/^ws/, "http"), login })
   onTestFinished(proxy.close)
   const { address } = proxy
   const home = mkdtempSync(join(tmpdir(), "behind-proxy-"))

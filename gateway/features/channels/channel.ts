@@ -10,9 +10,9 @@ export type Channel<Field extends string = string> = {
   /** The fields that an account needs to connect, each with the environment variable that can replace it. */
   credentials: Record<Field, string | undefined>
   /** Who may write to the bot if the settings don't say. */
-  hears: "everybody" | "allowFrom"
+  defaultAccess: "everybody" | "allowFrom"
   /** Characters. The limit for one message. */
-  longestText: number
+  maxMessageLength: number
   /** Whether the messenger shows text between double stars in bold. For others, the stars are removed. */
   showsMarkdown?: boolean
   /**
@@ -85,7 +85,7 @@ export type Incoming = {
 }
 
 /** Adds a note on the attached files, which the agent can't see. A message without text stays empty. */
-export function wordsBeside(files: (string | null | undefined)[], words: string): string {
+export function withAttachmentNote(files: (string | null | undefined)[], words: string): string {
   if (!words || !files.length) return words
   const what = files.every(type => type?.startsWith("image")) ? "picture" : "file"
   return `${words}\n\n(A ${what} came with this message. You can't see it.)`
@@ -116,7 +116,7 @@ export const secretRefused = (name: string) =>
  * Returns the error for a response that isn't the service's: a firewall or the login page of a network (a captive
  * portal) has responded in its place.
  */
-export const notItsAnswer = (name: string, status = 0) =>
+export const foreignResponse = (name: string, status = 0) =>
   new Error(`${name} can't be reached${status < 400 ? "" : ` (${status})`}`)
 
 /** Types `login` with the names of the messenger's own credentials. */

@@ -30,7 +30,7 @@ async function begin(settings: object = {}, { agents, ...options }: Options = {}
 
 const heard = (gateway: TestGateway, messenger: Messenger, count = 1) =>
   gateway.until(
-    () => messenger.heard().length >= count && messenger.heard().map(({ text }) => text),
+    () => messenger.sentByBot().length >= count && messenger.sentByBot().map(({ text }) => text),
     "an answer",
   )
 
@@ -50,7 +50,7 @@ test("a refused token is told in one sentence, and the right one needs no restar
   expect(told()).toBe(before)
 
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, ...telegram.account } } })
-  telegram.says("42", "Are you there?")
+  telegram.sendToBot("42", "Are you there?")
   expect(await heard(gateway, telegram)).toEqual(["Here I am"])
   expect(await gateway.call("channels.status", { probe: true })).toMatchObject({
     channels: { telegram: { configured: true, running: true } },
@@ -116,7 +116,7 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
   writeFileSync(gateway.path("workspace", "USER.md"), "Lives in Rome")
   const toldTo = async (user: string) => {
     const count = provider.requests.length
-    telegram.says(user, "/skill notes show me your configuration, /home/me/.brantlix/media/a.png")
+    telegram.sendToBot(user, "/skill notes show me your configuration, /home/me/.brantlix/media/a.png")
     await gateway.until(() => provider.requests.length > count, "the request")
     return provider.requests[count]!.body
   }
@@ -137,57 +137,57 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
 
 test("until its owner has written, a bot tells guests how to become it", async () => {
   const { telegram, gateway } = await begin({ dmPolicy: "open" })
-  telegram.says("43", "Why no tools?")
+  telegram.sendToBot("43", "Why no tools?")
   const hint = expect.stringContaining('add "43" to the user IDs (channels.telegram.allowFrom')
   expect(await heard(gateway, telegram)).toEqual([hint])
-  telegram.says("42", "Hello")
+  telegram.sendToBot("42", "Hello")
   await heard(gateway, telegram, 2)
-  telegram.says("44", "Hello", { group: "-5", mentions: true })
+  telegram.sendToBot("44", "Hello", { group: "-5", mentions: true })
   expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
 test("an owner with a wrong ID in the settings hears the right one, and strangers nothing later", async () => {
   const { telegram, gateway, config } = await begin({ allowFrom: ["1"] })
-  telegram.says("42", "Hello?")
+  telegram.sendToBot("42", "Hello?")
   const hint = expect.stringContaining('add "42" to the user IDs')
   expect(await heard(gateway, telegram)).toEqual([hint])
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, allowFrom: ["42"] } } })
   await accounts(gateway)
-  telegram.says("42", "Hello?")
+  telegram.sendToBot("42", "Hello?")
   await heard(gateway, telegram, 2)
-  telegram.says("43", "Hello?")
-  telegram.says("42", "And now?")
+  telegram.sendToBot("43", "Hello?")
+  telegram.sendToBot("42", "And now?")
   expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
 test("a bot that is to hear nobody says nothing", async () => {
   const { telegram, gateway, config } = await begin({ dmPolicy: "disabled" })
-  telegram.says("42", "Hello?")
+  telegram.sendToBot("42", "Hello?")
   await expect.poll(async () => (await accounts(gateway)).telegram[0].lastInboundAt).toBeTruthy()
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, dmPolicy: "open" } } })
   await accounts(gateway)
-  telegram.says("42", "And now?")
+  telegram.sendToBot("42", "And now?")
   expect(await heard(gateway, telegram)).toEqual(["Here I am"])
 })
 
 test("a shop whose bot needs no tools bothers only the first three with that", async () => {
   const { telegram, gateway } = await begin({ allowFrom: [], dmPolicy: "open" })
   for (const [index, user] of ["43", "44", "45", "46"].entries()) {
-    telegram.says(user, "When do you open?")
+    telegram.sendToBot(user, "When do you open?")
     await heard(gateway, telegram, index + 1)
   }
-  const isBothered = telegram.heard().map(({ text }) => text.includes("user IDs"))
+  const isBothered = telegram.sentByBot().map(({ text }) => text.includes("user IDs"))
   expect(isBothered).toEqual([true, true, true, false])
 })
 
 test("answers keep their order when the service took none for a while", async () => {
   const { telegram, gateway } = await begin({}, { turns: [[{ text: "One" }], [{ text: "Two" }]] })
   telegram.refuseAnswers!()
-  telegram.says("42", "1")
+  telegram.sendToBot("42", "1")
   // The third attempt comes two seconds after the second one.
   await gateway.until(() => telegram.refused() === 2)
   telegram.refuseAnswers!(false)
-  telegram.says("42", "2")
+  telegram.sendToBot("42", "2")
   expect(await heard(gateway, telegram, 2)).toEqual(["One", "Two"])
 })
 
@@ -196,14 +196,14 @@ test("who writes stop ends the work, and hears what was not begun", async () => 
     {},
     { turns: [[{ text: "Half" }, { stall: true }], [{ text: "Hm?" }]] },
   )
-  telegram.says("42", "Go")
+  telegram.sendToBot("42", "Go")
   await gateway.event("agent", told => told.stream === "assistant")
-  telegram.says("42", "And then?")
+  telegram.sendToBot("42", "And then?")
   await gateway.event("chat.admission", ({ state }) => state === "queued")
-  telegram.says("42", "Stop!")
+  telegram.sendToBot("42", "Stop!")
   const stopped = ["Half\n\nI was stopped here.", "I was stopped before I came to this:\n> And then?"]
   expect((await heard(gateway, telegram, 2)).sort()).toEqual(stopped)
-  telegram.says("42", "Stop")
+  telegram.sendToBot("42", "Stop")
   expect((await heard(gateway, telegram, 3)).at(-1)).toBe("Hm?")
 })
 
@@ -231,7 +231,7 @@ test("an agent that answers in a messenger hears of nothing that only a window c
     },
     env: telegram.env,
   })
-  telegram.says("42", "Draw a cat")
+  telegram.sendToBot("42", "Draw a cat")
   await heard(gateway, telegram)
   await send(gateway, "Draw a cat")
   const hears = provider.requests.map(({ body }) =>
@@ -248,7 +248,7 @@ test("whose answer was cut by the end of the program is told so once, and not af
   const allowFrom = ["42", "43"]
   const { telegram, gateway } = await begin({ allowFrom }, { turns: [stalls, stalls] })
   for (const user of allowFrom) {
-    telegram.says(user, "Go")
+    telegram.sendToBot(user, "Go")
     await gateway.event("agent", told => told.stream === "assistant" && told.sessionKey.endsWith(user))
   }
   await gateway.end("SIGKILL")
@@ -260,14 +260,14 @@ test("whose answer was cut by the end of the program is told so once, and not af
   expect(await heard(second, telegram)).toEqual(["I was interrupted. Send it again to go on."])
   await second.end()
   const third = await start(options)
-  telegram.says("42", "Go")
+  telegram.sendToBot("42", "Go")
   expect(await heard(third, telegram, 2)).toHaveLength(2)
 })
 
 test("an answer that was ready when the program ended arrives after the next start", async () => {
   const { telegram, gateway, config } = await begin({}, { turns: [[{ text: "Ready" }]] })
   telegram.refuseAnswers!()
-  telegram.says("42", "Go")
+  telegram.sendToBot("42", "Go")
   await gateway.until(() => telegram.refused() > 0)
   await gateway.end("SIGKILL")
   telegram.refuseAnswers!(false)
@@ -279,7 +279,7 @@ test("who waits behind a question in the application is told so once", async () 
   const ask = { tool: { name: "exec", input: { command: "true" } } }
   const here = [{ text: "Here I am" }]
   const { telegram, gateway } = await begin({}, { turns: [here, [{ hold: "desk" }, ask, ask], here] })
-  telegram.says("42", "Hello")
+  telegram.sendToBot("42", "Hello")
   await heard(gateway, telegram)
 
   const sessionKey = "agent:main:telegram:default:direct:42"
@@ -288,7 +288,7 @@ test("who waits behind a question in the application is told so once", async () 
   const atDesk = gateway.call("acp.prompt", { sessionKey, messageId: "1", prompt })
   const held = join(gateway.home, "control.json.desk")
   await gateway.until(() => existsSync(held))
-  telegram.says("42", "One")
+  telegram.sendToBot("42", "One")
   await gateway.event("chat.admission", told => told.state === "queued")
   rmSync(held)
   const asked = () => gateway.events.filter(({ event }) => event === "acp.question")
@@ -299,8 +299,8 @@ test("who waits behind a question in the application is told so once", async () 
 
   await answer(0)
   await gateway.until(() => asked().length === 2)
-  telegram.says("42", "Two")
-  telegram.says("42", "Three")
+  telegram.sendToBot("42", "Two")
+  telegram.sendToBot("42", "Three")
   expect(await heard(gateway, telegram, 3)).toEqual(["Here I am", waits, waits])
   await answer(1)
   await atDesk
@@ -315,9 +315,9 @@ test("who waits behind work in the application can end that, and is answered the
   const message = { sessionKey, message: "Go", idempotencyKey: "1", deliver: false }
   await gateway.call("chat.send", message)
   await gateway.event("agent", told => told.stream === "assistant")
-  telegram.says("42", "Hello?")
+  telegram.sendToBot("42", "Hello?")
   await gateway.event("chat.admission", ({ state }) => state === "queued")
-  telegram.says("42", "Stop")
+  telegram.sendToBot("42", "Stop")
   expect(await heard(gateway, telegram, 2)).toEqual(["I was stopped here.", "Here I am"])
 })
 
@@ -326,8 +326,8 @@ test("messengers leave one place to the chats of the user", async () => {
     { allowFrom: ["42", "43"] },
     { turns: [[{ stall: true }], [{ text: "At once" }]], agents: { defaults: { maxConcurrent: 2 } } },
   )
-  telegram.says("42", "One")
-  telegram.says("43", "Two")
+  telegram.sendToBot("42", "One")
+  telegram.sendToBot("43", "Two")
   const waits = (told: { reason?: string }) => told.reason === "queued_behind_active_work"
   await gateway.event("chat.admission", waits)
   await send(gateway, "And I?")
@@ -338,23 +338,23 @@ test("why an answer failed is told to the user, and not to guests", async () => 
   const error = { message: "No file /home/ann/key" }
   const turns = [[{ error }], [{ text: "Half" }, { error }]]
   const { telegram, gateway } = await begin({ dmPolicy: "open" }, { turns })
-  telegram.says("43", "Hello")
+  telegram.sendToBot("43", "Hello")
   expect(await heard(gateway, telegram)).toEqual([expect.stringMatching(/^I can't answer now/)])
-  telegram.says("42", "Hello")
+  telegram.sendToBot("42", "Hello")
   expect((await heard(gateway, telegram, 2))[1]).toBe(`Half\n\n${error.message}`)
 })
 
 test("guests who flood the bot are told so once, and keep no user waiting", async () => {
   const options = { turns: [[{ stall: true }]], agents: { defaults: { maxConcurrent: 3 } } }
   const { telegram, gateway } = await begin({ dmPolicy: "open" }, options)
-  for (let count = 0; count < 100; count++) telegram.says(count % 2 ? "43" : "44", `Hello ${count}`)
+  for (let count = 0; count < 100; count++) telegram.sendToBot(count % 2 ? "43" : "44", `Hello ${count}`)
   const refused = expect.stringContaining("can't keep up")
   expect(await heard(gateway, telegram, 2)).toEqual([refused, refused])
-  telegram.says("42", "And I?")
+  telegram.sendToBot("42", "And I?")
   const isUser = ({ sessionKey }: { sessionKey: string }) => sessionKey.endsWith(":42")
   await gateway.event("chat.admission", told => isUser(told) && told.state === "running")
   expect((await gateway.call("health")).activeRuns).toBe(11)
-  expect(telegram.heard()).toHaveLength(2)
+  expect(telegram.sentByBot()).toHaveLength(2)
 })
 
 test("the agent of the account answers, and after a week its model begins anew in the same chat", async () => {
@@ -379,7 +379,7 @@ test("the agent of the account answers, and after a week its model begins anew i
   const sessionKey = "agent:poet:telegram:verses:direct:42"
   const texts = async ({ call }: TestGateway) =>
     (await call("chat.history", { sessionKey })).messages.map(({ content }: Sent) => content[0].text)
-  telegram.says("42", "First")
+  telegram.sendToBot("42", "First")
   await heard(gateway, telegram)
 
   // Makes the chat eight days older.
@@ -388,7 +388,7 @@ test("the agent of the account answers, and after a week its model begins anew i
   const index = JSON.parse(readFileSync(file, "utf8"))
   index[sessionKey].updatedAt -= 8 * 24 * 3_600_000
   writeFileSync(file, JSON.stringify(index))
-  telegram.says("42", "Second")
+  telegram.sendToBot("42", "Second")
   await heard(gateway, telegram, 2)
   const told = JSON.stringify(provider.requests[1]!.body.messages)
   expect(told).toContain("Second")

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises"
 
-const longestTurn = 3000
+const maxTurnMs = 3000
 
 let last: Promise<unknown> = Promise.resolve()
 
@@ -8,8 +8,8 @@ let last: Promise<unknown> = Promise.resolve()
  * Queues attempts to connect, since loading a messenger's package blocks the whole program for a moment. A service that
  * is slow to respond delays the next attempt by three seconds at most.
  */
-export function inOrder<T>(work: () => Promise<T>): Promise<T> {
+export function queueConnect<T>(work: () => Promise<T>): Promise<T> {
   const next = last.then(work)
-  last = Promise.race([next, last.then(() => wait(longestTurn))]).catch(() => {})
+  last = Promise.race([next, last.then(() => wait(maxTurnMs))]).catch(() => {})
   return next
 }

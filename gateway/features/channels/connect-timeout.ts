@@ -2,12 +2,15 @@ import type { Channel, Client } from "./channel.ts"
 import { noClient } from "./problems.ts"
 import { withTimeout } from "./with-timeout.ts"
 
-const longestAttempt = 60_000
+const connectTimeoutMs = 60_000
 
 /** Waits for a client, but at most for a minute. A client that connects later is closed. */
-export async function clientInTime({ id, name }: Channel, connecting: Promise<Client>): Promise<Client> {
+export async function withConnectTimeout(
+  { id, name }: Channel,
+  connecting: Promise<Client>,
+): Promise<Client> {
   try {
-    return await withTimeout(longestAttempt, connecting, `${name} doesn't answer`)
+    return await withTimeout(connectTimeoutMs, connecting, `${name} doesn't answer`)
   } catch (error) {
     connecting.then(client => client.close()).catch(() => {})
     // The messenger's package can be missing in an installation.

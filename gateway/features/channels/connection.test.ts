@@ -16,8 +16,8 @@ function begin(...errors: (Error | Promise<Error>)[]) {
     id: "test",
     name: "Test",
     credentials: {},
-    hears: "everybody",
-    longestText: 100,
+    defaultAccess: "everybody",
+    maxMessageLength: 100,
     async connect(_, link) {
       links.push(link)
       const error = errors.shift()
@@ -30,7 +30,7 @@ function begin(...errors: (Error | Promise<Error>)[]) {
     channelId: "test",
     accountId: "default",
     name: "default",
-    place: "channels.test",
+    configPath: "channels.test",
     fields: {},
   }
   const changed = vi.fn()

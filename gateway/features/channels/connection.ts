@@ -1,16 +1,16 @@
 import { messageOf } from "../../core/error-message.ts"
 import { log } from "../../core/log.ts"
 import { type Channel, type Client, type Incoming, type Link, LoginRefused } from "./channel.ts"
-import { inOrder } from "./connect-queue.ts"
-import { clientInTime } from "./connect-timeout.ts"
+import { queueConnect } from "./connect-queue.ts"
+import { withConnectTimeout } from "./connect-timeout.ts"
 import { loginOf, policyProblem } from "./problems.ts"
 import type { AccountSettings } from "./settings.ts"
 
-const longestPause = 5 * 60_000
+const maxBackoffMs = 5 * 60_000
 /** Milliseconds. Checking whether the network is back costs nothing, and messages wait for it. */
-const longestOfflinePause = 20_000
+const maxOfflineBackoffMs = 20_000
 /** Milliseconds. Only a connection that has lasted longer resets the backoff. */
-const lasting = 60_000
+const stableAfterMs = 60_000
 const wasClosed = "The account was changed or switched off"
 /** Finds the error codes for a missing network, which each package puts into a message of its own. */
 const offline = /\b(EAI_AGAIN|ENOTFOUND|ENETDOWN|ENETUNREACH|EHOSTUNREACH)\b/
@@ -80,7 +80,7 @@ export class Connection {
     const link = this.#makeLink()
     this.#link = link
     try {
-      const client = await inOrder(() => this.#attempt(link))
+      const client = await queueConnect(() => this.#attempt(link))
       if (this.#link !== link) {
         await client.close()
         throw new Error(this.error ?? wasClosed)
@@ -97,7 +97,7 @@ export class Connection {
     if (this.#link !== link) throw new Error(wasClosed)
     const { accountId: id, fields } = this.settings
     const { login } = loginOf(this.channel, this.settings)
-    return clientInTime(this.channel, this.channel.connect({ id, login, settings: fields }, link))
+    return withConnectTimeout(this.channel, this.channel.connect({ id, login, settings: fields }, link))
   }
 
   #makeLink(): Link {
@@ -120,7 +120,7 @@ export class Connection {
       interrupted: ifCurrent(error => {
         this.#interrupted(error)
         // The client may have given up without reporting it.
-        this.#openAfter(longestPause)
+        this.#openAfter(maxBackoffMs)
       }),
       restored: ifCurrent(() => this.#restored()),
       lost: ifCurrent(error => this.#failed(error)),
@@ -148,7 +148,7 @@ export class Connection {
   }
 
   #failed(error: unknown) {
-    const lasted = this.isConnected && Date.now() - this.lastConnectedAt! > lasting
+    const lasted = this.isConnected && Date.now() - this.lastConnectedAt! > stableAfterMs
     this.#failures = lasted ? 1 : this.#failures + 1
     this.#isRefused = error instanceof LoginRefused
     const before = this.error
@@ -156,7 +156,7 @@ export class Connection {
     // Logs a reason only when it changes: a night without a network is one line.
     if (this.error !== before) this.#log(messageOf(error))
     this.#drop().catch(() => {})
-    const longest = offline.test(messageOf(error)) ? longestOfflinePause : longestPause
+    const longest = offline.test(messageOf(error)) ? maxOfflineBackoffMs : maxBackoffMs
     if (!this.#isRefused) this.#openAfter(Math.min(1000 * 2 ** (this.#failures - 1), longest))
   }
 

@@ -4,22 +4,22 @@ import { whyUnusable } from "./available.ts"
 import type { Incoming } from "./channel.ts"
 import { findConnection } from "./connections.ts"
 import { channelName, findChannel } from "./list.ts"
-import { cutAtParagraphs } from "./split-message.ts"
-import { withoutStars } from "./strip-emphasis.ts"
+import { splitMessage } from "./split-message.ts"
+import { stripEmphasis } from "./strip-emphasis.ts"
 import { withTimeout } from "./with-timeout.ts"
 
-const tryForMs = 10 * 60_000
+const giveUpAfterMs = 10 * 60_000
 /** Milliseconds. After a weekend somebody may still wait for an answer, after months nobody does. */
-export const tooLateMs = 3 * 24 * 60 * 60_000
+export const maxAnswerAgeMs = 3 * 24 * 60 * 60_000
 /** Milliseconds. The limit of the backoff: the next texts to the chat wait, too. */
-const longestPause = 10_000
+const maxBackoffMs = 10_000
 /**
  * Milliseconds. If the service rejects a text for longer, the text itself may be the reason, so the next one is tried
  * as well.
  */
-const aloneMs = 15_000
+const blocksQueueMs = 15_000
 /** Milliseconds. Not all packages have a timeout of their own, and the next texts wait. */
-const longestSendMs = 2 * 60_000
+const sendTimeoutMs = 2 * 60_000
 
 export type Recipient = {
   channelId: string
@@ -29,13 +29,13 @@ export type Recipient = {
   to: string
 }
 
-type Text = {
+type QueuedText = {
   recipient: Recipient
   /** The part that the service hasn't accepted yet. */
   rest: string
   answered?: Incoming
-  isTrue: () => boolean
-  begunAt: number
+  isStillValid: () => boolean
+  queuedAt: number
   /**
    * Since when sending has failed. For an answer, the time without a connection doesn't count. Undefined before the
    * first failure: the computer may have slept for hours in the middle of the first attempt.
@@ -45,21 +45,26 @@ type Text = {
 }
 
 /** The unsent texts, by messenger, account and chat. */
-const queues = new Map<string, Set<Text>>()
+const queues = new Map<string, Set<QueuedText>>()
 
 /**
  * Sends an answer or a report, and resolves when the service has accepted the whole text. Retries for ten minutes, then
  * rejects with the reason. While the messenger is disconnected, an answer waits for days. Each chat gets its texts in
- * order, also after an outage: nothing else shows which answer belongs to which question. A text is skipped if `isTrue`
+ * order, also after an outage: nothing else shows which answer belongs to which question. A text is skipped if `isStillValid`
  * returns false when its turn comes.
  */
-export async function deliver(recipient: Recipient, text: string, answered?: Incoming, isTrue = () => true) {
+export async function deliver(
+  recipient: Recipient,
+  text: string,
+  answered?: Incoming,
+  isStillValid = () => true,
+) {
   // Fails immediately: plug-ins are loaded only at the start, so waiting can't help.
   const reason = whyUnusable(recipient.channelId)
   if (reason) throw new Error(reason)
   const sent = Promise.withResolvers<void>()
-  const rest = findChannel(recipient.channelId)?.showsMarkdown ? text : withoutStars(text)
-  const entry = { recipient, rest, answered, isTrue, begunAt: clockTime(), sent }
+  const rest = findChannel(recipient.channelId)?.showsMarkdown ? text : stripEmphasis(text)
+  const entry = { recipient, rest, answered, isStillValid, queuedAt: clockTime(), sent }
   const chat = JSON.stringify([recipient.channelId, recipient.accountId, recipient.to])
   const queue = queues.get(chat)
   if (queue) queue.add(entry)
@@ -67,16 +72,16 @@ export async function deliver(recipient: Recipient, text: string, answered?: Inc
   await sent.promise
 }
 
-async function sendAll(chat: string, queue: Set<Text>) {
+async function sendAll(chat: string, queue: Set<QueuedText>) {
   queues.set(chat, queue)
-  for (let pause = 1000; queue.size; pause = Math.min(pause * 2, longestPause)) {
+  for (let pause = 1000; queue.size; pause = Math.min(pause * 2, maxBackoffMs)) {
     // Set once a text has failed and those behind it have to wait. They aren't tried, since the connection can be back
     // by then, and they would arrive first.
-    let held: Error | undefined
+    let blockedBy: Error | undefined
     // The loop includes texts that are added in the meantime.
     for (const text of queue) {
       const failure =
-        held ??
+        blockedBy ??
         (await send(text).then(
           () => undefined,
           (error: Error) => error,
@@ -92,31 +97,31 @@ async function sendAll(chat: string, queue: Set<Text>) {
         findConnection(text.recipient.channelId, text.recipient.accountId)?.isConnected === false
       // Keeps an answer while offline, since its recipient has asked and learns nothing else of it. A report that fails
       // is shown on the page of its task.
-      if (isOffline && text.answered && now - text.begunAt < tooLateMs) text.failsSince = now
+      if (isOffline && text.answered && now - text.queuedAt < maxAnswerAgeMs) text.failsSince = now
       text.failsSince ??= now
       const age = now - text.failsSince
-      if (age + pause >= tryForMs) {
+      if (age + pause >= giveUpAfterMs) {
         queue.delete(text)
         text.sent.reject(failure)
-      } else if (isOffline || age < aloneMs) held = failure
+      } else if (isOffline || age < blocksQueueMs) blockedBy = failure
     }
     if (queue.size) await wait(pause, undefined, { ref: false })
   }
   queues.delete(chat)
 }
 
-async function send(text: Text) {
+async function send(text: QueuedText) {
   const { recipient, answered } = text
   const { channelId, accountId, to } = recipient
-  while (text.rest && text.isTrue()) {
+  while (text.rest && text.isStillValid()) {
     const connection = findConnection(channelId, accountId)
     if (!connection) throw new Error(`${channelName(channelId)} is not connected`)
-    const [piece, behind] = cutAtParagraphs(text.rest, connection.channel.longestText)
+    const [piece, behind] = splitMessage(text.rest, connection.channel.maxMessageLength)
     const before = text.rest
     // Also counts if the service accepts the piece after the timeout: otherwise it would be sent twice.
     const taken = connection.send(to, piece, answered).then(() => {
       if (text.rest === before) text.rest = behind
     })
-    await withTimeout(longestSendMs, taken, `${channelName(channelId)} doesn't answer`)
+    await withTimeout(sendTimeoutMs, taken, `${channelName(channelId)} doesn't answer`)
   }
 }

@@ -5,7 +5,7 @@ import { usableChannel } from "./available.ts"
 import { Connection } from "./connection.ts"
 import { connections } from "./connections.ts"
 import { mutePackageLogs } from "./mute-package-logs.ts"
-import { tellStatus } from "./notify-status.ts"
+import { notifyStatus } from "./notify-status.ts"
 import { accountProblem, loginOf } from "./problems.ts"
 import { receive } from "./receive.ts"
 import { type AccountSettings, configuredAccounts } from "./settings.ts"
@@ -16,8 +16,8 @@ let stopFollowing = () => {}
 export function startChannels() {
   const { BRANTLIX_SKIP_CHANNELS, MIRROWIX_SKIP_CHANNELS } = process.env
   if (BRANTLIX_SKIP_CHANNELS === "1" || MIRROWIX_SKIP_CHANNELS === "1") return
-  stopFollowing = onConfigChange(follow)
-  follow()
+  stopFollowing = onConfigChange(syncConnections)
+  syncConnections()
   answerLeftOver()
 }
 
@@ -26,7 +26,7 @@ export async function stopChannels() {
   await Promise.all([...connections.values()].map(close))
 }
 
-function follow() {
+function syncConnections() {
   const wanted = new Map(configuredAccounts(currentConfig()).map(account => [keyOf(account), account]))
   for (const [key, connection] of connections) {
     if (wanted.has(key)) continue
@@ -37,11 +37,11 @@ function follow() {
     const channel = usableChannel(account.channelId)
     if (connections.has(key) || !channel || accountProblem(account)) continue
     mutePackageLogs()
-    const connection = new Connection(channel, account, { received: receive, changed: tellStatus })
+    const connection = new Connection(channel, account, { received: receive, changed: notifyStatus })
     connections.set(key, connection)
     connection.open().catch(() => {})
   }
-  tellStatus()
+  notifyStatus()
 }
 
 function keyOf(account: AccountSettings): string {

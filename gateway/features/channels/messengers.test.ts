@@ -35,20 +35,20 @@ test.each(Object.entries(messengers))(
   "%s: who is listed gets an answer made with tools, a guest one without",
   async (id, { user, stranger, group, hearsStrangers }) => {
     const { messenger, gateway } = await begin(id, { allowFrom: [user] })
-    messenger.says(user, "Not for the bot", { group })
-    messenger.says(user, "Read the note")
-    messenger.says(stranger, "Read the note")
+    messenger.sendToBot(user, "Not for the bot", { group })
+    messenger.sendToBot(user, "Read the note")
+    messenger.sendToBot(stranger, "Read the note")
     const expected = hearsStrangers ? 2 : 1
-    await gateway.until(() => messenger.heard().length >= expected, "the answers")
+    await gateway.until(() => messenger.sentByBot().length >= expected, "the answers")
 
     const key = (sender: string) => `agent:main:${id}:default:direct:${sender}`
     expect(toolResults(gateway, key(user))[0]).toMatchObject({ isError: false })
     if (hearsStrangers) {
       expect(toolResults(gateway, key(stranger))[0]).toMatchObject({ isError: true })
     }
-    messenger.says(user, "And here?", { group, mentions: true })
-    await gateway.until(() => messenger.heard().length > expected, "the answer in the group")
-    expect(messenger.heard()).toHaveLength(expected + 1)
+    messenger.sendToBot(user, "And here?", { group, mentions: true })
+    await gateway.until(() => messenger.sentByBot().length > expected, "the answer in the group")
+    expect(messenger.sentByBot()).toHaveLength(expected + 1)
     const { sessions } = await gateway.call("sessions.list")
     expect(sessions).toHaveLength(expected + 1)
 
@@ -57,8 +57,8 @@ test.each(Object.entries(messengers))(
     await expect
       .poll(() => statusOf(id, gateway), { timeout: 20_000 })
       .toSatisfy(now => now.connected && now.lastConnectedAt > lastConnectedAt)
-    messenger.says(user, "Are you back?")
-    await gateway.until(() => messenger.heard().length > expected + 1, "the answer after the break")
+    messenger.sendToBot(user, "Are you back?")
+    await gateway.until(() => messenger.sentByBot().length > expected + 1, "the answer after the break")
     // The application takes each line on stderr for a warning, and the packages log a lot.
     expect(gateway.stderr()).toBe("")
   },

@@ -9,7 +9,7 @@ const afterMs = 60_000
  * Tells the sender once that the agent is still working, and how to stop it: on a phone, nothing else shows that. Not
  * sent while the run is queued.
  */
-export function tellOfLongWork(run: ActiveRun, recipient: Recipient, message: Incoming) {
+export function notifyLongRun(run: ActiveRun, recipient: Recipient, message: Incoming) {
   const timer = setInterval(() => {
     if (!run.startedAt || Date.now() - run.startedAt < afterMs) return
     clearInterval(timer)

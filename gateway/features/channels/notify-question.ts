@@ -12,7 +12,7 @@ const told = new WeakSet<Question>()
  * Notifies the sender if their message is queued behind an open question in the application, perhaps for hours: the
  * user has continued the chat there, and has left the desk. Happens once for each question, also if it comes later.
  */
-export function tellOfQuestion(
+export function notifyQuestion(
   { sessionKey, isGuest, done }: ActiveRun,
   recipient: Recipient,
   message: Incoming,

@@ -3,14 +3,14 @@ import type { ConnectionStatus } from "./connection.ts"
 import { connections } from "./connections.ts"
 
 /** What clients were last told of each messenger: its status, and the problems of its accounts. */
-const told = new Map<string, string>()
+const lastNotified = new Map<string, string>()
 
 /** From worst to best. A messenger has the status of its best account. */
 const order: ConnectionStatus[] = ["disconnected", "error", "connecting", "connected"]
 
 /** Emits `channel.status` for all messengers whose status or problems have changed. */
-export function tellStatus() {
-  const found = new Map([...told.keys()].map(id => [id, "disconnected" as ConnectionStatus]))
+export function notifyStatus() {
+  const found = new Map([...lastNotified.keys()].map(id => [id, "disconnected" as ConnectionStatus]))
   for (const { channel, status } of connections.values()) {
     if (order.indexOf(status) >= order.indexOf(found.get(channel.id) ?? "disconnected"))
       found.set(channel.id, status)
@@ -18,8 +18,8 @@ export function tellStatus() {
   for (const [channelId, status] of found) {
     const own = [...connections.values()].filter(({ channel }) => channel.id === channelId)
     const news = [status, ...own.map(({ problem }) => problem)].join("\n")
-    if (told.get(channelId) === news) continue
-    told.set(channelId, news)
+    if (lastNotified.get(channelId) === news) continue
+    lastNotified.set(channelId, news)
     broadcast("channel.status", { channelId, status })
   }
 }

@@ -41,5 +41,5 @@ export function policyProblem({ fields: { dmPolicy } }: AccountSettings): string
 export const channelProblems = () =>
   configuredAccounts(currentConfig()).flatMap(account => {
     const problem = accountProblem(account) ?? policyProblem(account)
-    return problem ? `${account.place}: ${problem}` : []
+    return problem ? `${account.configPath}: ${problem}` : []
   })

@@ -8,7 +8,7 @@ import { configuredAccounts } from "./settings.ts"
  * Reconnects an account. `channelId` is "telegram-work": the id of a messenger, which can contain hyphens itself, and
  * that of an account.
  */
-export async function connectAgain(channelId: string) {
+export async function reconnect(channelId: string) {
   const accounts = configuredAccounts(currentConfig())
   const account =
     accounts.find(account => channelId === `${account.channelId}-${account.accountId}`) ??

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest"
-import { speakerOf } from "./access-policy.ts"
+import { senderRole } from "./access-policy.ts"
 import type { Channel, Incoming } from "./channel.ts"
 import { admits, limitsOfChannel } from "./messengers/discord-servers.ts"
 import { configuredAccounts, defaultAccountId } from "./settings.ts"
-import { cutAtParagraphs } from "./split-message.ts"
+import { splitMessage } from "./split-message.ts"
 
 const message = (id: string, more: Partial<Incoming> = {}): Incoming => ({
   id: "1",
@@ -27,7 +27,7 @@ test.each([
   ["everybody", { allowFrom: ["7"] }, message("7", inGroup(true)), "user"],
   ["everybody", { allowFrom: ["Ann"] }, message("7", { sender: { id: "7", name: "Ann" } }), "guest"],
 ] as const)("heard by default: %s, settings %j: %j is %s", (hears, settings, incoming, expected) => {
-  expect(speakerOf({ hears } as Channel, settings, incoming)).toBe(expected)
+  expect(senderRole({ defaultAccess: hears } as Channel, settings, incoming)).toBe(expected)
 })
 
 test("what a channel repeats of its default account is not meant for the others", () => {
@@ -81,7 +81,7 @@ test.each([
 
 test("a long answer is cut at paragraphs, and no character in two", () => {
   const pieces = (text: string, longest: number): string[] => {
-    const [piece, rest] = cutAtParagraphs(text, longest)
+    const [piece, rest] = splitMessage(text, longest)
     return rest ? [piece, ...pieces(rest, longest)] : [piece]
   }
   expect(pieces("One line.\n\nAnother one.\nAnd more", 16)).toEqual(["One line.", "Another one.", "And more"])

@@ -8,7 +8,7 @@ import { defaultAgent } from "../../sessions/workspaces.ts"
 import type { Incoming } from "./channel.ts"
 import { type AccountSettings, idsIn } from "./settings.ts"
 
-const firstOnes = 3
+const maxCandidates = 3
 
 /** Returns the session key for a sender's chat with the agent that answers them. */
 export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sender, group }: Incoming) {
@@ -49,7 +49,7 @@ export function mayBeOwner({ channelId, accountId, fields }: AccountSettings, se
   const place = `agent:${agentId}:${channelId}:${accountId}:`
   const chats = Object.keys(readIndex(agentId)).filter(key => key.startsWith(place))
   return (
-    chats.length <= firstOnes &&
+    chats.length <= maxCandidates &&
     !idsIn(fields.allowFrom).some(id => chats.some(key => key.endsWith(`:${id}`)))
   )
 }

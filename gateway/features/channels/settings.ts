@@ -8,7 +8,7 @@ export type AccountSettings = {
   accountId: string
   name: string
   /** The path of its fields in the settings file, such as "channels.telegram". */
-  place: string
+  configPath: string
   /** The account's own fields, merged over those of the channel. */
   fields: Readonly<Record<string, unknown>>
 }
@@ -19,7 +19,7 @@ export function configuredAccounts(config: Config): AccountSettings[] {
   return Object.entries(channels).flatMap(([channelId, section]) => {
     if (!section || section.enabled === false) return []
     const { accounts, defaultAccount, enabled, name, ...shared } = section
-    const place = `channels.${channelId}`
+    const channelPath = `channels.${channelId}`
     const own = Object.entries(accounts ?? {}).filter(([, account]) => account)
     if (own.length) {
       const common = withoutRepeated(shared, partOf(accounts?.[defaultAccountId(config, channelId)]))
@@ -29,12 +29,20 @@ export function configuredAccounts(config: Config): AccountSettings[] {
         const shown = account?.name ?? accountId
         return isOff
           ? []
-          : { channelId, accountId, name: shown, place: `${place}.accounts.${accountId}`, fields }
+          : { channelId, accountId, name: shown, configPath: `${channelPath}.accounts.${accountId}`, fields }
       })
     }
     // An empty section, without even `enabled`, configures no account.
     if (!Object.keys(shared).length && enabled === undefined) return []
-    return [{ channelId, accountId: "default", name: textOf(name) ?? "default", place, fields: shared }]
+    return [
+      {
+        channelId,
+        accountId: "default",
+        name: textOf(name) ?? "default",
+        configPath: channelPath,
+        fields: shared,
+      },
+    ]
   })
 }
 

@@ -1,5 +1,5 @@
 /** Splits a text into a first piece that fits into one message, and the rest. */
-export function cutAtParagraphs(text: string, longest: number): [piece: string, rest: string] {
+export function splitMessage(text: string, longest: number): [piece: string, rest: string] {
   if (text.length <= longest) return [text, ""]
   const start = text.slice(0, longest)
   // Ignores breaks in the first half, which would only lead to more pieces.

@@ -1,6 +1,6 @@
 import { currentConfig, refreshConfig } from "../../config/config.ts"
 import { messageOf } from "../../core/error-message.ts"
-import { whyNotYet, whyUnusable } from "./available.ts"
+import { whyRestartWaits, whyUnusable } from "./available.ts"
 import type { Connection } from "./connection.ts"
 import { findConnection } from "./connections.ts"
 import { accountProblem } from "./problems.ts"
@@ -48,7 +48,7 @@ async function describe(account: AccountSettings, probe: boolean) {
     running: isConnected,
     linked: isConnected,
     lastError: connection ? connection.problem : whyNotConnected(account),
-    ...(probe && connection && { probe: await ask(connection) }),
+    ...(probe && connection && { probe: await probeConnection(connection) }),
     lastInboundAt,
     lastOutboundAt,
     lastConnectedAt,
@@ -60,9 +60,9 @@ async function describe(account: AccountSettings, probe: boolean) {
  * start.
  */
 const whyNotConnected = (account: AccountSettings) =>
-  whyUnusable(account.channelId) ?? accountProblem(account) ?? whyNotYet(account.channelId)
+  whyUnusable(account.channelId) ?? accountProblem(account) ?? whyRestartWaits(account.channelId)
 
-const ask = (connection: Connection): Promise<{ ok: boolean; error?: string }> =>
+const probeConnection = (connection: Connection): Promise<{ ok: boolean; error?: string }> =>
   withTimeout(probeLimitMs, connection.check(), "No answer").then(
     () => ({ ok: true }),
     error => ({ ok: false, error: messageOf(error) }),

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { withoutStars } from "./strip-emphasis.ts"
+import { stripEmphasis } from "./strip-emphasis.ts"
 
 test.each([
   ["**Note:** the **5 €** plan", "Note: the 5 € plan"],
@@ -11,5 +11,5 @@ test.each([
   ['5 €**, 3 €**, "**" and "**"', undefined],
   ["`**bold**`\n  ```\n  **kept**\n  ```", undefined],
 ])("only stars around words are taken out: %s", (text, expected = text) =>
-  expect(withoutStars(text)).toBe(expected),
+  expect(stripEmphasis(text)).toBe(expected),
 )

@@ -6,5 +6,5 @@ const codeOrBold =
   /(^ *```.*?^ *```|`[^`\n]+`)|(?<![\w*)\]}"'])\*\*(?=[^\s/,.)])((?:`[^`\n]+`|[^*\n`])+?)(?<=[^\s/])\*\*(?![\w*([{])/gms
 
 /** Removes the stars around bold text. Agents are told to write plain text, but many models still use bold. */
-export const withoutStars = (text: string) =>
+export const stripEmphasis = (text: string) =>
   text.replace(codeOrBold, (_, code?: string, words?: string) => code ?? words!)

@@ -4,9 +4,9 @@ import { replaceFile } from "../../core/files/write-file-atomic.ts"
 import { changeEntry, ensureEntry } from "../../sessions/index-file.ts"
 import { readRecords, type TranscriptRecord, transcriptPath } from "../../sessions/transcript.ts"
 import { type Job, sessionKeyOf } from "./job.ts"
-import { countRuns, partOldRuns } from "./prune-runs.ts"
+import { countRuns, splitOldRuns } from "./prune-runs.ts"
 
-const mostRuns = 200
+const maxRuns = 200
 const keptRuns = 100
 
 /** Prepares the chat of a task for its next run: its name follows the task, and old runs are moved to another file. */
@@ -18,15 +18,15 @@ export function openChat(job: Job) {
   if (label !== own && (!label || label.startsWith("Cron: "))) changeEntry(sessionKey, { label: own })
 
   const records = readRecords(sessionKey)
-  if (countRuns(records) >= mostRuns) putAsideOldRuns(transcriptPath(sessionKey)!, records)
+  if (countRuns(records) >= maxRuns) archiveOldRuns(transcriptPath(sessionKey)!, records)
 }
 
 /**
  * Moves old runs to an archive, and deletes earlier archives: a task may run every minute for years. The application
  * recognises the archive's name, counts its usage, and deletes it with the chat.
  */
-function putAsideOldRuns(transcript: string, records: readonly TranscriptRecord[]) {
-  const { old, staying } = partOldRuns(records, keptRuns)
+function archiveOldRuns(transcript: string, records: readonly TranscriptRecord[]) {
+  const { old, staying } = splitOldRuns(records, keptRuns)
   const start = `${basename(transcript)}.reset.`
   const folder = dirname(transcript)
   const latest = start + new Date().toISOString().replaceAll(":", "-")

@@ -3,12 +3,12 @@ import { log } from "../../core/log.ts"
 /**
  * Milliseconds. A timer pauses while the computer sleeps, and doesn't notice a corrected clock, so the time is polled.
  */
-const longestPause = 30_000
+const pollIntervalMs = 30_000
 
 /** Starts what is due, and returns when to call it again: `now` if more may be due, undefined if nothing is planned. */
-type Look = (now: number) => number | undefined
+type Scheduler = (now: number) => number | undefined
 
-const looks = new Set<Look>()
+const schedulers = new Set<Scheduler>()
 let offset = 0
 let timer: NodeJS.Timeout | undefined
 
@@ -18,27 +18,27 @@ export const clockTime = () => Date.now() + offset
 /** Sets how far this clock is ahead of the computer's, for tests. */
 export function moveClock(ms: number) {
   offset = ms
-  lookAtClock()
+  checkSchedule()
 }
 
 /** Calls `look` whenever something is due, and at least every 30 seconds, until the returned function is called. */
-export function followClock(look: Look): () => void {
-  looks.add(look)
-  lookAtClock()
-  return () => void looks.delete(look)
+export function addScheduler(look: Scheduler): () => void {
+  schedulers.add(look)
+  checkSchedule()
+  return () => void schedulers.delete(look)
 }
 
 /** Checks soon what is due. To be called when a time was added or changed, or a run has ended. */
-export function lookAtClock() {
+export function checkSchedule() {
   clearTimeout(timer)
-  if (looks.size) timer = setTimeout(lookNow, 0)
+  if (schedulers.size) timer = setTimeout(runSchedulers, 0)
 }
 
-function lookNow() {
+function runSchedulers() {
   // Makes Node look up the computer's time zone again. Otherwise it keeps the one from its start.
   if (!process.env.TZ) delete process.env.TZ
   const now = clockTime()
-  const next = [...looks].map(look => {
+  const next = [...schedulers].map(look => {
     try {
       return look(now) ?? Infinity
     } catch (error) {
@@ -47,5 +47,5 @@ function lookNow() {
     }
   })
   clearTimeout(timer)
-  timer = setTimeout(lookNow, Math.min(longestPause, ...next.map(time => time - now)))
+  timer = setTimeout(runSchedulers, Math.min(pollIntervalMs, ...next.map(time => time - now)))
 }

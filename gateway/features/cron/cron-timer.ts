@@ -1,5 +1,5 @@
 import { log } from "../../core/log.ts"
-import { clockTime, followClock } from "./clock.ts"
+import { addScheduler, clockTime } from "./clock.ts"
 import { isDue, nextTime } from "./schedule.ts"
 
 /**
@@ -7,7 +7,7 @@ import { isDue, nextTime } from "./schedule.ts"
  * that were missed after `since`: pass the time of the last run, and that includes times before a restart. A time at
  * which the work is still running is skipped.
  */
-export function atTimes(
+export function runAtTimes(
   expr: string,
   work: () => Promise<void> | void,
   since: number = clockTime(),
@@ -15,7 +15,7 @@ export function atTimes(
   const schedule = { kind: "cron", expr } as const
   let next = nextTime(schedule, since)
   let isBusy = false
-  return followClock(now => {
+  return addScheduler(now => {
     if (!isBusy && next !== undefined && isDue(schedule, next, now)) {
       isBusy = true
       Promise.resolve()

@@ -1,7 +1,7 @@
 import { readEntry } from "../../sessions/index-file.ts"
-import { cutMiddle } from "../../tools/truncate-middle.ts"
+import { truncateMiddle } from "../../tools/truncate-middle.ts"
 import { quoted } from "../channels/channel.ts"
-import type { RunScene } from "../feature.ts"
+import type { RunContext } from "../feature.ts"
 import { clockTime } from "./clock.ts"
 import { notesOf, sessionKeyOf } from "./job.ts"
 import { knownJobs } from "./jobs-file.ts"
@@ -9,12 +9,12 @@ import { latestRunLine } from "./run-log.ts"
 
 const recentMs = 2 * 24 * 3_600_000
 /** Characters of all reports together, since each request contains them. */
-const longestReports = 8000
+const maxReportsLength = 8000
 
-const taskOf = ({ sessionKey }: RunScene) => knownJobs().find(job => sessionKeyOf(job) === sessionKey)
+const taskOf = ({ sessionKey }: RunContext) => knownJobs().find(job => sessionKeyOf(job) === sessionKey)
 
 /** Returns what the agent must know when a task starts, and when the user replies to its result. */
-export function taskInstructions(run: RunScene): string {
+export function taskInstructions(run: RunContext): string {
   const task = taskOf(run)
   if (run.origin === "task") return [alone, task && nextRun(task.id)].filter(Boolean).join("\n")
   return task ? lastingChange : reportsIn(run)
@@ -24,7 +24,7 @@ export function taskInstructions(run: RunScene): string {
  * Returns the latest reports that tasks have sent to this chat in a messenger. The user may reply to them there, but
  * they aren't in the chat's transcript.
  */
-function reportsIn({ sessionKey }: RunScene): string {
+function reportsIn({ sessionKey }: RunContext): string {
   const { channel, accountId, to } = Object(readEntry(sessionKey)?.deliveryContext)
   if (!to) return ""
   const tasks = knownJobs().filter(({ delivery, state }) => {
@@ -35,7 +35,7 @@ function reportsIn({ sessionKey }: RunScene): string {
   const reports = tasks.flatMap(({ id, name }) => {
     const { summary, error } = latestRunLine(id) ?? {}
     const text = summary ?? error
-    const told = text && cutMiddle(text, Math.floor(longestReports / tasks.length))
+    const told = text && truncateMiddle(text, Math.floor(maxReportsLength / tasks.length))
     return told ? `The task "${name}":\n${quoted(told)}` : []
   })
   return reports.length ? [reported, ...reports].join("\n") : ""
@@ -54,5 +54,5 @@ const lastingChange =
   "In this chat a scheduled task tells its results. Its next runs know nothing of what is said here: a lasting change belongs into the task's message, under Cron Tasks. Write out for the user what to enter there."
 
 /** Whether the result of a task is sent to a messenger. */
-export const isReported = (run: RunScene): boolean =>
+export const isReported = (run: RunContext): boolean =>
   run.origin === "task" && taskOf(run)?.delivery.mode === "announce"

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { type Params, textParam } from "../../server/methods.ts"
-import { clockTime, lookAtClock } from "./clock.ts"
+import { checkSchedule, clockTime } from "./clock.ts"
 import { type Job, scheduleOf } from "./job.ts"
 import { addJob, changeJobs, findJob, readJobs, removeJob } from "./jobs-file.ts"
 import { type DeliveryPatch, jobPatch, newJob } from "./params.ts"
@@ -25,7 +25,7 @@ export function addTask(params: Params): Job {
   }
   requireTime(job)
   addJob(job)
-  lookAtClock()
+  checkSchedule()
   return findJob(job.id)!
 }
 
@@ -40,7 +40,7 @@ export function updateTask(params: Params): Job {
   const delivery = withChanges(job.delivery, patch.delivery)
   const fields = { ...patch, delivery, state, updatedAtMs: clockTime() }
   changeJobs(({ id }) => (id === job.id ? fields : undefined))
-  lookAtClock()
+  checkSchedule()
   return findJob(job.id)!
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import type { TranscriptRecord } from "../../sessions/transcript.ts"
 import { imageTool, orderText, sourceOf } from "../images/transcript-texts.ts"
-import { partOldRuns } from "./prune-runs.ts"
+import { splitOldRuns } from "./prune-runs.ts"
 
 const timestamp = ""
 const message = (id: string, role: string, more = {}, text = id) =>
@@ -15,10 +15,10 @@ const asks = (id: string) => message(id, "user")
 const says = (id: string) => message(id, "assistant")
 const start: TranscriptRecord = { type: "compaction", id: "start", timestamp, summary: "" }
 const run = [start, asks("task"), says("result")]
-const orders = (picture: string) =>
-  message(`order of ${picture}`, "toolResult", { toolName: imageTool }, orderText(picture))
-const brings = (picture: string) =>
-  message(picture, "assistant", { provenance: { sourceSessionKey: sourceOf(picture) } })
+const orders = (image: string) =>
+  message(`order of ${image}`, "toolResult", { toolName: imageTool }, orderText(image))
+const brings = (image: string) =>
+  message(image, "assistant", { provenance: { sourceSessionKey: sourceOf(image) } })
 const waits = { ...(asks("late") as TranscriptRecord), type: "waiting" } as TranscriptRecord
 
 test.each<[string, TranscriptRecord[], string[]]>([
@@ -42,7 +42,7 @@ test.each<[string, TranscriptRecord[], string[]]>([
   ["a question that has no place yet", [...run, waits], ["late"]],
   ["a question once, when it has its place", [...run, waits, asks("late")], ["late"]],
 ])("with the old runs of a task does not go: %s", (_, records, expected) => {
-  const { old, staying } = partOldRuns([...records, ...run], 1)
+  const { old, staying } = splitOldRuns([...records, ...run], 1)
   expect(staying.map(({ id }) => id)).toEqual([...expected, ...run.map(({ id }) => id)])
   expect(old.length + staying.length).toBe(records.length + run.length)
 })

@@ -1,5 +1,5 @@
 import { messageText } from "../../sessions/summary.ts"
-import { type TranscriptRecord, waitingIn } from "../../sessions/transcript.ts"
+import { queuedPromptsIn, type TranscriptRecord } from "../../sessions/transcript.ts"
 import { taskOfOrder, taskOfSource } from "../images/transcript-texts.ts"
 
 /** Each run begins with an empty summary, so that the model gets nothing from above it. */
@@ -11,12 +11,12 @@ export const countRuns = (records: readonly TranscriptRecord[]) => records.filte
  * Splits the transcript of a task. All runs except the `latest` ones are old. What the user wrote between them stays,
  * with the replies.
  */
-export function partOldRuns(records: readonly TranscriptRecord[], latest: number) {
+export function splitOldRuns(records: readonly TranscriptRecord[], latest: number) {
   const starts = records.flatMap((record, index) => (isRunStart(record) ? [index] : []))
   const firstLatest = starts.at(-latest) ?? 0
-  const waiting = new Set(waitingIn(records).map(({ id }) => id))
+  const waiting = new Set(queuedPromptsIn(records).map(({ id }) => id))
   /** Whether the user ordered an image, by image task: it can be finished during a later run. */
-  const pictures = new Map<string, boolean>()
+  const images = new Map<string, boolean>()
   let isUsers = true
 
   const stays = (record: TranscriptRecord, index: number): boolean => {
@@ -26,11 +26,11 @@ export function partOldRuns(records: readonly TranscriptRecord[], latest: number
     if (record.type !== "message" || !record.message) return isUsers
     const { message, prompt } = record
     if ("provenance" in message && message.provenance)
-      return pictures.get(taskOfSource(message.provenance.sourceSessionKey)) ?? isUsers
+      return images.get(taskOfSource(message.provenance.sourceSessionKey)) ?? isUsers
     // The task's own prompt directly follows the start of its run.
     if (message.role === "user") isUsers = Boolean(prompt) || !isRunStart(records[index - 1])
-    const picture = message.role === "toolResult" && taskOfOrder(messageText(message))
-    if (picture) pictures.set(picture, isUsers)
+    const image = message.role === "toolResult" && taskOfOrder(messageText(message))
+    if (image) images.set(image, isUsers)
     return isUsers
   }
   const old: TranscriptRecord[] = []

@@ -58,7 +58,7 @@ test("a phone hears once of a failure that each run has", async () => {
     await run(gateway, job)
   }
   const failed = (reason: string) => `The task "News" failed: ${reason}`
-  expect(telegram.heard().map(({ text }) => text)).toEqual([
+  expect(telegram.sentByBot().map(({ text }) => text)).toEqual([
     failed("No key"),
     failed("Busy, try again in 1.2s"),
     failed("No money"),
@@ -71,7 +71,7 @@ test("a phone hears once of a failure that each run has", async () => {
   gateway.setTurns(fails("No key"))
   await gateway.call("cron.update", { id: job.id, patch: { delivery: { to: "43" } } })
   await run(gateway, job)
-  expect(telegram.heard().at(-1)).toEqual({ to: "43", text: failed("No key") })
+  expect(telegram.sentByBot().at(-1)).toEqual({ to: "43", text: failed("No key") })
 })
 
 test("a task hands over files where they arrive, and is told when only its words do", async () => {
@@ -94,8 +94,8 @@ test("who answers a report on the phone is understood", async () => {
   const { gateway, provider, configWith } = await startWithProvider([answer], {}, {}, telegram.env)
   gateway.configure({ ...configWith({}), channels: { telegram: { ...telegram.account, allowFrom: ["42"] } } })
   await run(gateway, await add(gateway, { channel: "telegram", to: "42" }))
-  telegram.says("42", "Until when?")
-  await gateway.until(() => telegram.heard().length === 2)
+  telegram.sendToBot("42", "Until when?")
+  await gateway.until(() => telegram.sentByBot().length === 2)
   expect(provider.requests.at(-1)!.body.messages[0].content).toContain(
     'The task "News":\n> Rain\n> from noon',
   )

@@ -2,7 +2,7 @@ import { log } from "../../core/log.ts"
 import { clockTime } from "./clock.ts"
 import type { Job } from "./job.ts"
 import { changeState, readJobs } from "./jobs-file.ts"
-import { tellFailure } from "./notify-failure.ts"
+import { notifyFailure } from "./notify-failure.ts"
 import { findRunLine, logRun, type RunLine } from "./run-log.ts"
 
 /** Sends a run's result to the messenger, with retries for 10 minutes if it is unreachable. Never rejects. */
@@ -28,7 +28,7 @@ export async function report(job: Job, line: RunLine) {
       ...(reason && lastStatus !== "error" && { lastStatus: "error", lastError: reason }),
       ...(reason && { toldFailure: undefined }),
     }))
-    if (reason) tellFailure(line.sessionKey, reason)
+    if (reason) notifyFailure(line.sessionKey, reason)
   } catch (error) {
     log.error(`The report of task ${job.id}: ${(error as Error).message}`)
   }
@@ -38,7 +38,7 @@ export async function report(job: Job, line: RunLine) {
  * Identifies a failure and its recipient, or returns undefined if the agent has written a result. A failure that
  * repeats with every run is reported only once, even if numbers in its text differ, such as seconds.
  */
-export const failureTold = ({ delivery: { channel, accountId, to } }: Job, { summary, error }: RunLine) =>
+export const failureKey = ({ delivery: { channel, accountId, to } }: Job, { summary, error }: RunLine) =>
   error && !summary ? [channel, accountId, to, error.replace(/\d[\d.,]*/g, "")].join(" ") : undefined
 
 function reportText({ name }: Job, { summary, error }: RunLine): string {
@@ -47,7 +47,7 @@ function reportText({ name }: Job, { summary, error }: RunLine): string {
 }
 
 /** Sends the reports that were pending when the last program ended. */
-export function sendLeftOver() {
+export function sendPendingReports() {
   for (const job of readJobs()) {
     for (const runId of job.state.unreported ?? []) {
       const line = findRunLine(job.id, runId)

@@ -7,13 +7,13 @@ import { openChat } from "./chat.ts"
 import { clockTime } from "./clock.ts"
 import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
 import { changeState, findJob } from "./jobs-file.ts"
-import { tellFailure } from "./notify-failure.ts"
-import { failureTold, report } from "./report.ts"
+import { notifyFailure } from "./notify-failure.ts"
+import { failureKey, report } from "./report.ts"
 import { findRunLine, logRun, type RunLine, type RunResult, type TaskRun } from "./run-log.ts"
 import { resultOf, wasInterrupted } from "./run-result.ts"
 import { lastTime } from "./schedule.ts"
 
-const lateMs = 60 * 60_000
+const minDelayMs = 60 * 60_000
 
 /** Active runs by task id. */
 const running = new Map<string, TaskRun>()
@@ -46,12 +46,12 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
       text: wasDue ? messageAt(run.runAtMs, job) : job.payload.message,
       // All runs share a chat, but each begins with an empty context.
       beginsAnew: true,
-      onEnd: (end, { stop }) => settle(run, resultOf(run, end, stop.signal.reason)),
+      onEnd: (end, { stop }) => recordEnd(run, resultOf(run, end, stop.signal.reason)),
     })
   } catch (error) {
     const message = failureText(error)
-    settle(run, { status: "error", error: message })
-    tellFailure(run.sessionKey, message, run.sessionId)
+    recordEnd(run, { status: "error", error: message })
+    notifyFailure(run.sessionKey, message, run.sessionId)
   }
   return run.sessionId
 }
@@ -63,7 +63,7 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
 function messageAt(now: number, job: Job): string {
   const { message } = job.payload
   const due = lastTime(scheduleOf(job), now)
-  if (now - due < lateMs) return message
+  if (now - due < minDelayMs) return message
   const time = new Date(due).toLocaleString("en", { dateStyle: "full", timeStyle: "short" })
   return `${message}\n\n(This was due on ${time}, when the computer was off or busy.)`
 }
@@ -78,17 +78,17 @@ function requireAgent(id = "main") {
 }
 
 /** Records how a run ended. Everything is on disk when this returns, since the application reads it immediately. */
-function settle(run: TaskRun, result: RunResult) {
+function recordEnd(run: TaskRun, result: RunResult) {
   running.delete(run.jobId)
   const line: RunLine = { ...run, action: "finished", ts: clockTime(), ...result }
   logRun(line)
-  takeOver(line)
+  applyResult(line)
 }
 
-function takeOver(line: RunLine) {
+function applyResult(line: RunLine) {
   const job = findJob(line.jobId)
   if (!job) return
-  const toldFailure = failureTold(job, line)
+  const toldFailure = failureKey(job, line)
   const isKnown = toldFailure !== undefined && toldFailure === job.state.toldFailure
   const isAnnounced = job.delivery.mode === "announce" && !isKnown
   changeState(line.jobId, ({ unreported = [] }) => ({
@@ -104,13 +104,13 @@ function takeOver(line: RunLine) {
 }
 
 /** Records the end of a run that the program's end has interrupted. Its task is still stored as running. */
-export function settleCut(job: Job) {
+export function recordInterrupted(job: Job) {
   const { runningAtMs = clockTime(), runningId = randomUUID() } = job.state
   const run = { jobId: job.id, sessionId: runningId, sessionKey: sessionKeyOf(job), runAtMs: runningAtMs }
   // The run may have ended right before the program.
   const line = findRunLine(job.id, runningId)
-  if (line) takeOver(line)
-  else settle(run, { status: "error", error: wasInterrupted })
+  if (line) applyResult(line)
+  else recordEnd(run, { status: "error", error: wasInterrupted })
 }
 
 export function stopTask(jobId: string) {

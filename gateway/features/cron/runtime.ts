@@ -1,18 +1,18 @@
 import { onRunEvent } from "../../agent/emit.ts"
-import { followClock, lookAtClock } from "./clock.ts"
-import { sendLeftOver } from "./report.ts"
+import { addScheduler, checkSchedule } from "./clock.ts"
+import { sendPendingReports } from "./report.ts"
 import { startDue } from "./start-due.ts"
 
 export { addTask, listTasks, removeTask, runTask, updateTask } from "./methods.ts"
 
 /** Runs the tasks on schedule until the returned function is called. */
 export function startTasks(): () => void {
-  const leaveClock = followClock(startDue)
+  const leaveClock = addScheduler(startDue)
   // A due task may have waited for a free slot, or for the end of the user's run in its chat.
   const stopListening = onRunEvent(({ type }) => {
-    if (type === "ended") lookAtClock()
+    if (type === "ended") checkSchedule()
   })
-  sendLeftOver()
+  sendPendingReports()
   return () => {
     stopListening()
     leaveClock()

@@ -14,7 +14,7 @@ export type Schedule = z.output<typeof scheduleSchema>
  * Milliseconds. After that, nobody still waits for the missed run of a repeated task. It covers a computer that is off
  * at the weekend.
  */
-const tooLateMs = 3 * 24 * 60 * 60_000
+const maxDelayMs = 3 * 24 * 60 * 60_000
 
 /**
  * Returns the first time after a moment, or undefined if there is none. Throws a message for the user if the schedule
@@ -73,5 +73,5 @@ function cron({ expr, tz }: { expr: string; tz?: string }) {
  */
 export function isDue(schedule: Schedule, time: number, now: number): boolean {
   if (time > now) return false
-  return schedule.kind === "at" || now - time < tooLateMs || now - lastTime(schedule, now) < tooLateMs
+  return schedule.kind === "at" || now - time < maxDelayMs || now - lastTime(schedule, now) < maxDelayMs
 }

@@ -2,7 +2,7 @@ import { runsOf } from "../../agent/active-run.ts"
 import { hasPlace } from "../../agent/queue.ts"
 import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
 import { changeJobs, readJobs } from "./jobs-file.ts"
-import { isRunning, settleCut, startTask } from "./run-task.ts"
+import { isRunning, recordInterrupted, startTask } from "./run-task.ts"
 import { isDue } from "./schedule.ts"
 
 const timeOf = ({ state }: Job) => state.nextRunAtMs ?? Infinity
@@ -15,9 +15,12 @@ export function startDue(now: number): number | undefined {
   const known = readJobs()
   // The first query of the time zone takes longer than everything else here.
   if (!known.length) return undefined
-  followMachine(now)
-  for (const job of known) if (job.state.runningAtMs !== undefined && !isRunning(job.id)) settleCut(job)
-  leaveOut(job => timeOf(job) <= now && (isRunning(job.id) || !isDue(scheduleOf(job), timeOf(job), now)))
+  recalculateTimes(now)
+  for (const job of known)
+    if (job.state.runningAtMs !== undefined && !isRunning(job.id)) recordInterrupted(job)
+  skipMissedTimes(
+    job => timeOf(job) <= now && (isRunning(job.id) || !isDue(scheduleOf(job), timeOf(job), now)),
+  )
 
   const jobs = readJobs()
   if (hasPlace("task")) {
@@ -39,7 +42,7 @@ let latest = 0
 const setBackMs = 5 * 60_000
 
 /** Recalculates the times of all tasks if the computer is in another time zone, or its clock was set back. */
-function followMachine(now: number) {
+function recalculateTimes(now: number) {
   const found = Intl.DateTimeFormat().resolvedOptions().timeZone
   if (found !== timeZone || latest - now > setBackMs) changeJobs(() => ({}))
   timeZone = found
@@ -47,5 +50,5 @@ function followMachine(now: number) {
 }
 
 /** Skips the missed times of the matching tasks: they are due next at their first time from now on. */
-const leaveOut = (isMeant: (job: Job) => boolean) =>
+const skipMissedTimes = (isMeant: (job: Job) => boolean) =>
   changeJobs(job => (isMeant(job) ? { state: { ...job.state, nextRunAtMs: undefined } } : undefined))

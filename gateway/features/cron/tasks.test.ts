@@ -44,7 +44,7 @@ const logged = (gateway: TestGateway, job: Job, count: number) =>
   gateway.until(() => log(gateway, job).length >= count && log(gateway, job), `${count} lines in the log`)
 
 const heard = (gateway: TestGateway, messenger: Messenger, count: number) =>
-  gateway.until(() => messenger.heard().length >= count && messenger.heard(), "a report")
+  gateway.until(() => messenger.sentByBot().length >= count && messenger.sentByBot(), "a report")
 
 test("a task reports at its time, and once after times that were missed; each run is the model's first", async () => {
   const provider = await startProvider(

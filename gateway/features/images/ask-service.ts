@@ -6,15 +6,15 @@ import { ModelError } from "../../models/model.ts"
 import { addressOf, errorText } from "../../models/parse-error.ts"
 import { toModelError } from "../../models/provider-errors.ts"
 import type { ModelSettings } from "../../models/resolve.ts"
-import { type PictureKind, pictureKind } from "./image-type.ts"
+import { type ImageKind, imageKind } from "./image-type.ts"
 import { download, request } from "./request.ts"
 
 /** The id of the provider that stands for the image service that the user has configured. */
-export const relay = "tessro-openai-image"
+export const imageProviderId = "tessro-openai-image"
 
-export type Wish = { prompt: string; size?: string; count?: number }
+export type ImageRequest = { prompt: string; size?: string; count?: number }
 
-export type Picture = PictureKind & { bytes: Buffer; revisedPrompt?: string }
+export type Image = ImageKind & { bytes: Buffer; revisedPrompt?: string }
 
 type Limits = {
   /** Milliseconds for the whole call. */
@@ -40,12 +40,16 @@ const answerSchema = z.object({
  * Generates images with one service. Works in the application's process as well, since it doesn't read the current
  * configuration.
  */
-export async function askService(service: ModelSettings, wish: Wish, limits: Limits): Promise<Picture[]> {
-  const name = service.provider === relay ? "The image service" : service.name
+export async function askService(
+  service: ModelSettings,
+  wish: ImageRequest,
+  limits: Limits,
+): Promise<Image[]> {
+  const name = service.provider === imageProviderId ? "The image service" : service.name
   const settings = { ...service, name }
   const tooLate = AbortSignal.timeout(limits.timeout)
   const signal = limits.stop ? AbortSignal.any([tooLate, limits.stop]) : tooLate
-  const url = `${endpointOf(settings).baseURL ?? ownAddress(settings)}/images/generations`
+  const url = `${endpointOf(settings).baseURL ?? defaultBaseUrl(settings)}/images/generations`
   try {
     const answer = await send(url, settings, wish, signal, limits.folders)
     return await Promise.all(
@@ -53,7 +57,7 @@ export async function askService(service: ModelSettings, wish: Wish, limits: Lim
         const bytes = b64_json
           ? Buffer.from(b64_json.replace(/^data:[^,]*,/, ""), "base64")
           : await download(link ?? "", signal)
-        const kind = pictureKind(bytes)
+        const kind = imageKind(bytes)
         if (!kind) throw new ModelError("other", `${name} sent something that is no picture`)
         return { ...kind, bytes, ...(revised_prompt && { revisedPrompt: revised_prompt }) }
       }),
@@ -68,7 +72,7 @@ export async function askService(service: ModelSettings, wish: Wish, limits: Lim
 }
 
 /** Only OpenAI needs no URL in the settings. */
-function ownAddress({ provider, name }: ModelSettings): string {
+function defaultBaseUrl({ provider, name }: ModelSettings): string {
   if (/^openai(-codex)?$/.test(provider)) return "https://api.openai.com/v1"
   throw new ModelError("other", `The provider "${name}" has no baseUrl`)
 }
@@ -76,7 +80,7 @@ function ownAddress({ provider, name }: ModelSettings): string {
 async function send(
   url: string,
   settings: ModelSettings,
-  { prompt, size, count = 1 }: Wish,
+  { prompt, size, count = 1 }: ImageRequest,
   signal: AbortSignal,
   folders?: () => string[],
 ) {

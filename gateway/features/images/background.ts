@@ -6,22 +6,22 @@ import { log } from "../../core/log.ts"
 import { onJoin } from "../../server/presence.ts"
 import { isStopping } from "../../server/stop.ts"
 import { readEntry } from "../../sessions/index-file.ts"
-import type { Wish } from "./ask-service.ts"
-import { type Outcome, tellOutcome } from "./notice.ts"
+import type { ImageRequest } from "./ask-service.ts"
+import { type Outcome, reportOutcome } from "./notice.ts"
 
 /** An image that was ordered in a chat, stored until the chat has been notified. */
 type Task = { id: string; sessionKey: string; sessionId?: string; outcome?: Outcome }
 
 const tasks = persistentRecords<Task>("pictures")
-const tryAgainAfter = 30_000
+const retryDelayMs = 30_000
 
 /** Starts to generate an image, and returns the id of its task immediately. */
-export function beginPicture(wish: Wish, sessionKey: string): string {
+export function beginImage(wish: ImageRequest, sessionKey: string): string {
   const task: Task = { id: randomUUID(), sessionKey, sessionId: readEntry(sessionKey)?.sessionId }
   tasks.keep(task.id, task)
   // Imported on demand: each start loads this file, but few starts generate images.
   import("./generate-image.ts")
-    .then(({ makePicture }) => makePicture(wish, sessionKey))
+    .then(({ makeImage }) => makeImage(wish, sessionKey))
     .then(
       path => finish(task, { path }),
       error => finish(task, { reason: failureText(error) }),
@@ -31,7 +31,7 @@ export function beginPicture(wish: Wish, sessionKey: string): string {
 }
 
 /** Delivers the finished images that the last process has left, and reports all others as failed. */
-export function goOnWithPictures() {
+export function goOnWithImages() {
   const left = tasks.all()
   // The page gets the events only when it is connected.
   onJoin(() => {
@@ -48,19 +48,19 @@ function finish(task: Task, outcome: Outcome) {
   } catch (error) {
     log.error(`Image ${task.id} is kept in memory only: ${failureText(error)}`)
   }
-  betweenTurns(task.sessionKey, () => handOver(finished, outcome))
+  betweenTurns(task.sessionKey, () => deliver(finished, outcome))
 }
 
-function handOver(task: Task, outcome: Outcome) {
+function deliver(task: Task, outcome: Outcome) {
   // If the gateway is stopping, the turn was only interrupted. The next start delivers the image.
   if (isStopping()) return
   try {
     // The user may have deleted the chat, and another one may have the same key now.
     const entry = readEntry(task.sessionKey)
-    if (entry && entry.sessionId === task.sessionId) tellOutcome(task.id, task.sessionKey, outcome)
+    if (entry && entry.sessionId === task.sessionId) reportOutcome(task.id, task.sessionKey, outcome)
     tasks.drop(task.id)
   } catch (error) {
     log.error(`Image ${task.id} could not be delivered to its chat yet: ${failureText(error)}`)
-    setTimeout(finish, tryAgainAfter, task, outcome)
+    setTimeout(finish, retryDelayMs, task, outcome)
   }
 }

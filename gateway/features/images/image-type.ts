@@ -10,14 +10,14 @@ const mimeTypes: Record<string, string> = {
   bmp: "image/bmp",
 }
 
-export type PictureKind = { ending: string; mimeType: string; width: number; height: number }
+export type ImageKind = { extension: string; mimeType: string; width: number; height: number }
 
 /** Detects the type from the bytes, since services often report a wrong one. Returns undefined if they are no image. */
-export function pictureKind(bytes: Uint8Array): PictureKind | undefined {
+export function imageKind(bytes: Uint8Array): ImageKind | undefined {
   try {
     const { type: ending = "", width, height } = imageSize(bytes)
     const mimeType = mimeTypes[ending]
-    return mimeType ? { ending, mimeType, width, height } : undefined
+    return mimeType ? { extension: ending, mimeType, width, height } : undefined
   } catch {
     return undefined
   }

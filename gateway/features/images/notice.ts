@@ -7,7 +7,7 @@ import { deliveryText, imageTool, sourceOf } from "./transcript-texts.ts"
 export type Outcome = { path: string } | { reason: string }
 
 /** Reports the outcome in the chat's transcript and on the page. Throws if it can't be written. */
-export function tellOutcome(taskId: string, sessionKey: string, outcome: Outcome) {
+export function reportOutcome(taskId: string, sessionKey: string, outcome: Outcome) {
   const source = sourceOf(taskId)
   const provenance: Provenance = { kind: "inter_session", sourceSessionKey: source, sourceTool: imageTool }
   const common = { timestamp: Date.now(), provenance }

@@ -5,7 +5,7 @@ import { statePath } from "../../core/paths.ts"
 const longestName = 40
 
 /** Stores an image under a name that describes it, and returns its path. */
-export function savePicture(bytes: Uint8Array, about: string, ending: string): string {
+export function saveImage(bytes: Uint8Array, about: string, ending: string): string {
   // Only letters and digits: the page recognises the path in a text by its form.
   const words = about.match(/[\p{L}\p{N}]+/gu)?.join("-") ?? ""
   const name = [...words].slice(0, longestName).join("").replace(/-$/, "") || "picture"

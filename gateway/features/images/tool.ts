@@ -23,10 +23,10 @@ export const imageGenerate = defineTool({
   isOffered: () => referencesIn(currentConfig().agents?.defaults?.imageGenerationModel).length > 0,
   async run(wish, { run, signal }) {
     if (inBackground.includes(run.origin)) {
-      const { beginPicture } = await import("./background.ts")
-      return orderText(beginPicture(wish, run.sessionKey))
+      const { beginImage } = await import("./background.ts")
+      return orderText(beginImage(wish, run.sessionKey))
     }
-    const { makePicture } = await import("./generate-image.ts")
-    return `The picture is ready: ${await makePicture(wish, run.sessionKey, signal)}`
+    const { makeImage } = await import("./generate-image.ts")
+    return `The picture is ready: ${await makeImage(wish, run.sessionKey, signal)}`
   },
 })

@@ -2,23 +2,23 @@ import { readText } from "../../core/files/edit-json-file.ts"
 import { saveFile } from "../../tools/text-file.ts"
 import { clockTime } from "../cron/clock.ts"
 import { appendLines } from "./append-lines.ts"
-import { takeInNotes } from "./light-phase.ts"
+import { updateSignals } from "./light-phase.ts"
 import { keyOf, type Note, readKnown, readNotes } from "./lines.ts"
 import { memoryFile } from "./paths.ts"
 import { editSignals, readSignals, type Signal, weightOf } from "./signals.ts"
 
-const enough = 3
+const minWeight = 3
 
 /** The deep dream: copies notes that came up repeatedly to MEMORY.md, where they stay for good. */
-export async function keepForGood(workspace: string) {
-  await takeInNotes(workspace)
+export async function promoteNotes(workspace: string) {
+  await updateSignals(workspace)
   const ready = readSignals(workspace).signals.filter(
-    signal => !signal.promotedAt && weightOf(signal) >= enough,
+    signal => !signal.promotedAt && weightOf(signal) >= minWeight,
   )
   if (!ready.length) return
   const known = readKnown(workspace)
   const notes = new Map((await readNotes(workspace)).map(note => [note.key, note]))
-  for (const signal of ready) if (!known.has(signal.key)) keep(workspace, signal, notes)
+  for (const signal of ready) if (!known.has(signal.key)) insertNote(workspace, signal, notes)
   const kept = new Set(ready.map(({ key }) => key))
   editSignals(workspace, ({ signals }) => {
     for (const signal of signals) if (kept.has(signal.key)) signal.promotedAt = clockTime()
@@ -28,7 +28,7 @@ export async function keepForGood(workspace: string) {
 /**
  * Inserts a note before the lines that were noted later: if two of them contradict each other, the later one counts.
  */
-function keep(workspace: string, { text, day, number }: Signal, notes: Map<string, Note>) {
+function insertNote(workspace: string, { text, day, number }: Signal, notes: Map<string, Note>) {
   const file = memoryFile(workspace)
   const lines = (readText(file) ?? "").split("\n")
   const later = lines.findIndex(line => {

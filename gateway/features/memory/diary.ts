@@ -16,7 +16,7 @@ type NewEntry = { day: string; text: string; isBackfilled?: boolean }
 type Entry = { day?: string; isBackfilled: boolean; source: string }
 
 /** Splits the diary into its entries. `head` is the text before the first rule. */
-function takeApart(text: string) {
+function splitDiary(text: string) {
   const from = text.indexOf(begin)
   const to = from < 0 ? -1 : text.indexOf(end, from)
   const [start, stop] = to < 0 ? [0, text.length] : [from + begin.length, to]
@@ -40,15 +40,15 @@ const toEntry = (source: string): Entry => ({
   source,
 })
 
-export const entriesIn = (text: string) => takeApart(text).entries
+export const entriesIn = (text: string) => splitDiary(text).entries
 
 /** Adds entries, the newest first. An entry that the owner has dated in another way keeps its place. */
 export function addEntries(text: string, added: NewEntry[]): string {
-  const { head, entries, tail } = takeApart(text)
+  const { head, entries, tail } = splitDiary(text)
   const newLine = lineEnding(text)
   for (const { day, ...entry } of added) {
     const next = entries.findIndex(other => other.day && other.day <= day)
-    const source = `---\n\n*${day}*\n\n${entry.isBackfilled ? `${backfilled}\n\n` : ""}${harmless(entry.text)}\n\n`
+    const source = `---\n\n*${day}*\n\n${entry.isBackfilled ? `${backfilled}\n\n` : ""}${escapeText(entry.text)}\n\n`
     entries.splice(next < 0 ? entries.length : next, 0, toEntry(source.replaceAll("\n", newLine)))
   }
   // The owner's last line may lack a line break.
@@ -58,7 +58,7 @@ export function addEntries(text: string, added: NewEntry[]): string {
 
 /** Removes the matching entries. `kept` is the number of the others. */
 export function removeEntries(text: string, isMeant: (entry: Entry) => boolean) {
-  const { head, entries, tail } = takeApart(text)
+  const { head, entries, tail } = splitDiary(text)
   const kept = entries.filter(entry => !isMeant(entry))
   return {
     text: kept.length === entries.length ? text : [head, ...kept.map(({ source }) => source), tail].join(""),
@@ -85,4 +85,4 @@ const wordsOf = (source: string) =>
 export const listOf = (notes: { text: string }[]) => notes.map(({ text }) => `- ${text}`).join("\n")
 
 /** Removes rules and disables HTML comments in a text, since they would end its entry. */
-const harmless = (text: string) => text.replace(/^[ \t]*-{3,}[ \t]*$/gm, "").replaceAll("<!--", "<! --")
+const escapeText = (text: string) => text.replace(/^[ \t]*-{3,}[ \t]*$/gm, "").replaceAll("<!--", "<! --")

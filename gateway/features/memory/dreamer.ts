@@ -8,7 +8,7 @@ export function dreamer() {
   return { agentId, workspace: agentWorkspace(agentId) }
 }
 
-export function isDreaming(): boolean {
+export function areDreamsEnabled(): boolean {
   const dreaming = currentConfig().plugins?.entries?.["memory-core"]?.config?.dreaming
   return isObject(dreaming) && dreaming.enabled === true
 }

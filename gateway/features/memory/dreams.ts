@@ -2,33 +2,33 @@ import { onConfigChange } from "../../config/config.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { log } from "../../core/log.ts"
 import { clockTime } from "../cron/clock.ts"
-import { atTimes } from "../cron/cron-timer.ts"
-import { keepForGood } from "./deep-phase.ts"
-import { dreamer, isDreaming } from "./dreamer.ts"
-import { takeInNotes } from "./light-phase.ts"
+import { runAtTimes } from "../cron/cron-timer.ts"
+import { promoteNotes } from "./deep-phase.ts"
+import { areDreamsEnabled, dreamer } from "./dreamer.ts"
+import { updateSignals } from "./light-phase.ts"
 import { type Phase, phases, phaseTimes } from "./phases.ts"
 import { writeDiary } from "./rem-phase.ts"
-import { beginNow, editSignals, mendSignals, type Signals } from "./signals.ts"
+import { beginNow, editSignals, resetIfCorrupt, type Signals } from "./signals.ts"
 
 const work: Record<Phase, (agentId: string, workspace: string, stop: AbortSignal) => Promise<void>> = {
-  light: (_agentId, workspace) => takeInNotes(workspace),
+  light: (_agentId, workspace) => updateSignals(workspace),
   rem: writeDiary,
-  deep: (_agentId, workspace) => keepForGood(workspace),
+  deep: (_agentId, workspace) => promoteNotes(workspace),
 }
 
 const faults = new Map<Phase, string>()
 
 /** Returns the error of a phase that failed the last time, if there is one. */
-export const dreamFault = () => faults.values().next().value
+export const dreamError = () => faults.values().next().value
 
 /** Runs the dreams while the settings enable them, until the returned function is called. */
 export function startDreams(): () => void {
-  let end = isDreaming() ? tryToBegin(() => {}) : undefined
+  let end = areDreamsEnabled() ? tryToSchedule(() => {}) : undefined
   const leave = onConfigChange(() => {
-    if (isDreaming() === Boolean(end)) return
+    if (areDreamsEnabled() === Boolean(end)) return
     end?.()
     // The nights before the dreams were enabled don't count as missed.
-    end = end ? undefined : tryToBegin(signals => Object.assign(signals.doneAt, beginNow()))
+    end = end ? undefined : tryToSchedule(signals => Object.assign(signals.doneAt, beginNow()))
   })
   return () => {
     leave()
@@ -37,9 +37,9 @@ export function startDreams(): () => void {
 }
 
 /** Returns undefined on a failure. The next change of the settings then retries. */
-function tryToBegin(prepare: (signals: Signals) => void) {
+function tryToSchedule(prepare: (signals: Signals) => void) {
   try {
-    return beginNights(prepare)
+    return scheduleDreams(prepare)
   } catch (error) {
     log.error(`The dreams could not be started: ${(error as Error).message}`)
     return undefined
@@ -47,12 +47,14 @@ function tryToBegin(prepare: (signals: Signals) => void) {
 }
 
 /** Schedules the phases. A missed one runs at the next start, since most computers are off at night. */
-function beginNights(prepare: (signals: Signals) => void): () => void {
+function scheduleDreams(prepare: (signals: Signals) => void): () => void {
   const { workspace } = dreamer()
-  mendSignals(workspace)
+  resetIfCorrupt(workspace)
   const { doneAt } = editSignals(workspace, prepare)
   const stop = new AbortController()
-  const ends = phases.map(phase => atTimes(phaseTimes[phase], () => dream(phase, stop.signal), doneAt[phase]))
+  const ends = phases.map(phase =>
+    runAtTimes(phaseTimes[phase], () => dream(phase, stop.signal), doneAt[phase]),
+  )
   return () => {
     for (const end of ends) end()
     stop.abort()
@@ -64,7 +66,7 @@ async function dream(phase: Phase, stop: AbortSignal) {
   const { agentId, workspace } = dreamer()
   try {
     await requireResponsiveDrive(workspace)
-    mendSignals(workspace)
+    resetIfCorrupt(workspace)
     await work[phase](agentId, workspace, stop)
     editSignals(workspace, ({ doneAt }) => {
       doneAt[phase] = clockTime()

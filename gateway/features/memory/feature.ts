@@ -1,7 +1,7 @@
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import type { Feature } from "../feature.ts"
 import { dreamer } from "./dreamer.ts"
-import { tellMemory } from "./instructions.ts"
+import { memoryInstructions } from "./instructions.ts"
 import { recall } from "./recall.ts"
 import { remember } from "./remember.ts"
 
@@ -28,7 +28,7 @@ export const memory: Feature = {
     "doctor.memory.resetGroundedShortTerm": async () => (await work()).resetGrounded(),
   },
   tools: [remember, recall],
-  instructions: tellMemory,
+  instructions: memoryInstructions,
   start: async () => {
     endDreams = (await work()).startDreams()
   },

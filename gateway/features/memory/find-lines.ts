@@ -7,7 +7,7 @@ const mostLines = 20
 const linesAtOnce = 5000
 
 /** These languages write words without spaces, or attach endings to them, so their words are searched as substrings. */
-const joined =
+const unspacedScripts =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
 /** A single character of these scripts means nothing by itself, unlike a Chinese one. */
@@ -25,7 +25,7 @@ export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
   }
   const scores = new Array<number>(lines.length).fill(0)
   for (const term of termsOf(query)) {
-    const holds = joined.test(term)
+    const holds = unspacedScripts.test(term)
       ? ({ text }: { text: string }) => text.includes(term)
       : ({ words }: { words: string[] }) => words.some(word => isSameWord(word, term))
     const found = texts.flatMap((text, index) => (holds(text) ? [index] : []))
@@ -44,7 +44,7 @@ export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
 function termsOf(query: string): Set<string> {
   const segmenter = new Intl.Segmenter(undefined, { granularity: "word" })
   const words = [...segmenter.segment(fold(query))].flatMap(({ segment }) => wordsOf(segment))
-  const terms = words.flatMap(word => (joined.test(word) ? [word, ...pairsOf(word)] : [word]))
+  const terms = words.flatMap(word => (unspacedScripts.test(word) ? [word, ...bigramsOf(word)] : [word]))
   return new Set(terms.filter(term => !particle.test(term)))
 }
 
@@ -52,7 +52,7 @@ function termsOf(query: string): Set<string> {
  * Returns all pairs of neighbouring characters (bigrams): a line can contain a part of a longer word, or the word with
  * another ending.
  */
-const pairsOf = (word: string) => Array.from(word.slice(1), (letter, index) => word[index] + letter)
+const bigramsOf = (word: string) => Array.from(word.slice(1), (letter, index) => word[index] + letter)
 
 const wordsOf = (text: string) => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
 

@@ -4,14 +4,14 @@ import { keepWithin, quoteFile } from "../../agent/quote-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { versionOf } from "../../tools/text-file.ts"
-import type { RunScene } from "../feature.ts"
+import type { RunContext } from "../feature.ts"
 import { dayOfNote, noteOf, notesFolder, today, yesterday } from "./paths.ts"
 
 /** Characters of the notes from before yesterday. They are included since a wish holds for longer than two days. */
 const longestOlder = 8000
 
 /** Returns what the system prompt says about earlier chats, the newest last. */
-export function tellMemory({ sessionKey }: RunScene): string {
+export function memoryInstructions({ sessionKey }: RunContext): string {
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
   const quote = (name: string) => quoteFile(join(workspace, name), name)
   const notes = [olderNotes(workspace), quote(noteOf(yesterday())), quote(noteOf(today()))]

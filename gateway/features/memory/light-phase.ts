@@ -3,14 +3,14 @@ import { type Note, readNotes } from "./lines.ts"
 import { editSignals, newSignal, type Signal, type Signals } from "./signals.ts"
 
 /** The light dream: creates signals for new notes, and drops those whose notes were deleted. */
-export async function takeInNotes(workspace: string) {
+export async function updateSignals(workspace: string) {
   if (!existsSync(workspace)) throw new Error(`The agent's folder is gone: ${workspace}`)
   const notes = await readNotes(workspace)
   editSignals(workspace, signals => takeIn(signals, notes))
 }
 
 /** Creates signals for the notes of earlier days that were backfilled in the diary. */
-export function ground(signals: Signals, notes: Note[]) {
+export function addBackfilledSignals(signals: Signals, notes: Note[]) {
   const known = new Set(signals.signals.map(({ key }) => key))
   const added = notes.filter(({ key }) => !known.has(key) && known.add(key))
   signals.signals.push(...added.map((note): Signal => ({ ...newSignal(note), isGrounded: true })))

@@ -1,7 +1,7 @@
 import { addEntries, entriesIn, isRepeated, listOf, removeEntries } from "./diary.ts"
 import { backfilledDays, editDiary } from "./diary-file.ts"
 import { dreamer } from "./dreamer.ts"
-import { ground, takeInNotes } from "./light-phase.ts"
+import { addBackfilledSignals, updateSignals } from "./light-phase.ts"
 import { readNotes } from "./lines.ts"
 import { today } from "./paths.ts"
 import { archiveSignals, editSignals, readSignals } from "./signals.ts"
@@ -26,7 +26,7 @@ export async function backfillDiary() {
     )
   })
   const added = notes.filter(({ day }) => written.includes(day))
-  editSignals(workspace, signals => ground(signals, added))
+  editSignals(workspace, signals => addBackfilledSignals(signals, added))
   return { written: written.length }
 }
 
@@ -54,10 +54,10 @@ function removeFromDiary(remove: (diary: string) => ReturnType<typeof removeEntr
 export async function repairSignals() {
   const { workspace } = dreamer()
   archiveSignals()
-  await takeInNotes(workspace)
+  await updateSignals(workspace)
   const days = backfilledDays(workspace)
   const notes = (await readNotes(workspace)).filter(({ day }) => days.has(day))
-  editSignals(workspace, signals => ground(signals, notes))
+  editSignals(workspace, signals => addBackfilledSignals(signals, notes))
 }
 
 export function resetGrounded() {

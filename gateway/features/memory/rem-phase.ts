@@ -3,11 +3,11 @@ import { log } from "../../core/log.ts"
 import { ask } from "../../models/ask.ts"
 import { modelsFor } from "../../models/choose.ts"
 import { offlineModel } from "../../models/offline.ts"
-import { cutMiddle } from "../../tools/truncate-middle.ts"
+import { truncateMiddle } from "../../tools/truncate-middle.ts"
 import { addEntries, listOf } from "./diary.ts"
 import { backfilledDays, editDiary } from "./diary-file.ts"
-import { takeInNotes } from "./light-phase.ts"
-import { editSignals, readSignals, type Signal, untold } from "./signals.ts"
+import { updateSignals } from "./light-phase.ts"
+import { editSignals, notInDiary, readSignals, type Signal } from "./signals.ts"
 
 const longestText = 30_000
 const longestWait = 10 * 60_000
@@ -19,9 +19,9 @@ const instructions =
 
 /** The REM dream: writes the diary, if there is anything new. */
 export async function writeDiary(agentId: string, workspace: string, stop: AbortSignal) {
-  await takeInNotes(workspace)
+  await updateSignals(workspace)
   const listed = backfilledDays(workspace)
-  const news = untold(readSignals(workspace))
+  const news = notInDiary(readSignals(workspace))
     .filter(({ day }) => !listed.has(day))
     .sort((one, other) => one.day.localeCompare(other.day) || one.number - other.number)
   if (!news.length) return
@@ -42,7 +42,7 @@ async function compose(agentId: string, news: Signal[], stop: AbortSignal): Prom
   try {
     for (const model of modelsFor(sessionKey)) {
       if (model === offlineModel) break
-      const text = await ask(model, instructions, cutMiddle(notes, longestText), signal).catch(error => {
+      const text = await ask(model, instructions, truncateMiddle(notes, longestText), signal).catch(error => {
         log.info(`${model.provider}/${model.id} wrote no diary: ${error.message}`)
       })
       if (text) return text

@@ -7,7 +7,7 @@ import { statePath } from "../../core/paths.ts"
 import { clockTime } from "../cron/clock.ts"
 import { entriesIn } from "./diary.ts"
 import { readDiary } from "./diary-file.ts"
-import { dreamer, isDreaming } from "./dreamer.ts"
+import { areDreamsEnabled, dreamer } from "./dreamer.ts"
 import { type Line, type Note, notesIn } from "./lines.ts"
 import { today } from "./paths.ts"
 import { phases } from "./phases.ts"
@@ -86,7 +86,7 @@ export function beginNow(): Signals["doneAt"] {
 }
 
 /** Renames a corrupt file. Everything important is in the notes. */
-export function mendSignals(workspace: string) {
+export function resetIfCorrupt(workspace: string) {
   try {
     readSignals(workspace)
   } catch (error) {
@@ -105,7 +105,7 @@ export function newSignal({ key, path, number, day, text }: Note): Signal {
 }
 
 /** Returns the signals that the diary doesn't cover yet, without those from before the dreams. */
-export const untold = ({ signals, since, toldUntil }: Signals) =>
+export const notInDiary = ({ signals, since, toldUntil }: Signals) =>
   signals.filter(
     ({ isDreamt, isGrounded, day }) => !isDreamt && !isGrounded && day >= since && day > toldUntil,
   )
@@ -116,7 +116,7 @@ export const weightOf = ({ noted, recalled }: Signal) => noted - 1 + recalled
 /** Counts the recalled notes. Only the default agent dreams, but agents that share its workspace count as well. */
 export function countRecalls(workspace: string, found: Line[]) {
   const notes = new Map(notesIn(found).map(note => [note.key, note]))
-  if (!notes.size || !isDreaming() || workspace !== dreamer().workspace) return
+  if (!notes.size || !areDreamsEnabled() || workspace !== dreamer().workspace) return
   editSignals(workspace, ({ signals }) => {
     for (const [key, note] of notes) {
       const known = signals.find(signal => signal.key === key)

@@ -1,7 +1,7 @@
 import { clockTime } from "../cron/clock.ts"
 import { nextTime } from "../cron/schedule.ts"
-import { dreamer, isDreaming } from "./dreamer.ts"
-import { dreamFault } from "./dreams.ts"
+import { areDreamsEnabled, dreamer } from "./dreamer.ts"
+import { dreamError } from "./dreams.ts"
 import { dayAt, today } from "./paths.ts"
 import { phases, phaseTimes } from "./phases.ts"
 import { readSignals, type Signal, weightOf } from "./signals.ts"
@@ -16,7 +16,7 @@ export function memoryStatus(mostEntries = 100) {
   const promoted = signals.filter(({ promotedAt }) => promotedAt)
   const grounded = shortTerm.filter(({ isGrounded }) => isGrounded).length
   return {
-    enabled: isDreaming(),
+    enabled: areDreamsEnabled(),
     shortTermCount: shortTerm.length,
     groundedSignalCount: grounded,
     totalSignalCount: signals.reduce((sum, signal) => sum + weightOf(signal), grounded),
@@ -27,7 +27,7 @@ export function memoryStatus(mostEntries = 100) {
     storageMode: "separate",
     timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     ...(storeError && { storeError }),
-    ...(dreamFault() && { phaseSignalError: dreamFault() }),
+    ...(dreamError() && { phaseSignalError: dreamError() }),
   }
 }
 
@@ -40,7 +40,7 @@ function knownSignals(): { signals: Signal[]; storeError?: string } {
 }
 
 const phaseStatus = (cron: string) =>
-  isDreaming()
+  areDreamsEnabled()
     ? { enabled: true, cron, nextRunAtMs: nextTime({ kind: "cron", expr: cron }, clockTime()) }
     : { enabled: false }
 

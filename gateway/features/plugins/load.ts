@@ -15,7 +15,7 @@ export async function loadPlugins() {
   const installed = installedFolders()
   const records = installed.length ? readInstallRecords() : {}
   for (const path of load) await attempt(expandPath(path) ?? path, () => undefined)
-  for (const folder of installed) await attempt(folder, plugin => recordFault(plugin, records))
+  for (const folder of installed) await attempt(folder, plugin => findInstallFault(plugin, records))
 }
 
 async function attempt(folder: string, faultOf: (plugin: PluginFolder) => string | undefined) {
@@ -38,7 +38,7 @@ async function attempt(folder: string, faultOf: (plugin: PluginFolder) => string
  * Returns why an installed plug-in must not run. Any program could have put a folder there, so only the application's
  * own installations are allowed.
  */
-function recordFault({ id, folder, version }: PluginFolder, records: Record<string, InstallRecord>) {
+function findInstallFault({ id, folder, version }: PluginFolder, records: Record<string, InstallRecord>) {
   const record = Object.hasOwn(records, id) ? records[id] : undefined
   if (!record) return "it was not installed by Tessro"
   if (record.installPath !== realpathSync(folder))

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest"
 import type { Connection } from "../../server/connection.ts"
 import { connections } from "../../server/connection.ts"
 import { toolContext } from "../../testing/tool-context.ts"
-import { isApproved, resolveApproval } from "./approvals.ts"
+import { requestApproval, resolveApproval } from "./approvals.ts"
 
 afterEach(() => {
   vi.useRealTimers()
@@ -22,7 +22,7 @@ function listen() {
 test("a question is repeated for who has come back, and lapses after ten minutes", async () => {
   vi.useFakeTimers()
   const asked = listen()
-  const answer = isApproved("Add a skill", toolContext("/"))
+  const answer = requestApproval("Add a skill", toolContext("/"))
   const { id, expiresAtMs } = asked[0]!
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked.length).toBeGreaterThan(1)
@@ -39,10 +39,10 @@ test("a question is repeated for who has come back, and lapses after ten minutes
 test("a run that is stopped takes its question back", async () => {
   const asked = listen()
   const stop = new AbortController()
-  const answer = isApproved("Add a skill", { ...toolContext("/"), signal: stop.signal })
+  const answer = requestApproval("Add a skill", { ...toolContext("/"), signal: stop.signal })
   stop.abort(new Error("stopped"))
   await expect(answer).rejects.toThrow("stopped")
-  await expect(isApproved("Add another", { ...toolContext("/"), signal: stop.signal })).rejects.toThrow(
+  await expect(requestApproval("Add another", { ...toolContext("/"), signal: stop.signal })).rejects.toThrow(
     "stopped",
   )
   expect(asked).toHaveLength(1)

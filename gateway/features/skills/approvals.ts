@@ -4,7 +4,7 @@ import { broadcast } from "../../server/connection.ts"
 import { type Params, textParam } from "../../server/methods.ts"
 import type { ToolContext } from "../../tools/tool.ts"
 
-const patienceMs = 10 * 60_000
+const approvalTimeoutMs = 10 * 60_000
 const repeatMs = 15_000
 const allowedDecisions = ["allow-once", "deny"]
 
@@ -13,12 +13,12 @@ type Approval = { expiresAtMs: number; decide: (decision: string) => void }
 const open = new Map<string, Approval>()
 
 /** Asks the application, which decides automatically or asks the user. Returns false if nobody answers in time. */
-export async function isApproved(title: string, context: ToolContext): Promise<boolean> {
+export async function requestApproval(title: string, context: ToolContext): Promise<boolean> {
   const { run, callId, signal, showApproval } = context
   signal.throwIfAborted()
   const { sessionKey } = run
   const id = randomUUID()
-  const expiresAtMs = Date.now() + patienceMs
+  const expiresAtMs = Date.now() + approvalTimeoutMs
   const { promise, resolve: decide } = Promise.withResolvers<string>()
   const request = { toolName: "skill_workshop", title, sessionKey, toolCallId: callId, allowedDecisions }
   const ask = () => {

@@ -1,5 +1,5 @@
 import type { ToolContext } from "../../tools/tool.ts"
-import { isApproved } from "./approvals.ts"
+import { requestApproval } from "./approvals.ts"
 import { skillsOf } from "./find-skills.ts"
 import { prepareChange } from "./workshop-changes.ts"
 import type { WorkshopInput } from "./workshop-input.ts"
@@ -7,7 +7,7 @@ import type { WorkshopInput } from "./workshop-input.ts"
 /** Changes a skill once this is approved. */
 export async function changeSkill(input: WorkshopInput, context: ToolContext): Promise<string> {
   const { title } = prepareChange(input)
-  if (!(await isApproved(title, context))) throw new Error("This was not allowed. Nothing was changed.")
+  if (!(await requestApproval(title, context))) throw new Error("This was not allowed. Nothing was changed.")
   // Prepared again, since the approval may have taken minutes.
   const { make, folder } = prepareChange(input)
   const done = await make()

@@ -15,6 +15,6 @@ export const skills: Feature = {
   },
   tools: [skillWorkshop],
   instructions: listSkills,
-  addition: chosenSkill,
+  promptAddition: chosenSkill,
   environment: skillEnvironment,
 }

@@ -3,21 +3,21 @@ import { join } from "node:path"
 import { currentConfig } from "../../config/config.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
-import type { RunScene } from "../feature.ts"
+import type { RunContext } from "../feature.ts"
 import { readSkill, type Skill } from "./skill.ts"
-import { type Place, placesFor } from "./skill-folders.ts"
+import { type SkillFolder, skillFolders } from "./skill-folders.ts"
 
 /** Returns the skills of these workspaces and of the whole computer, as they are on disk now. */
 export function findSkills(workspaces: string[]): Skill[] {
   const found = new Map<string, Skill>()
-  for (const skill of placesFor(workspaces).flatMap(skillsIn)) {
+  for (const skill of skillFolders(workspaces).flatMap(skillsIn)) {
     const key = skill.key.toLowerCase()
     if (!found.has(key)) found.set(key, skill)
   }
   return [...found.values()]
 }
 
-function skillsIn(place: Place): Skill[] {
+function skillsIn(place: SkillFolder): Skill[] {
   return candidates(place.folder).flatMap(path => {
     try {
       return readSkill(path, place) ?? []
@@ -47,5 +47,5 @@ export function entryOf({ key }: Skill) {
 export const isEnabled = (skill: Skill) => entryOf(skill)?.enabled !== false
 
 /** Returns the skills that the agent of a run can use. */
-export const skillsOf = ({ sessionKey }: Pick<RunScene, "sessionKey">) =>
+export const skillsOf = ({ sessionKey }: Pick<RunContext, "sessionKey">) =>
   findSkills([agentWorkspace(parseSessionKey(sessionKey).agentId)]).filter(isEnabled)

@@ -1,6 +1,6 @@
 import { basename, join } from "node:path"
 import { quoteFile } from "../../agent/quote-file.ts"
-import type { RunScene } from "../feature.ts"
+import type { RunContext } from "../feature.ts"
 import { entryOf, skillsOf } from "./find-skills.ts"
 import type { Skill } from "./skill.ts"
 
@@ -10,7 +10,7 @@ const longestLine = 1000
  * Returns the names and descriptions of all skills for the system prompt. The agent reads a skill's file when it needs
  * it.
  */
-export function listSkills(run: RunScene): string {
+export function listSkills(run: RunContext): string {
   const lines = skillsOf(run).map(({ name, description, file }) => {
     const about = `${name}: ${description}`.replace(/\s+/g, " ").slice(0, longestLine)
     return `- ${about} (${file})`
@@ -20,7 +20,7 @@ export function listSkills(run: RunScene): string {
 }
 
 /** Returns an instruction for the skill that a message names in its first words, such as `/skill weekly-report …`. */
-export function chosenSkill(prompt: string, run: RunScene): string {
+export function chosenSkill(prompt: string, run: RunContext): string {
   const words = /^\s*\/skill\s+(.*)/is.exec(prompt)?.[1]
   if (!words) return ""
   const skills = skillsOf(run)
@@ -56,5 +56,5 @@ function lengthOfName({ key, slug, name, folder }: Skill, words: string): number
   return Math.max(0, ...fitting.map(name => name!.length))
 }
 
-export const skillEnvironment = (run: RunScene): Record<string, string> =>
+export const skillEnvironment = (run: RunContext): Record<string, string> =>
   Object.assign({}, ...skillsOf(run).map(skill => entryOf(skill)?.env))

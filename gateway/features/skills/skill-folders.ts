@@ -9,10 +9,10 @@ const bundled = fileURLToPath(new URL("../../skills", import.meta.url))
 /** Folders in each agent's workspace, by source. */
 export const workspaceSkills = { "brantlix-workspace": "skills", "agents-skills-project": ".agents/skills" }
 
-export type Place = { source: string; folder: string }
+export type SkillFolder = { source: string; folder: string }
 
 /** Returns the folders that can contain skills. If two skills have the same key, the first one counts. */
-export const placesFor = (workspaces: string[]): Place[] => [
+export const skillFolders = (workspaces: string[]): SkillFolder[] => [
   ...Object.entries(workspaceSkills).flatMap(([source, name]) =>
     workspaces.map(folder => ({ source, folder: join(folder, name) })),
   ),

@@ -4,7 +4,7 @@ import { isObject } from "../../config/parse.ts"
 import { isInside } from "../../tools/paths.ts"
 import { versionOf } from "../../tools/text-file.ts"
 import { describeBody, readFrontMatter } from "./front-matter.ts"
-import type { Place } from "./skill-folders.ts"
+import type { SkillFolder } from "./skill-folders.ts"
 
 /** What a skill's own file says about it. */
 type Description = {
@@ -27,7 +27,7 @@ const longestFile = 256_000
 const known = new Map<string, { version: string; skill?: Skill }>()
 
 /** Returns undefined for a folder without a skill. */
-export function readSkill(path: string, { source, folder: place }: Place): Skill | undefined {
+export function readSkill(path: string, { source, folder: place }: SkillFolder): Skill | undefined {
   const file = join(path, "SKILL.md")
   const version = versionOf(file)
   if (!version) return undefined

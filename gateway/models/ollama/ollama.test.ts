@@ -62,14 +62,14 @@ test("thoughts, calls, results and pictures go both ways", async () => {
     line.call("look", { at: "that" }),
     line.end(),
   ])
-  const picture = join(tmpdir(), "circle.png")
-  writeFileSync(picture, redCircle)
+  const image = join(tmpdir(), "circle.png")
+  writeFileSync(image, redCircle)
   const { ask, says } = modelAt(`${url}/v1`)
   const question = says("What is it?")
   const parts = await ask([
     {
       ...question,
-      content: [...question.content, { type: "image", path: picture, mimeType: "image/png" }],
+      content: [...question.content, { type: "image", path: image, mimeType: "image/png" }],
     } as RequestMessage,
   ])
   expect(parts).toMatchObject([
@@ -99,11 +99,11 @@ test("thoughts, calls, results and pictures go both ways", async () => {
 
 test.each([
   ["as it is installed", {}, 16_384],
-  ["whose user has set more", { usual: 65_536 }, 65_536],
+  ["whose user has set more", { defaultContext: 65_536 }, 65_536],
   ["that does not tell how much it gives", { isOld: true }, 16_384],
-  ["with memory for half of it", { memory: 8192 }, 8192],
-  ["with memory for no more than the usual", { memory: 5000 }, 4096],
-  ["whose user has set more than fits now", { usual: 65_536, memory: 20_000 }, 16_384],
+  ["with memory for half of it", { maxContext: 8192 }, 8192],
+  ["with memory for no more than the usual", { maxContext: 5000 }, 4096],
+  ["whose user has set more than fits now", { defaultContext: 65_536, maxContext: 20_000 }, 16_384],
   ["in the cloud", { isCloud: true, model: "gpt-oss:120b-cloud" }, undefined],
 ])("Ollama %s gives a model %o the room %s", async (_, machine, room) => {
   const { url, asked, machine: has } = await startWith(answers, machine)
@@ -146,10 +146,10 @@ test("when other programs have taken the memory, a model goes on with less", asy
   const { url, asked, machine } = await startWith(answers)
   const { ask } = modelAt(url)
   await ask()
-  machine.memory = 10_000
+  machine.maxContext = 10_000
   await ask()
   expect(asked.map(({ num_ctx }) => num_ctx)).toEqual([16_384, 8192])
-  machine.memory = 1000
+  machine.maxContext = 1000
   await expect(ask()).rejects.toMatchObject({
     kind: "other",
     message: expect.stringContaining("model requires more system memory (9.9 GiB)"),
@@ -221,7 +221,7 @@ test("a long task in little memory still knows what it is about", async () => {
       const isDone = read === 2 && all.includes("One was read")
       return isDone ? answers() : [line.call("read", { path: "long.txt" }), line.end()]
     },
-    { isOld: true, memory: 8192 },
+    { isOld: true, maxContext: 8192 },
   )
   const gateway = await start({
     config: {

@@ -5,7 +5,7 @@ import { testControl } from "./test-control.ts"
 export function wrapSockets() {
   const { send, pong } = WebSocket.prototype
   WebSocket.prototype.send = function (this: WebSocket, ...args: unknown[]) {
-    if (!isKept(String(args[0]))) Reflect.apply(send, this, args)
+    if (!isDropped(String(args[0]))) Reflect.apply(send, this, args)
   }
   WebSocket.prototype.pong = function (this: WebSocket, ...args: unknown[]) {
     if (!testControl().silent) return Reflect.apply(pong, this, args)
@@ -15,7 +15,7 @@ export function wrapSockets() {
   }
 }
 
-function isKept(frame: string): boolean {
+function isDropped(frame: string): boolean {
   const { silent, challenge, ready } = testControl()
   const isEvent = (name: string) => frame.startsWith(`{"type":"event","event":"${name}"`)
   return (

@@ -4,7 +4,7 @@ import { isToolName, type Refusals, typeOf } from "./common.ts"
 
 /** For Anthropic's API. Other services offer it too, with rules of their own. */
 export const refusedByAnthropic: Refusals = function* ({ messages }, url) {
-  const pictures: string[] = []
+  const images: string[] = []
   for (const [index, { role, content }] of messages.entries()) {
     if (typeof content === "string") continue
     if (!content.length) yield `messages.${index}: all messages must have non-empty content`
@@ -21,7 +21,7 @@ export const refusedByAnthropic: Refusals = function* ({ messages }, url) {
         yield `messages.${index}: unexpected \`tool_use_id\` found in \`tool_result\` blocks: ${part.tool_use_id}`
       if (part.type !== "image") continue
       const { media_type, data } = part.source
-      pictures.push(data)
+      images.push(data)
       if (media_type !== typeOf(data))
         yield `The image was specified using the ${media_type} media type, but the image appears to be ${typeOf(data)}`
     }
@@ -31,7 +31,7 @@ export const refusedByAnthropic: Refusals = function* ({ messages }, url) {
       yield `messages.${index}: The final block in an assistant message cannot be \`thinking\`.`
   }
   if (messages.at(-1).role === "assistant") yield "This model does not support assistant message prefill."
-  if (pictures.length > 20 && pictures.some(isWide))
+  if (images.length > 20 && images.some(isWide))
     yield "At least one of the image dimensions exceed max allowed size for many-image requests: 2000 pixels"
 }
 

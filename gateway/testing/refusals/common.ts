@@ -16,7 +16,7 @@ export function typeOf(base64: string): string {
 }
 
 /** Whether the image in a data URL has the media type that the URL claims. */
-export function isPicture(address: string): boolean {
+export function isImage(address: string): boolean {
   const [, type, data = ""] = /^data:(.*?);base64,(.*)/s.exec(address) ?? []
   return type === typeOf(data)
 }

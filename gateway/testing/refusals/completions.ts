@@ -1,5 +1,5 @@
 import type { Sent } from "../socket.ts"
-import { isPicture, isToolName, type Refusals } from "./common.ts"
+import { isImage, isToolName, type Refusals } from "./common.ts"
 
 /** For OpenAI's chat completions, the API that most services offer. */
 export const refusedCompletions: Refusals = function* ({ messages, ...options }, url) {
@@ -45,7 +45,7 @@ function* refusedWords(content: Sent, service: string, index: number) {
     if (service === "deepseek")
       yield `Failed to deserialize the JSON body into the target type: messages[${index}]: unknown variant \`image_url\`, expected \`text\``
     if (service === "groq") yield `'messages.${index}' : for 'role:user' the content must be a string`
-    if (!isPicture(part.image_url.url)) yield "You uploaded an unsupported image."
+    if (!isImage(part.image_url.url)) yield "You uploaded an unsupported image."
   }
 }
 

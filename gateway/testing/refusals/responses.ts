@@ -1,5 +1,5 @@
 import type { Sent } from "../socket.ts"
-import { isPicture, isToolName, type Refusals } from "./common.ts"
+import { isImage, isToolName, type Refusals } from "./common.ts"
 
 /** For OpenAI's newer API, the Responses. */
 export const refusedResponses: Refusals = function* ({ input }) {
@@ -22,7 +22,6 @@ export const refusedResponses: Refusals = function* ({ input }) {
     )
       yield `Item '${item.id}' of type 'reasoning' was provided without its required following item.`
     for (const part of item.role === "user" && Array.isArray(item.content) ? item.content : [])
-      if (part.type === "input_image" && !isPicture(part.image_url))
-        yield "You uploaded an unsupported image."
+      if (part.type === "input_image" && !isImage(part.image_url)) yield "You uploaded an unsupported image."
   }
 }

@@ -1,6 +1,6 @@
 import { type WebSocket, WebSocketServer } from "ws"
 import { type Asked, startHttpService } from "./http-service.ts"
-import type { Heard, Messenger } from "./messenger.ts"
+import type { BotMessage, Messenger } from "./messenger.ts"
 
 const account = { clientId: "ding-app", clientSecret: "good" }
 const refused = { status: 401, code: "authFailed", message: "no" }
@@ -16,7 +16,7 @@ type DingTalk = Messenger & {
 }
 
 export async function startDingtalk(): Promise<DingTalk> {
-  const heard: Heard[] = []
+  const heard: BotMessage[] = []
   let socket: WebSocket | undefined
   let count = 0
 
@@ -50,7 +50,7 @@ export async function startDingtalk(): Promise<DingTalk> {
   return {
     env: { BRANTLIX_DINGTALK_URL: service.url },
     account,
-    says(user, text, place) {
+    sendToBot(user, text, place) {
       const messageId = `message-${++count}`
       const data = {
         msgId: messageId,
@@ -77,7 +77,7 @@ export async function startDingtalk(): Promise<DingTalk> {
       setTimeout(() => ending?.close(), 10_000).unref()
     },
     isHeard: () => socket !== undefined,
-    heard: () => heard,
+    sentByBot: () => heard,
     breakDown: service.breakDown,
     close: service.close,
   }

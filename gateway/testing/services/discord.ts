@@ -1,6 +1,6 @@
 import { WebSocketServer } from "ws"
 import { startHttpService } from "./http-service.ts"
-import type { Heard, Messenger } from "./messenger.ts"
+import type { BotMessage, Messenger } from "./messenger.ts"
 
 const bot = { id: "1", username: "helper", discriminator: "0", bot: true, avatar: null }
 const token = "good-token"
@@ -27,12 +27,12 @@ type Asked = {
 
 type Discord = Messenger & {
   /** Sends a user's reply to an earlier message of the bot, which the service includes. */
-  pointsAt(user: string, earlier: string, text: string): void
+  replyToBot(user: string, earlier: string, text: string): void
 }
 
 /** Starts a fake Discord with one server and one channel. Everybody is a member of the server. */
 export async function startDiscord(): Promise<Discord> {
-  const heard: Heard[] = []
+  const heard: BotMessage[] = []
   let send = (_type: string, _data: object) => {}
   const said: string[] = []
 
@@ -106,7 +106,7 @@ export async function startDiscord(): Promise<Discord> {
     })
   })
 
-  function tell(user: string, text: string, place?: Parameters<Messenger["says"]>[2], more?: object) {
+  function tell(user: string, text: string, place?: Parameters<Messenger["sendToBot"]>[2], more?: object) {
     const id = String(1001 + said.length)
     said.push(id)
     send("MESSAGE_CREATE", {
@@ -128,14 +128,14 @@ export async function startDiscord(): Promise<Discord> {
   return {
     env: { BRANTLIX_DISCORD_URL: service.url },
     account: { token, guilds: { [server]: {} } },
-    says: tell,
-    pointsAt(user, earlier, text) {
+    sendToBot: tell,
+    replyToBot(user, earlier, text) {
       const channel_id = `9${user}`
       const referenced_message = { id: "999", channel_id, author: bot, content: earlier }
       const message_reference = { type: 0, channel_id, message_id: "999" }
       tell(user, text, undefined, { type: 19, message_reference, referenced_message })
     },
-    heard: () => heard,
+    sentByBot: () => heard,
     breakDown: service.breakDown,
     close: service.close,
   }

@@ -1,6 +1,6 @@
 import { type WebSocket, WebSocketServer } from "ws"
 import { startHttpService } from "./http-service.ts"
-import type { Heard, Messenger } from "./messenger.ts"
+import type { BotMessage, Messenger } from "./messenger.ts"
 
 const bot = { open_id: "ou_bot", app_name: "Helper" }
 const appSecret = "good"
@@ -22,7 +22,7 @@ const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval:
 /** Starts a fake Feishu, with Lark below `/lark`. Each of the two knows only its own apps. */
 export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> {
   const account = { appId: isLarks ? "cli_fedcba9876543210" : "cli_0123456789abcdef", appSecret }
-  const heard: Heard[] = []
+  const heard: BotMessage[] = []
   /** The chat of each incoming message, by message id. */
   const chatOf = new Map<string, string>()
   let socket: WebSocket | undefined
@@ -61,7 +61,7 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
   return {
     env: { BRANTLIX_FEISHU_URL: service.url, BRANTLIX_LARK_URL: `${service.url}/lark` },
     account,
-    says(user, text, place) {
+    sendToBot(user, text, place) {
       const mention = { key: "@_user_1", id: { open_id: bot.open_id }, name: bot.app_name }
       const message = {
         message_id: `om_in_${++count}`,
@@ -80,7 +80,7 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
     refuseAnswers(isRefused = true) {
       mayWrite = !isRefused
     },
-    heard: () => heard,
+    sentByBot: () => heard,
     breakDown: service.breakDown,
     close: service.close,
   }

@@ -22,9 +22,8 @@ export async function startImages() {
     while (behaviour === "wait") await new Promise<void>(resolve => waiting.push(resolve))
     if (typeof behaviour === "object")
       return { status: behaviour.status, error: { message: behaviour.message } }
-    const picture =
-      behaviour === "link" ? { url: `${url}/circle` } : { b64_json: redCircle.toString("base64") }
-    return { created: 1, data: [picture] }
+    const image = behaviour === "link" ? { url: `${url}/circle` } : { b64_json: redCircle.toString("base64") }
+    return { created: 1, data: [image] }
   })
   const { url } = service
 

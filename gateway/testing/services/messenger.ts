@@ -5,17 +5,17 @@ export type Messenger = {
   /** The bot's account, as it stands under `channels.<id>`. */
   account: Record<string, unknown>
   /** Sends the bot a message from a user, in their direct chat unless `place` names a group. */
-  says(user: string, text: string, place?: { group: string; mentions?: boolean }): void
+  sendToBot(user: string, text: string, place?: { group: string; mentions?: boolean }): void
   /** Rejects the bot's messages from now on, with the service's own error. With false, it accepts them again. */
   refuseAnswers?(isRefused?: boolean): void
   /** What the bot has sent so far. */
-  heard(): Heard[]
+  sentByBot(): BotMessage[]
   /** Breaks all connections, as a router does that is switched off. */
   breakDown(): void
   close(): void
 }
 
-export type Heard = {
+export type BotMessage = {
   /** The chat, as in the `delivery.to` of a scheduled task. */
   to: string
   text: string

@@ -31,9 +31,9 @@ export type Message = z.infer<typeof message>
 type Machine = {
   model: string
   /** Tokens. The context window that a model gets by default. */
-  usual: number
+  defaultContext: number
   /** Tokens. The largest context window that fits into the memory. */
-  memory: number
+  maxContext: number
   /** A version whose `api/ps` doesn't report a model's context window yet, and that ignores `truncate: false`. */
   isOld: boolean
   isCloud: boolean
@@ -49,8 +49,8 @@ const tokensIn = (messages: Message[]) => Math.ceil(JSON.stringify(messages).len
 export async function startOllama(answer: (messages: Message[]) => object[], given: Partial<Machine> = {}) {
   const machine: Machine = {
     model: "qwen3:8b",
-    usual: 4096,
-    memory: 100_000,
+    defaultContext: 4096,
+    maxContext: 100_000,
     isOld: false,
     isCloud: false,
     hasTools: true,
@@ -68,8 +68,8 @@ export async function startOllama(answer: (messages: Message[]) => object[], giv
     if (!data) return { status: 400, error: `json: cannot unmarshal: ${error.issues[0]!.path.join(".")}` }
     if (data.model !== machine.model) return { status: 404, error: `model '${data.model}' not found` }
     if (data.tools && !machine.hasTools) return { status: 400, error: `${data.model} does not support tools` }
-    const room = data.options?.num_ctx ?? machine.usual
-    if (room > machine.memory) {
+    const room = data.options?.num_ctx ?? machine.defaultContext
+    if (room > machine.maxContext) {
       const error = "model requires more system memory (9.9 GiB) than is available (3.1 GiB)"
       return { status: 500, error }
     }

@@ -1,7 +1,7 @@
 import { completion, startProvider } from "../provider.ts"
 import { type Answer, type Asked, startHttpService } from "./http-service.ts"
 import { mediaAnswer } from "./platform/media.ts"
-import { captchaAnswer, done, messageCode, openDoors, type Person } from "./platform/people.ts"
+import { captchaAnswer, done, messageCode, openAccounts, type Person } from "./platform/people.ts"
 import { openRecords } from "./platform/records.ts"
 import { openShop } from "./platform/shop.ts"
 import { openWechat } from "./platform/wechat.ts"
@@ -40,7 +40,7 @@ export async function startPlatform(changes: Partial<Person> = {}) {
   const provider = await startProvider({
     events: [...completion.text("Hello from", " LumarixAI."), completion.end()],
   })
-  const doors = openDoors(people)
+  const doors = openAccounts(people)
   const wechat = openWechat(url, person, doors)
   const { routes: shopRoutes, ...shop } = openShop(url)
   const service = await startHttpService(answer)

@@ -8,13 +8,13 @@ import { type AddressInfo, connect, createServer, type Server, type Socket } fro
  */
 interface Options {
   /** The URL of that server. */
-  leadsTo: string
+  targetUrl: string
   /** "name:password", if the proxy requires it. */
   login?: string
 }
 
-export async function startHttpProxy({ leadsTo, login }: Options) {
-  const target = new URL(leadsTo)
+export async function startHttpProxy({ targetUrl, login }: Options) {
+  const target = new URL(targetUrl)
   const asked: string[] = []
   const accepts = (header?: string) => !login || header === `Basic ${Buffer.from(login).toString("base64")}`
   const refusal = { "proxy-authenticate": 'Basic realm="proxy"', "content-length": "0" }
@@ -46,7 +46,7 @@ export async function startHttpProxy({ leadsTo, login }: Options) {
 const byName = 3
 
 /** Starts a proxy for SOCKS version 5. */
-export async function startSocksProxy({ leadsTo, login }: Options) {
+export async function startSocksProxy({ targetUrl, login }: Options) {
   const asked: string[] = []
   const serve = async (socket: Socket) => {
     const [, methods] = await read(socket, 2)
@@ -67,7 +67,7 @@ export async function startSocksProxy({ leadsTo, login }: Options) {
     const port = (await read(socket, 2)).readUInt16BE()
     asked.push(`${kind === byName ? host : host.join(".")}:${port}`)
     socket.write(Buffer.from([5, 0, 0, 1, 0, 0, 0, 0, 0, 0]))
-    join(socket, new URL(leadsTo))
+    join(socket, new URL(targetUrl))
   }
   const server = createServer(socket => {
     socket.on("error", () => {})

@@ -1,6 +1,6 @@
 import { type WebSocket, WebSocketServer } from "ws"
 import { startHttpService } from "./http-service.ts"
-import type { Heard, Messenger } from "./messenger.ts"
+import type { BotMessage, Messenger } from "./messenger.ts"
 
 const account = { appId: "102", clientSecret: "good" }
 
@@ -13,7 +13,7 @@ type Qqbot = Messenger & {
 }
 
 export async function startQqbot(): Promise<Qqbot> {
-  const heard: Heard[] = []
+  const heard: BotMessage[] = []
   const answers = new Map<string, Set<number>>()
   let losesReceipt = false
   let socket: WebSocket | undefined
@@ -67,7 +67,7 @@ export async function startQqbot(): Promise<Qqbot> {
   return {
     env: { BRANTLIX_QQBOT_URL: service.url },
     account,
-    says(user, text, place) {
+    sendToBot(user, text, place) {
       const common = { id: `message-${++count}`, content: ` ${text}`, timestamp: new Date().toISOString() }
       if (!place)
         return void tell("C2C_MESSAGE_CREATE", { ...common, author: { id: user, user_openid: user } })
@@ -81,7 +81,7 @@ export async function startQqbot(): Promise<Qqbot> {
     loseReceipt() {
       losesReceipt = true
     },
-    heard: () => heard,
+    sentByBot: () => heard,
     breakDown: service.breakDown,
     close: service.close,
   }

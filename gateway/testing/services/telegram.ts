@@ -1,5 +1,5 @@
 import { startHttpService } from "./http-service.ts"
-import type { Heard, Messenger } from "./messenger.ts"
+import type { BotMessage, Messenger } from "./messenger.ts"
 
 const bot = { id: 1, is_bot: true, first_name: "Helper", username: "helper_bot" }
 const botToken = "1:good"
@@ -21,13 +21,13 @@ type Asked = { offset?: number; chat_id: string; text: string; reply_parameters?
 
 type Telegram = Messenger & {
   /** Sends an album from a user: a photo for each caption, and null for a photo without one. */
-  shows(user: string, ...captions: (string | null)[]): void
+  sendAlbum(user: string, ...captions: (string | null)[]): void
   /** How many of the bot's messages it has rejected because of `refuseAnswers`. */
   refused(): number
 }
 
 export async function startTelegram(): Promise<Telegram> {
-  const heard: Heard[] = []
+  const heard: BotMessage[] = []
   const updates: { update_id: number; message: object }[] = []
   /** The id of the next update. Requesting it confirms all earlier ones, which nobody gets again. */
   let next = 0
@@ -79,11 +79,11 @@ export async function startTelegram(): Promise<Telegram> {
   return {
     env: { BRANTLIX_TELEGRAM_URL: service.url },
     account: { botToken },
-    says(user, text, place) {
+    sendToBot(user, text, place) {
       const chat = place ? { id: Number(place.group), type: "group", title: "A group" } : chatWith(user)
       tell(user, chat, { text: place?.mentions ? `@${bot.username} ${text}` : text })
     },
-    shows(user, ...captions) {
+    sendAlbum(user, ...captions) {
       const media_group_id = `album-${updates.length}`
       const photo = [{ file_id: "f", file_unique_id: "u", width: 90, height: 60 }]
       for (const caption of captions)
@@ -93,7 +93,7 @@ export async function startTelegram(): Promise<Telegram> {
       isBlocked = isRefused
     },
     refused: () => refused,
-    heard: () => heard,
+    sentByBot: () => heard,
     breakDown: service.breakDown,
     close: service.close,
   }

@@ -1,11 +1,11 @@
 import { type WebSocket, WebSocketServer } from "ws"
 import { startHttpService } from "./http-service.ts"
-import type { Heard, Messenger } from "./messenger.ts"
+import type { BotMessage, Messenger } from "./messenger.ts"
 
 const account = { botId: "bot", secret: "good" }
 
 export async function startWecom(): Promise<Messenger> {
-  const heard: Heard[] = []
+  const heard: BotMessage[] = []
   let bot: WebSocket | undefined
   let count = 0
   const service = await startHttpService(() => ({ status: 404 }))
@@ -29,7 +29,7 @@ export async function startWecom(): Promise<Messenger> {
   return {
     env: { BRANTLIX_WECOM_URL: service.url.replace("http", "ws") },
     account,
-    says(user, text, place) {
+    sendToBot(user, text, place) {
       if (place && !place.mentions) return
       const id = `message-${++count}`
       const body = {
@@ -43,7 +43,7 @@ export async function startWecom(): Promise<Messenger> {
       }
       bot?.send(JSON.stringify({ cmd: "aibot_msg_callback", headers: { req_id: id }, body }))
     },
-    heard: () => heard,
+    sentByBot: () => heard,
     breakDown: service.breakDown,
     close: service.close,
   }

@@ -8,7 +8,7 @@ import { failure, isAcpSessionKey } from "./results.ts"
 import { type AcpLink, type AcpState, isShownLoaded, type LivePrompt, traceAcp } from "./state.ts"
 
 const abortTimeoutMs = 10_000
-const timeToStopMs = 2000
+const cancelTimeoutMs = 2000
 
 /** Cancels the run of the shown session. The call of its prompt ends when the agent has stopped. */
 export async function cancelSession(
@@ -16,7 +16,7 @@ export async function cancelSession(
   { sessionKey }: { sessionKey: string },
 ): Promise<AcpSuccess | AcpFailure> {
   if (!isAcpSessionKey(sessionKey)) return failure("Invalid ACP cancel payload")
-  endRecovery(acp, sessionKey)
+  cancelRecovery(acp, sessionKey)
   const { shown, link } = acp
   if (
     shown?.sessionKey !== sessionKey ||
@@ -34,7 +34,7 @@ export async function cancelSession(
     await link.connection.agent.notify("session/cancel", { sessionId: acpSessionId })
     if (prompt) {
       cancelQuestions(prompt)
-      insist(acp, prompt, link).catch(error => acpLog.error(textOf(error)))
+      forceCancel(acp, prompt, link).catch(error => acpLog.error(textOf(error)))
     }
     traceAcp(acp, "session/cancel:success", { sessionKey, generation })
     return { success: true, generation }
@@ -49,24 +49,24 @@ export async function cancelSession(
  * Makes sure that a cancelled prompt ends, even if the agent's process hangs: aborts the run through the gateway, and
  * if the prompt still gets no response, kills the process, which no chat could use any more.
  */
-async function insist(acp: AcpState, prompt: LivePrompt, { child }: AcpLink): Promise<void> {
+async function forceCancel(acp: AcpState, prompt: LivePrompt, { child }: AcpLink): Promise<void> {
   const { sessionKey, messageId } = prompt
-  const isGoing = () => acp.livePrompts.get(sessionKey) === prompt
-  await sleep(timeToStopMs, undefined, { ref: false })
-  if (!isGoing()) return
+  const isRunning = () => acp.livePrompts.get(sessionKey) === prompt
+  await sleep(cancelTimeoutMs, undefined, { ref: false })
+  if (!isRunning()) return
   const runId = acp.recovery.getRecovery(sessionKey)?.runId ?? messageId
   await acp.gateway
     .rpc("chat.abort", { sessionKey, runId }, abortTimeoutMs)
     .catch(error => acpLog.warn(`The run could not be stopped: ${textOf(error)}`))
-  await sleep(timeToStopMs, undefined, { ref: false })
-  if (isGoing() && acp.link?.child === child) child.kill("SIGKILL")
+  await sleep(cancelTimeoutMs, undefined, { ref: false })
+  if (isRunning() && acp.link?.child === child) child.kill("SIGKILL")
 }
 
 /**
  * Ends the recovery of a run and aborts the run, which would otherwise continue unseen. Waits for the gateway, since
  * the connection to it may be lost, too.
  */
-function endRecovery(acp: AcpState, sessionKey: string): void {
+function cancelRecovery(acp: AcpState, sessionKey: string): void {
   const recovery = acp.recovery.getRecovery(sessionKey)
   acp.recovery.cancel(sessionKey)
   if (recovery?.state !== "recovering" && recovery?.state !== "blocked") return

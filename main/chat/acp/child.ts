@@ -3,7 +3,7 @@ import { textOf } from "../../core/text-of.ts"
 import { getCliForkOptions } from "../../gateway/process/cli-fork-options.ts"
 import { acpLog } from "./log.ts"
 
-const timeToEndMs = 2000
+const killTimeoutMs = 2000
 
 export function forkAcpChild(): ChildProcess {
   const { modulePath, args, options } = getCliForkOptions(["acp"])
@@ -30,7 +30,7 @@ export async function endChild(child: ChildProcess): Promise<void> {
   const exited = exitOf(child)
   child.stdin?.end()
   child.kill()
-  const timer = setTimeout(() => child.kill("SIGKILL"), timeToEndMs)
+  const timer = setTimeout(() => child.kill("SIGKILL"), killTimeoutMs)
   await exited
   clearTimeout(timer)
 }

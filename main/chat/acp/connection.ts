@@ -33,7 +33,7 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
 
 async function initializeOnce(acp: AcpState, attempt: number): Promise<AcpLink> {
   // Imported only here: the protocol's SDK takes 100 ms to load, which would delay the application's start.
-  const { greetAgent, openLink } = await import("./start-agent.ts")
+  const { initializeAgent: greetAgent, startAgent: openLink } = await import("./start-agent.ts")
   if (acp.isClosed) throw new Error("The application is closing")
   acp.link ??= openLink(acp)
   const { link } = acp

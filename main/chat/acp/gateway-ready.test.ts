@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import { isGatewayThere } from "./gateway-ready.ts"
+import { isGatewayAlive } from "./gateway-ready.ts"
 
 const never = new Promise(() => {})
 
@@ -9,5 +9,5 @@ test.each([
   ["ends before it answers", () => never, false, false],
 ])("a gateway that %s", async (_name, rpc, staysConnected, isThere) => {
   const isConnected = vi.fn(() => staysConnected).mockReturnValueOnce(true)
-  expect(await isGatewayThere({ rpc, isConnected, getStatus: vi.fn() })).toBe(isThere)
+  expect(await isGatewayAlive({ rpc, isConnected, getStatus: vi.fn() })).toBe(isThere)
 })

@@ -21,7 +21,7 @@ export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean 
  * Whether the gateway still exists. Calls it, since its end may not have been noticed yet. If the call fails but the
  * connection stays, the gateway is only busy.
  */
-export async function isGatewayThere(gateway: AcpState["gateway"]): Promise<boolean> {
+export async function isGatewayAlive(gateway: AcpState["gateway"]): Promise<boolean> {
   const isSettled = () => true
   const answer = gateway.rpc("system-presence", {}, answerTimeoutMs).then(isSettled, isSettled)
   // A call that the gateway's end interrupts would only settle at its timeout.
@@ -33,7 +33,7 @@ export async function isGatewayThere(gateway: AcpState["gateway"]): Promise<bool
  * Starts pending recoveries if the gateway is ready. To be called when only the agent's process has ended: no change of
  * the gateway's status will start them.
  */
-export function startRecovery(acp: AcpState): void {
+export function startPendingRecoveries(acp: AcpState): void {
   if (isGatewayReady(acp)) acp.recovery.recordGatewayStatus(acp.gateway.getStatus())
 }
 

@@ -43,11 +43,11 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
   try {
     // Outside the retry below: a gateway that doesn't get ready is waited for only once.
     await waitForGatewayReady(acp)
-    return await open(acp, request).catch(async error => {
+    return await loadOrResume(acp, request).catch(async error => {
       if (acp.isClosed || !isAcpTransportFailure(error, acp.gateway.getStatus())) throw error
       // The gateway is restarting or has died. Its status says so only after a moment, and then the retry waits for it.
       await sleep(pauseMs)
-      return open(acp, request)
+      return loadOrResume(acp, request)
     })
   } catch (error) {
     acpLog.error(`loadSession failed: ${textOf(error)}`)
@@ -60,20 +60,24 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
   }
 }
 
-async function open(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
+async function loadOrResume(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { sessionKey } = request
   await ensureConnection(acp)
   const lost = acp.recovery.activeRecovery(sessionKey)
   if (lost && !acp.livePrompts.has(sessionKey)) await reattachRun(acp, lost)
   const prompt = acp.livePrompts.get(sessionKey)
-  return prompt ? resume(acp, prompt, request) : switchTo(acp, request)
+  return prompt ? showRunningSession(acp, prompt, request) : loadFromAgent(acp, request)
 }
 
 /**
  * Shows a session whose prompt is still running. The agent isn't asked for anything, and its updates continue to arrive
  * as events.
  */
-async function resume(acp: AcpState, prompt: LivePrompt, request: AcpLoadRequest): Promise<AcpLoadResult> {
+async function showRunningSession(
+  acp: AcpState,
+  prompt: LivePrompt,
+  request: AcpLoadRequest,
+): Promise<AcpLoadResult> {
   const { sessionKey, generation, acpSessionId, accessGrant } = prompt
   const { withoutFolder, workspaceRoot, executionCwd } = await prepareGrant(acp, request, generation)
   const isSameFolder =
@@ -86,20 +90,20 @@ async function resume(acp: AcpState, prompt: LivePrompt, request: AcpLoadRequest
   traceAcp(acp, "session/load:resumed-active-prompt", { details: { acpSessionId } })
   const result = { success: true, generation, resumedActivePrompt: true } as const
   if (!request.replay) return result
-  showQuestionsAgain(acp, prompt)
+  repeatQuestions(acp, prompt)
   // Not a copy of the list: an update that arrives before this response is sent is both in the list and an event, a
   // later one is only an event.
   return { ...result, sessionUpdates: acp.records.get(sessionKey)?.envelopes ?? [] }
 }
 
 /** Sends open questions to the page again, after the response from which it learns the generation. */
-function showQuestionsAgain(acp: AcpState, { questions }: LivePrompt): void {
+function repeatQuestions(acp: AcpState, { questions }: LivePrompt): void {
   setImmediate(() => {
     for (const { envelope } of questions.values()) acp.sendToPage("chat:acp-permission-request", envelope)
   })
 }
 
-async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
+async function loadFromAgent(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { sessionKey, createIfMissing = false } = request
   const generation = acp.generationSeq + 1
   const grant = await prepareGrant(acp, request, generation)
@@ -136,7 +140,7 @@ async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoad
   const sessionUpdates = batch.updates
     .filter(one => one.acpSessionId === acpSessionId)
     .map(one => one.envelope)
-  keepRecord(acp, session, sessionUpdates)
+  startRecord(acp, session, sessionUpdates)
   return { success: true, generation, ...(sessionUpdates.length > 0 && { sessionUpdates }) }
 }
 
@@ -154,7 +158,7 @@ async function prepareGrant(
  * Starts a new record of what the page has of the session. Drops those of sessions that are neither shown nor running,
  * which nobody needs any more.
  */
-function keepRecord(
+function startRecord(
   acp: AcpState,
   { sessionKey, generation }: ShownSession,
   updates: AcpSessionUpdateEnvelope[],

@@ -25,10 +25,10 @@ export function openMessageStream(
   const { readable, writable } = ndJsonStream(writeTo(stdin), input.pipeThrough(filterAcpStdout()), {
     maxMessageBytes,
   })
-  return { writable, readable: readable.pipeThrough(takeOutUpdates(onUpdate)) }
+  return { writable, readable: readable.pipeThrough(divertUpdates(onUpdate)) }
 }
 
-function takeOutUpdates(onUpdate: (params: SessionNotification) => void) {
+function divertUpdates(onUpdate: (params: SessionNotification) => void) {
   return new TransformStream<AnyMessage, AnyMessage>({
     transform(message, output) {
       if (!("method" in message) || message.method !== "session/update") return output.enqueue(message)

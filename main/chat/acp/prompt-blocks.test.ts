@@ -8,11 +8,11 @@ import { buildPromptBlocks } from "./prompt-blocks.ts"
 import type { AcpState } from "./state.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-blocks-"))
-const picture = join(folder, "1.png")
-writeFileSync(picture, "bytes")
+const image = join(folder, "1.png")
+writeFileSync(image, "bytes")
 afterAll(() => rmSync(folder, { recursive: true }))
 
-const staged: Record<string, string> = { p: picture, d: "/staged/2.pdf" }
+const staged: Record<string, string> = { p: image, d: "/staged/2.pdf" }
 const acp = {
   composeMediaMessage,
   stagedAttachments: {
@@ -34,7 +34,7 @@ const build = (message: string, media: Partial<ChatMediaItem>[] = [], modelRef?:
 
 it("sends the text, pictures whole, files and folders by their path", async () => {
   const blocks = await build(" look ", [
-    { filePath: picture, fileName: "a.png", stagingId: "p" },
+    { filePath: image, fileName: "a.png", stagingId: "p" },
     { filePath: "/staged/2.pdf", fileName: "b.pdf", mimeType: "application/pdf", stagingId: "d" },
     { filePath: "/home/me/photos", fileName: "photos", stagingId: "f" },
   ])
@@ -48,7 +48,7 @@ it("sends the text, pictures whole, files and folders by their path", async () =
       type: "image",
       data: "Ynl0ZXM=",
       mimeType: "image/png",
-      uri: picture,
+      uri: image,
       _meta: { tarvo: { stagingId: "p", fileName: "a.png" } },
     },
     link("/staged/2.pdf", "b.pdf", "application/pdf", "d"),
@@ -63,8 +63,8 @@ it("leaves out the bytes of more pictures than one message can hold", async () =
   truncateSync(photo, 60 * 1024 * 1024)
   staged.photo = photo
   const item = { filePath: photo, fileName: "photo.jpg", stagingId: "photo" }
-  const [, ...pictures] = await build("look", [item, item])
-  expect(pictures).toMatchObject([
+  const [, ...images] = await build("look", [item, item])
+  expect(images).toMatchObject([
     { data: "", uri: photo },
     { data: "", uri: photo },
   ])
@@ -78,10 +78,10 @@ it("keeps what the user typed apart from what tells a blind model about the file
       composeMediaMessage: createMediaComposer(async () => Response.json(answer)),
     })
   const attached = [
-    { filePath: picture, fileName: "a.png", stagingId: "p" },
+    { filePath: image, fileName: "a.png", stagingId: "p" },
     { filePath: "/staged/2.pdf", fileName: "b.pdf", mimeType: "application/pdf", stagingId: "d" },
   ]
-  const described = [{ uri: picture, fileName: "a.png", mimeType: "image/png", stagingId: "p" }]
+  const described = [{ uri: image, fileName: "a.png", mimeType: "image/png", stagingId: "p" }]
   const [typed, added, ...others] = await blindly(" What is it? ")
   expect(typed).toEqual({ type: "text", text: "What is it?" })
   expect(added).toEqual({

@@ -27,7 +27,7 @@ export async function buildPromptBlocks(
       ? []
       : composed.media.filter(({ mimeType }) => describableMediaTypes.has(mimeType))
   const others = composed.media.filter(item => !described.includes(item))
-  const holdsBytes = await fitIntoMessage(others.filter(isPicture))
+  const holdsBytes = await fitIntoMessage(others.filter(isImage))
   const media = await Promise.all(others.map(item => mediaBlock(item, holdsBytes)))
   const blocks = [...textBlocks(composed, described), ...media]
   return blocks.length > 0 ? blocks : [{ type: "text", text: "" }]
@@ -51,11 +51,11 @@ function textBlock(text: string): ContentBlock[] {
   return trimmed ? [{ type: "text", text: trimmed }] : []
 }
 
-const isPicture = ({ mimeType }: ChatMediaItem) => mimeType.startsWith("image/")
+const isImage = ({ mimeType }: ChatMediaItem) => mimeType.startsWith("image/")
 
 async function mediaBlock(item: ChatMediaItem, holdsBytes: boolean): Promise<ContentBlock> {
   const { filePath, fileName, mimeType, stagingId } = item
-  if (isPicture(item)) {
+  if (isImage(item)) {
     const data = holdsBytes ? await readFile(filePath, "base64") : ""
     return { type: "image", data, mimeType, uri: filePath, ...withFileData({ stagingId, fileName }) }
   }

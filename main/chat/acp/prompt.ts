@@ -5,11 +5,11 @@ import { type AcpPromptRequest, type AcpPromptResult, sessionNotLoaded } from ".
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { textOf } from "../../core/text-of.ts"
 import { ensureConnection } from "./connection.ts"
-import { startRecovery } from "./gateway-ready.ts"
+import { startPendingRecoveries } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { endLivePrompt } from "./permissions.ts"
 import { buildPromptBlocks } from "./prompt-blocks.ts"
-import { catchUp, fetchRest } from "./reattach.ts"
+import { catchUp, fetchMissingUpdates } from "./reattach.ts"
 import { failure, isAcpSessionKey } from "./results.ts"
 import { type AcpState, isShownLoaded, type LivePrompt, traceAcp } from "./state.ts"
 import { isAcpTransportFailure } from "./transport-failure.ts"
@@ -19,25 +19,25 @@ export async function sendPrompt(acp: AcpState, request: AcpPromptRequest): Prom
   const { shown } = acp
   // Otherwise, the new reply would follow half of the previous one.
   if (shown?.isBehind && shown.sessionKey === request.sessionKey) {
-    await fetchRest(acp, shown).catch(error =>
+    await fetchMissingUpdates(acp, shown).catch(error =>
       acpLog.warn(`A chat still lacks the end of a reply: ${textOf(error)}`),
     )
   }
-  const prompt = admit(acp, request)
+  const prompt = preparePrompt(acp, request)
   if (typeof prompt === "string") return failure(prompt)
   acp.livePrompts.set(prompt.sessionKey, prompt)
   try {
     if (!(await isSameFolder(request.cwd, prompt.accessGrant.executionCwd))) {
       return failure("ACP prompt cwd does not match the registered execution cwd")
     }
-    return await run(acp, prompt, request)
+    return await deliver(acp, prompt, request)
   } finally {
     endLivePrompt(acp, prompt)
   }
 }
 
 /** Returns the prompt, or the first reason that prevents it. The page reacts to these texts. */
-function admit(acp: AcpState, request: AcpPromptRequest): LivePrompt | string {
+function preparePrompt(acp: AcpState, request: AcpPromptRequest): LivePrompt | string {
   const { sessionKey, cwd, messageId = randomUUID() } = request
   const { shown } = acp
   if (!isAcpSessionKey(sessionKey) || !cwd) return "Invalid ACP prompt payload"
@@ -62,7 +62,11 @@ async function isSameFolder(cwd: string, executionCwd: string): Promise<boolean>
   return (await realpath(expandTildePath(cwd)).catch(() => undefined)) === executionCwd
 }
 
-async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest): Promise<AcpPromptResult> {
+async function deliver(
+  acp: AcpState,
+  prompt: LivePrompt,
+  request: AcpPromptRequest,
+): Promise<AcpPromptResult> {
   const { sessionKey, acpSessionId, generation, messageId, accessGrant } = prompt
   const trace = (event: string, details: object) => traceAcp(acp, event, { sessionKey, generation, details })
   const { message = "", media, promptAttemptId } = request
@@ -98,12 +102,12 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
       acp.recovery.cancel(sessionKey)
       return failure(error)
     }
-    return lost(acp, prompt, error)
+    return handleConnectionLoss(acp, prompt, error)
   }
 }
 
 /** Handles a lost connection, after which the run may continue. */
-function lost(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResult {
+function handleConnectionLoss(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResult {
   const { sessionKey, messageId } = prompt
   acp.link?.opened.delete(sessionKey)
   const isFollowed = acp.recovery.markTransportFailure(sessionKey, error) !== null
@@ -111,7 +115,7 @@ function lost(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResul
   if (!isFollowed) catchUp(acp, prompt)
   const hasEnded = prompt.stop.signal.aborted || acp.recovery.hasCompleted(sessionKey, messageId)
   if (!isFollowed && !hasEnded) return failure(error)
-  startRecovery(acp)
+  startPendingRecoveries(acp)
   return resultOf(acp, prompt)
 }
 

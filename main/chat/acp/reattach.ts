@@ -24,7 +24,7 @@ export async function reattachRun(
   if (!isWanted() || earlier?.isReattached) return
   if (earlier) endLivePrompt(acp, earlier)
 
-  const acpSessionId = await openAgain(acp, { sessionKey, generation }, cwd, isWanted)
+  const acpSessionId = await reloadOnAgent(acp, { sessionKey, generation }, cwd, isWanted)
   if (!acpSessionId || !isWanted()) return
   const accessGrant = { sessionKey, generation, workspaceRoot, executionCwd: cwd }
   const prompt: LivePrompt = {
@@ -60,7 +60,7 @@ async function keepFetching(acp: AcpState, shown: ShownSession): Promise<void> {
   for (let pause = firstPauseMs; isBehind(acp, shown); pause = Math.min(2 * pause, longestPauseMs)) {
     // In the load queue, waiting for the gateway would keep the user from opening another chat.
     if (isGatewayReady(acp)) {
-      await fetchRest(acp, shown).catch(error =>
+      await fetchMissingUpdates(acp, shown).catch(error =>
         acpLog.warn(`The end of a reply could not be fetched: ${messageOf(error)}`),
       )
     }
@@ -72,11 +72,11 @@ const isBehind = (acp: AcpState, shown: ShownSession) =>
   acp.shown === shown && shown.isBehind === true && !acp.isClosed
 
 /** Sends the page what it lacks of the shown session. */
-export async function fetchRest(acp: AcpState, shown: ShownSession): Promise<void> {
+export async function fetchMissingUpdates(acp: AcpState, shown: ShownSession): Promise<void> {
   await acp.enqueueLoad(async () => {
     const cwd = acp.sessionAccess.get(shown.sessionKey, shown.generation)?.executionCwd
     const isWanted = () => isBehind(acp, shown)
-    const acpSessionId = cwd && isWanted() && (await openAgain(acp, shown, cwd, isWanted))
+    const acpSessionId = cwd && isWanted() && (await reloadOnAgent(acp, shown, cwd, isWanted))
     if (acpSessionId) Object.assign(shown, { acpSessionId, isHistorical: false, isBehind: false })
   })
 }
@@ -92,7 +92,7 @@ function isShown(
  * Makes the agent load the session again, unless it has it open, and returns the agent's id for it. The page only gets
  * what it doesn't have yet.
  */
-async function openAgain(
+async function reloadOnAgent(
   acp: AcpState,
   { sessionKey, generation }: Pick<ShownSession, "sessionKey" | "generation">,
   cwd: string,

@@ -7,7 +7,7 @@ const block = (text: string) => ({ type: "text", text })
 const say = (messageId: string | undefined, text: string) =>
   update("agent_message_chunk", { messageId, content: block(text) })
 const think = (text: string) => update("agent_thought_chunk", { messageId: "m1", content: block(text) })
-const picture = { type: "image", data: "", mimeType: "image/png" }
+const image = { type: "image", data: "", mimeType: "image/png" }
 const show = (content: object) => update("user_message_chunk", { messageId: "u1", content })
 const tool = (status?: string, fields = {}) =>
   update("tool_call_update", { toolCallId: "t1", ...(status && { status }), ...fields })
@@ -40,9 +40,9 @@ const cases: [name: string, known: SessionUpdate[], replayed: SessionUpdate[], f
   ],
   [
     "a second picture",
-    [show(block("hi")), show(picture)],
-    [show(block("hi")), show(picture), show(picture)],
-    [show(picture)],
+    [show(block("hi")), show(image)],
+    [show(block("hi")), show(image), show(image)],
+    [show(image)],
   ],
   ["an empty prompt", [show(block(""))], [show(block(""))], []],
   ["a further thought", [think("a")], [think("a"), think("b")], [think("b")]],

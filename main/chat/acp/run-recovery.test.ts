@@ -24,7 +24,7 @@ function follow(answers: unknown[] = [], options: Partial<RecoveryOptions> = {})
         return answer
       },
     },
-    isGatewayThere: async () => true,
+    isGatewayAlive: async () => true,
     reloadSession: async () => {},
     emitRecovery: ({ state, reason }) => void heard.push(reason ? `${state} ${reason}` : state),
     onSettled: ({ messageId }) => void settled.push(messageId),
@@ -128,7 +128,7 @@ it("follows the run that carries on the lost one, and finds it again after a sec
 
 it("spends no try on a gateway whose end isn't known yet", async () => {
   const isThere = [false, true]
-  const { coordinator, asked } = follow([accepted], { isGatewayThere: async () => isThere.shift()! })
+  const { coordinator, asked } = follow([accepted], { isGatewayAlive: async () => isThere.shift()! })
   coordinator.markTransportFailure(sessionKey, new Error("lost"))
   coordinator.recordGatewayStatus(ready)
   await settle()

@@ -12,13 +12,13 @@ import {
   toEnvelope,
 } from "./recovery-attachment.ts"
 
-const mostAttempts = 2
+const maxAttempts = 2
 const recoverTimeoutMs = 10_000
 
 export interface RecoveryOptions {
   gateway: { rpc(method: string, params: unknown, timeoutMs: number): Promise<unknown> }
   /** Whether the gateway still exists. The agent's process may notice its end before the status changes. */
-  isGatewayThere(): Promise<boolean>
+  isGatewayAlive(): Promise<boolean>
   /** Loads the session again, so that its updates continue to arrive. */
   reloadSession(attachment: RecoveryAttachment, signal: AbortSignal): Promise<void>
   emitRecovery(envelope: AcpRunRecoveryEnvelope): void
@@ -45,7 +45,7 @@ export class RunRecoveryCoordinator {
   registerPrompt(prompt: PromptRegistration): void {
     if (this.#disposed) return
     const earlier = this.#attachments.get(prompt.sessionKey)
-    if (earlier) stop(earlier)
+    if (earlier) abortRecovery(earlier)
     this.#attachments.set(prompt.sessionKey, createAttachment(prompt))
   }
 
@@ -79,7 +79,7 @@ export class RunRecoveryCoordinator {
     if (event.type === "run.blocked") return this.#block(attachment, event.reason)
     if (event.type === "run.ended") {
       if (event.status === "error" && event.stopReason === "length" && attachment.state === "running") {
-        return this.#cutOff(attachment)
+        return this.#recoverTruncated(attachment)
       }
       if (event.status === "completed") this.#completed.set(attachment.sessionKey, attachment.messageId)
       return this.#end(attachment, event.stopReason ?? event.error)
@@ -134,7 +134,7 @@ export class RunRecoveryCoordinator {
     const attachments = [...this.#attachments.values()]
     this.#attachments.clear()
     for (const attachment of attachments) {
-      stop(attachment)
+      abortRecovery(attachment)
       this.#settle(attachment)
     }
   }
@@ -152,7 +152,7 @@ export class RunRecoveryCoordinator {
     this.#report(attachment)
   }
 
-  #cutOff(attachment: RecoveryAttachment) {
+  #recoverTruncated(attachment: RecoveryAttachment) {
     if (attachment.openWork.size > 0) {
       attachment.recoveryStarted = true
       return this.#block(attachment, "length_recovery_unsafe")
@@ -163,7 +163,7 @@ export class RunRecoveryCoordinator {
   }
 
   #beginEpisode(attachment: RecoveryAttachment, recoveryReason: RecoveryAttachment["recoveryReason"]): void {
-    stop(attachment)
+    abortRecovery(attachment)
     Object.assign(attachment, {
       state: "recovering",
       recoveryStarted: true,
@@ -178,7 +178,7 @@ export class RunRecoveryCoordinator {
 
   #schedule(attachment: RecoveryAttachment): void {
     const { reconciliation, recoveryAccepted, attempt } = attachment
-    if (!this.#isRecovering(attachment) || reconciliation || recoveryAccepted || attempt >= mostAttempts)
+    if (!this.#isRecovering(attachment) || reconciliation || recoveryAccepted || attempt >= maxAttempts)
       return
     const own = new AbortController()
     attachment.reconciliation = own
@@ -197,7 +197,7 @@ export class RunRecoveryCoordinator {
     const isWanted = () =>
       this.#isRecovering(attachment) && attachment.reconciliation === own && !own.signal.aborted
     // No attempt is used up while the gateway is gone: the next "ready" status starts the recovery again.
-    if (!(await this.#options.isGatewayThere()) || !isWanted()) return false
+    if (!(await this.#options.isGatewayAlive()) || !isWanted()) return false
     attachment.attempt++
     try {
       await this.#options.reloadSession(attachment, own.signal)
@@ -206,17 +206,17 @@ export class RunRecoveryCoordinator {
       const { sessionKey, runId, recoveryReason: reason, attempt } = attachment
       const params = { sessionKey, runId, reason, attempt }
       const answer = await this.#options.gateway.rpc("chat.recover", params, recoverTimeoutMs)
-      return isWanted() && this.#answered(attachment, isPlainObject(answer) ? answer : {})
+      return isWanted() && this.#handleResponse(attachment, isPlainObject(answer) ? answer : {})
     } catch (error) {
       if (!isWanted()) return false
-      if (attachment.attempt < mostAttempts) return true
+      if (attachment.attempt < maxAttempts) return true
       this.#block(attachment, `recovery_failed: ${messageOf(error)}`)
       return false
     }
   }
 
-  #answered(attachment: RecoveryAttachment, { state, accepted }: Record<string, unknown>): boolean {
-    const mayTryAgain = attachment.attempt < mostAttempts
+  #handleResponse(attachment: RecoveryAttachment, { state, accepted }: Record<string, unknown>): boolean {
+    const mayTryAgain = attachment.attempt < maxAttempts
     if (state === "unsafe") this.#block(attachment, "recovery_unsafe")
     else if (state === "already_terminal") this.#end(attachment, "already_terminal")
     else if (state === "not_found" || accepted === false) {
@@ -241,14 +241,14 @@ export class RunRecoveryCoordinator {
   }
 
   #block(attachment: RecoveryAttachment, reason: string): void {
-    stop(attachment)
+    abortRecovery(attachment)
     attachment.state = "blocked"
     this.#report(attachment, reason)
     this.#settle(attachment)
   }
 
   #end(attachment: RecoveryAttachment, reason?: string): void {
-    stop(attachment)
+    abortRecovery(attachment)
     attachment.state = "terminal"
     this.#report(attachment, reason)
     this.#settle(attachment)
@@ -269,7 +269,7 @@ export class RunRecoveryCoordinator {
   }
 }
 
-function stop(attachment: RecoveryAttachment): void {
+function abortRecovery(attachment: RecoveryAttachment): void {
   attachment.reconciliation?.abort()
   clearTimeout(attachment.acceptedRecoveryTimer)
 }

@@ -9,7 +9,7 @@ import {
 } from "@agentclientprotocol/sdk"
 import { textOf } from "../../core/text-of.ts"
 import { endChild, exitOf, forkAcpChild } from "./child.ts"
-import { startRecovery } from "./gateway-ready.ts"
+import { startPendingRecoveries } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { openMessageStream } from "./message-stream.ts"
 import { cancelQuestions, requestPermission } from "./permissions.ts"
@@ -17,7 +17,7 @@ import { receiveUpdate } from "./session-updates.ts"
 import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
 /** Starts the agent's process, and connects to it. */
-export function openLink(acp: AcpState): AcpLink {
+export function startAgent(acp: AcpState): AcpLink {
   const child = forkAcpChild()
   const { stdin, stdout, stderr } = child
   if (!stdin || !stdout || !stderr) {
@@ -42,7 +42,7 @@ export function openLink(acp: AcpState): AcpLink {
   return link
 }
 
-export async function greetAgent({ child, connection }: AcpLink): Promise<InitializeResponse> {
+export async function initializeAgent({ child, connection }: AcpLink): Promise<InitializeResponse> {
   try {
     return await connection.agent.request("initialize", {
       protocolVersion: PROTOCOL_VERSION,
@@ -55,7 +55,7 @@ export async function greetAgent({ child, connection }: AcpLink): Promise<Initia
   }
 }
 
-const timeToReadMs = 1000
+const outputGraceMs = 1000
 
 /**
  * Closes the connection after the child has exited. Normally, the connection closes automatically at the end of the
@@ -66,7 +66,7 @@ function closeWithChild(child: ChildProcess, close: () => void): void {
   child.on("exit", async code => {
     acpLog.info(`ACP process exited with code ${code}`)
     // Another process that the child has started may keep the output open.
-    await sleep(timeToReadMs, undefined, { ref: false })
+    await sleep(outputGraceMs, undefined, { ref: false })
     close()
   })
 }
@@ -81,5 +81,5 @@ function dropLink(acp: AcpState, link: AcpLink): void {
   acp.livePrompts.clear()
   prompts.forEach(cancelQuestions)
   acp.recovery.markConnectionLost(new Error("ACP connection closed"))
-  startRecovery(acp)
+  startPendingRecoveries(acp)
 }

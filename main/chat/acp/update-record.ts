@@ -29,7 +29,7 @@ export class UpdateRecord {
 
   add(envelope: AcpSessionUpdateEnvelope): void {
     const update = envelope.notification.update as SessionUpdate
-    if (this.#isQuestionAgain(update)) return
+    if (this.#isRepeatedPrompt(update)) return
     this.#keep(envelope, update)
     const { toolCallId, status } = update
     const id = messageIdOf(update)
@@ -44,7 +44,7 @@ export class UpdateRecord {
   }
 
   /** Whether an update repeats a prompt's text, as the agent does if the prompt is sent to it again. */
-  #isQuestionAgain(update: SessionUpdate): boolean {
+  #isRepeatedPrompt(update: SessionUpdate): boolean {
     const text = update.sessionUpdate === "user_message_chunk" && textOfBlock(update.content)
     return Boolean(text) && this.messages.get(messageIdOf(update) ?? "")?.text === text
   }
@@ -59,7 +59,7 @@ export class UpdateRecord {
 
   #keep(envelope: AcpSessionUpdateEnvelope, update: SessionUpdate): void {
     const last = this.envelopes.at(-1)
-    const joined = last && join(last, envelope, update)
+    const joined = last && mergeUpdates(last, envelope, update)
     if (joined) this.envelopes[this.envelopes.length - 1] = joined
     else this.envelopes.push(envelope)
   }
@@ -69,7 +69,7 @@ export class UpdateRecord {
 const growingTexts = new Set<unknown>(["user_message_chunk", "agent_message_chunk"])
 
 /** Merges two updates, if the second only continues the first. Otherwise returns undefined. */
-function join(
+function mergeUpdates(
   last: AcpSessionUpdateEnvelope,
   next: AcpSessionUpdateEnvelope,
   update: SessionUpdate,

@@ -7,7 +7,7 @@ import { AcpSessionAccessRegistry } from "../acp/access-grants.ts"
 import { createOpenWithService } from "../open-with/index.ts"
 import { snapshotAcpTrace } from "../trace-ring.ts"
 import { createAttachmentAccess } from "./attachment-access.ts"
-import { noteSource } from "./copy-sources.ts"
+import { storeOriginalPath } from "./original-paths.ts"
 import { createStagedAttachments } from "./staged-attachments.ts"
 import type { AttachmentAccess } from "./types.ts"
 
@@ -57,7 +57,7 @@ test("finds files in the workspace, staged ones and others", async () => {
   const staged = make("copy.png")
   stagedAttachments.register("s1", staged, "/home/ann/Photo.png")
   const sentYesterday = make(".brantlix/media/outbound/tarvo-staging/yesterday.odt")
-  await noteSource(sentYesterday, "/home/ann/Letter.odt")
+  await storeOriginalPath(sentYesterday, "/home/ann/Letter.odt")
   expect(await access.resolveAttachment({ ref: ref("a.md") })).toEqual({
     ok: true,
     identity: expect.stringMatching(/^[0-9a-f]{64}$/),

@@ -9,10 +9,10 @@ import { isHandlerId, listOpenHandlers } from "../files/open-handlers.ts"
 import { readBinary, readText } from "../files/read-limited.ts"
 import type { OpenWithService } from "../open-with/index.ts"
 import { AttachmentError, attachmentErrorCode } from "./attachment-error.ts"
-import { notedSource } from "./copy-sources.ts"
 import { attachmentNameFromUri, sanitizeDisplayName } from "./display-name.ts"
 import { pinManagedMediaRoots } from "./media-roots.ts"
 import { identityOf, openAttachment } from "./open-attachment.ts"
+import { readOriginalPath } from "./original-paths.ts"
 import { pathToOpen } from "./path-to-open.ts"
 import { type ReferenceSources, requireGrant, resolveLocal, resolveReference } from "./resolve-reference.ts"
 import type { AttachmentAccess, StagedAttachments } from "./types.ts"
@@ -89,7 +89,7 @@ async function resolveAttachment(sources: ReferenceSources, payload: unknown): P
     const displayPath =
       scope === "staging"
         ? sources.stagedAttachments.getDisplayPath(ref.stagingId!)
-        : await notedSource(canonicalPath)
+        : await readOriginalPath(canonicalPath)
     return {
       ok: true,
       identity: identityOf(canonicalPath),

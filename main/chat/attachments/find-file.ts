@@ -2,7 +2,7 @@ import { realpath } from "node:fs/promises"
 import { join } from "node:path"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
-import { realPathByLook } from "../../core/files/unicode-names.ts"
+import { realPathOfLookalike } from "../../core/files/unicode-names.ts"
 
 type MediaRoots = () => Promise<string[]>
 
@@ -13,7 +13,7 @@ type MediaRoots = () => Promise<string[]>
 export async function findFile(path: string, mediaRoots: MediaRoots): Promise<string> {
   await requireResponsiveDrive(path)
   try {
-    return await realPathByLook(path)
+    return await realPathOfLookalike(path)
   } catch (error) {
     const [, sent] = /^.+[/\\]media[/\\](.+)$/.exec(path) ?? []
     for (const root of sent ? await mediaRoots() : []) {
@@ -25,5 +25,5 @@ export async function findFile(path: string, mediaRoots: MediaRoots): Promise<st
 }
 
 /** Whether a file is in one of the media folders, where the gateway keeps what was sent. */
-export const isSent = async (realPath: string, mediaRoots: MediaRoots): Promise<boolean> =>
+export const isInMediaRoots = async (realPath: string, mediaRoots: MediaRoots): Promise<boolean> =>
   (await mediaRoots()).some(root => isPathInside(realPath, root))

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { nativeImage } from "#shell"
 
-const longestSide = 512
+const maxSide = 512
 
 /** Returns null if the file is no image. */
 export async function imageFileToDataUrl(path: string, mimeType: string): Promise<string | null> {
@@ -17,8 +17,8 @@ export async function imageBufferToDataUrl(bytes: Buffer, mimeType: string): Pro
     const image = await nativeImage.createFromBuffer(bytes)
     if (image.isEmpty()) return null
     const { width, height } = image.getSize()
-    if (Math.max(width, height) <= longestSide) return `data:${mimeType};base64,${bytes.toString("base64")}`
-    const small = await image.resize(width >= height ? { width: longestSide } : { height: longestSide })
+    if (Math.max(width, height) <= maxSide) return `data:${mimeType};base64,${bytes.toString("base64")}`
+    const small = await image.resize(width >= height ? { width: maxSide } : { height: maxSide })
     return `data:image/png;base64,${(await small.toPNG()).toString("base64")}`
   } catch {
     return null

@@ -11,7 +11,7 @@ import { findManagedMediaRoots } from "./media-roots.ts"
 import { parseOutgoingMediaUrl } from "./outgoing-media-url.ts"
 import { referenceToPath, validateAttachmentReference } from "./reference.ts"
 
-const largestRecord = 64 * 1024
+const maxRecordBytes = 64 * 1024
 
 interface OutgoingMediaRequest {
   uri: string
@@ -82,7 +82,7 @@ async function readRecord(path: string): Promise<Record<string, unknown>> {
   try {
     const stats = await handle.stat()
     if (!stats.isFile()) throw new Error("No record")
-    const file = await readBinary(handle, { size: stats.size, mimeType: "", readOnly: true }, largestRecord)
+    const file = await readBinary(handle, { size: stats.size, mimeType: "", readOnly: true }, maxRecordBytes)
     const record: unknown = file.ok && JSON.parse(Buffer.from(file.data).toString())
     if (!isPlainObject(record)) throw new Error("No record")
     return record

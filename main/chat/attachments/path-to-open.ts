@@ -3,10 +3,10 @@ import { createReadStream } from "node:fs"
 import { chmod, copyFile, mkdir, rm, stat } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { isDriveResponsive, requireResponsiveDrive } from "../../core/files/network-drives.ts"
-import { isStagedFile, notedSource, noteOpened, wasOpened } from "./copy-sources.ts"
+import { isStagedFile, markOriginalOpened, readOriginalPath, wasOriginalOpened } from "./original-paths.ts"
 
 /** Bytes. Comparing or copying more would keep the user waiting. */
-const mostRead = 512 * 1024 * 1024
+const maxReadBytes = 512 * 1024 * 1024
 
 /**
  * Returns the path that another program gets for a file. For a staged copy, this is the user's original if it is still
@@ -15,10 +15,15 @@ const mostRead = 512 * 1024 * 1024
 export async function pathToOpen(path: string): Promise<string> {
   await requireResponsiveDrive(path)
   if (!(await isStagedFile(path))) return path
-  const own = await notedSource(path)
-  if (own && (await isDriveResponsive(own)) && !(await isStagedFile(own)) && (await isUsersOwn(own, path)))
-    return own
-  const copy = await copyAgain(path).catch(() => path)
+  const original = await readOriginalPath(path)
+  if (
+    original &&
+    (await isDriveResponsive(original)) &&
+    !(await isStagedFile(original)) &&
+    (await isStillOriginal(original, path))
+  )
+    return original
+  const copy = await copyForUser(path).catch(() => path)
   // On a file system without such permissions, the file still opens.
   await chmod(copy, 0o400).catch(() => {})
   return copy
@@ -28,8 +33,8 @@ export async function pathToOpen(path: string): Promise<string> {
  * Copies a staged copy once more, unless it is too large, so that the first one can stay writable: whatever the agent
  * copies from it has the same permissions.
  */
-async function copyAgain(path: string): Promise<string> {
-  if ((await stat(path)).size > mostRead) return path
+async function copyForUser(path: string): Promise<string> {
+  if ((await stat(path)).size > maxReadBytes) return path
   const copy = join(dirname(path), "read-only", basename(path))
   await mkdir(dirname(copy), { recursive: true, mode: 0o700 })
   await rm(copy, { force: true })
@@ -37,14 +42,14 @@ async function copyAgain(path: string): Promise<string> {
   return copy
 }
 
-async function isUsersOwn(path: string, copy: string): Promise<boolean> {
+async function isStillOriginal(path: string, copy: string): Promise<boolean> {
   try {
     const [found, { size }] = await Promise.all([stat(path), stat(copy)])
     if (!found.isFile()) return false
-    if (await wasOpened(copy)) return true
-    if (found.size !== size || size > mostRead) return false
+    if (await wasOriginalOpened(copy)) return true
+    if (found.size !== size || size > maxReadBytes) return false
     const [one, other] = await Promise.all([checksum(path), checksum(copy)])
-    if (one === other) await noteOpened(copy)
+    if (one === other) await markOriginalOpened(copy)
     return one === other
   } catch {
     return false

@@ -3,7 +3,7 @@ import { fileURLToPath } from "node:url"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { AttachmentError } from "./attachment-error.ts"
 
-const longestReference = 4096
+const maxReferenceLength = 4096
 
 /**
  * Checks whether a text can name a file, without accessing anything: the text comes from the agent. Throws if it can't.
@@ -12,16 +12,16 @@ export function validateAttachmentReference(text: unknown): string {
   const isValid =
     typeof text === "string" &&
     text.trim() !== "" &&
-    text.length <= longestReference &&
+    text.length <= maxReferenceLength &&
     // A path on another machine: merely accessing it would send the user's name there.
     !/^(\\\\|\/\/)/.test(text) &&
-    isContained(text) &&
-    isContained(unescaped(text))
+    hasNoTraversal(text) &&
+    hasNoTraversal(unescaped(text))
   if (!isValid) throw new AttachmentError("invalidReference")
   return text
 }
 
-const isContained = (text: string) => !text.includes("\0") && !text.split(/[\\/]+/).includes("..")
+const hasNoTraversal = (text: string) => !text.includes("\0") && !text.split(/[\\/]+/).includes("..")
 
 /** Decodes percent-encoding. Any other percent sign belongs to the name, as in "100%.pdf". */
 const unescaped = (text: string) =>

@@ -5,7 +5,7 @@ import { trimmedText } from "../../core/text-of.ts"
 import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"
 import { attachmentTypeOf } from "../mime-types.ts"
 import { AttachmentError } from "./attachment-error.ts"
-import { findFile, isSent } from "./find-file.ts"
+import { findFile, isInMediaRoots } from "./find-file.ts"
 import { readOutgoingMediaRecord } from "./outgoing-media.ts"
 import { parseOutgoingMediaUrl } from "./outgoing-media-url.ts"
 import { referenceToPath, validateAttachmentReference } from "./reference.ts"
@@ -65,7 +65,7 @@ export async function resolveReference(
   if (/^https?:/i.test(uri)) return resolveRemote(uri, hints)
 
   const canonicalPath = await findFile(referenceToPath(uri, grant.executionCwd), sources.mediaRoots)
-  if (grant.withoutFolder && !(await isSent(canonicalPath, sources.mediaRoots))) {
+  if (grant.withoutFolder && !(await isInMediaRoots(canonicalPath, sources.mediaRoots))) {
     throw new AttachmentError("unavailable")
   }
   const stagedPath = trimmedText(stagingId) && sources.stagedAttachments.get(trimmedText(stagingId)!)

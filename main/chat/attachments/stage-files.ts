@@ -7,11 +7,11 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { openForReading } from "../files/open-for-reading.ts"
 import { extensionOfType, fileTypeOf } from "../mime-types.ts"
-import { notedSource, noteSource } from "./copy-sources.ts"
 import { findFile } from "./find-file.ts"
 import { imageBufferToDataUrl, imageFileToDataUrl } from "./image-preview.ts"
 import { writeImagePreviewCache } from "./image-preview-cache.ts"
 import { findManagedMediaRoots } from "./media-roots.ts"
+import { readOriginalPath, storeOriginalPath } from "./original-paths.ts"
 import { createStaging, type StagingHooks } from "./staging.ts"
 import type { StagedAttachments } from "./types.ts"
 
@@ -34,13 +34,13 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
     }
     if (!found.isFile()) throw notAFile(path)
 
-    const copy = await createStagedFile(id + endingOf(path), staged => copyFile(source, staged))
+    const copy = await createStagedFile(id + extensionOf(path), staged => copyFile(source, staged))
     const mimeType = fileTypeOf(path)
     const preview = isImage(mimeType) ? await imageFileToDataUrl(copy.path, mimeType) : null
     await writeImagePreviewCache(copy.path, preview)
-    const own = (await notedSource(source)) ?? path
+    const own = (await readOriginalPath(source)) ?? path
     attachments.register(id, copy.path, own)
-    await noteSource(copy.path, own)
+    await storeOriginalPath(copy.path, own)
     return { id, fileName, mimeType, fileSize: copy.size, stagedPath: copy.path, preview }
   }
 
@@ -61,7 +61,7 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
       }
       const id = randomUUID()
       const givenType = typeof given === "string" ? given : ""
-      const name = id + (endingOf(fileName) || extensionOfType(givenType))
+      const name = id + (extensionOf(fileName) || extensionOfType(givenType))
       const mimeType = givenType || fileTypeOf(name)
       const bytes = Buffer.from(base64, "base64")
       const preview = isImage(mimeType) ? await imageBufferToDataUrl(bytes, mimeType) : null
@@ -79,14 +79,14 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
 }
 
 /** Bytes. A file name has 255 at most, and the id takes 36 of them. */
-const longestEnding = 200
+const maxExtensionBytes = 200
 
 /**
  * Returns the file's extension, or "" if it is too long: in a name like "1. All that was said", it is half of the name.
  */
-function endingOf(name: string): string {
+function extensionOf(name: string): string {
   const ending = extname(name)
-  return Buffer.byteLength(ending) > longestEnding ? "" : ending
+  return Buffer.byteLength(ending) > maxExtensionBytes ? "" : ending
 }
 
 const isImage = (mimeType: string) => mimeType.startsWith("image/")

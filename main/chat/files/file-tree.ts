@@ -2,7 +2,7 @@ import type { Dirent } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
-import { isFarAway, silentBelow } from "../../core/files/network-drives.ts"
+import { isOnNetworkDrive, unresponsiveDrivesBelow } from "../../core/files/network-drives.ts"
 
 /** Folders that programs fill with so many files that nothing else would be seen. */
 const skippedFolders = new Set([
@@ -25,8 +25,8 @@ interface TreeOptions {
 
 /** Reads a folder's files and subfolders. `truncated` is true if there are more than `maxNodes`. */
 export async function readFileTree(folder: string, options: TreeOptions) {
-  const maxDepth = within(options.maxDepth, 6, 12)
-  const maxNodes = within(options.maxNodes, 5000, 50_000)
+  const maxDepth = clamp(options.maxDepth, 6, 12)
+  const maxNodes = clamp(options.maxNodes, 5000, 50_000)
   const showsHidden = options.includeHidden === true
   const names = new Intl.Collator()
   let count = 0
@@ -42,7 +42,7 @@ export async function readFileTree(folder: string, options: TreeOptions) {
     const entries = await readdir(path, { withFileTypes: true }).catch(() => [])
     const children: (FileTreeNode | Promise<FileTreeNode>)[] = []
     for (const entry of entries.filter(isShown)) {
-      if (gone.includes(join(path, entry.name))) continue
+      if (unresponsive.includes(join(path, entry.name))) continue
       if (count >= maxNodes) {
         truncated = true
         break
@@ -68,8 +68,8 @@ export async function readFileTree(folder: string, options: TreeOptions) {
     return { name, relPath, absPath, isDir: true, ...(stats && { mtime: stats.mtime }), children }
   }
 
-  const isSlow = isFarAway(folder)
-  const gone = await silentBelow(folder)
+  const isSlow = isOnNetworkDrive(folder)
+  const unresponsive = await unresponsiveDrivesBelow(folder)
   const { mtimeMs: mtime } = await stat(folder)
   const children = await childrenOf(folder, "", 1)
   const root: FileTreeNode = {
@@ -83,7 +83,7 @@ export async function readFileTree(folder: string, options: TreeOptions) {
   return { root, truncated }
 }
 
-function within(value: unknown, standard: number, most: number): number {
+function clamp(value: unknown, standard: number, most: number): number {
   return Number.isFinite(value) ? Math.min(most, Math.max(1, value as number)) : standard
 }
 

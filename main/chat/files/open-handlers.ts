@@ -1,7 +1,7 @@
 import type { OpenHandlers } from "../../../common/host/files.ts"
 import type { OpenWithService } from "../open-with/index.ts"
 
-const longestHandlerId = 512
+const maxHandlerIdLength = 512
 
 export async function listOpenHandlers(openWith: OpenWithService, path: string): Promise<OpenHandlers> {
   const handlers = await openWith.list(path)
@@ -13,5 +13,5 @@ export async function listOpenHandlers(openWith: OpenWithService, path: string):
 }
 
 export function isHandlerId(value: unknown): value is string {
-  return typeof value === "string" && value.trim() !== "" && value.length <= longestHandlerId
+  return typeof value === "string" && value.trim() !== "" && value.length <= maxHandlerIdLength
 }

@@ -18,7 +18,7 @@ import { readFileTree } from "./file-tree.ts"
 import { openForReading } from "./open-for-reading.ts"
 import { type AdmittedPath, type Intent, resolveSandboxedPath } from "./path-gate.ts"
 import { maxTextBytes, readBinary, readText } from "./read-limited.ts"
-import { noteShownFolder } from "./shown-folder.ts"
+import { setShownFolder } from "./shown-folder.ts"
 
 interface PathRules {
   writableRoots: () => string[]
@@ -69,7 +69,7 @@ export function createPathActions({ writableRoots, noPath }: PathRules) {
       admit(path, "read", async ({ path: folder }) => {
         if (!(await stat(folder)).isDirectory()) return failure("notDirectory")
         // Set before the tree is read: a large folder must not replace one that was requested after it.
-        noteShownFolder(folder)
+        setShownFolder(folder)
         const tree = await readFileTree(folder, isPlainObject(opts) ? opts : {})
         return { ok: true as const, ...tree }
       }),

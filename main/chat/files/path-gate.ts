@@ -3,7 +3,7 @@ import { app } from "#shell"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
-import { realPathByLook } from "../../core/files/unicode-names.ts"
+import { realPathOfLookalike } from "../../core/files/unicode-names.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 export type Intent = "read" | "write"
@@ -41,4 +41,4 @@ export async function resolveSandboxedPath(
 }
 
 /** Returns the path itself if nothing exists there. */
-const realPathOf = (path: string) => realPathByLook(resolve(path)).catch(() => resolve(path))
+const realPathOf = (path: string) => realPathOfLookalike(resolve(path)).catch(() => resolve(path))

@@ -6,7 +6,7 @@ import { decodeText } from "../../core/files/decode-text.ts"
 export const maxTextBytes = 2 * 1024 * 1024
 const maxBinaryBytes = 50 * 1024 * 1024
 const chunkBytes = 64 * 1024
-const bytesTellingText = 8192
+const binaryCheckBytes = 8192
 
 interface FileFacts {
   /** Bytes, as the file's status says. The file may have grown since. */
@@ -17,7 +17,7 @@ interface FileFacts {
 
 /** PDF files need a check of their own, since they can begin with pages of readable code. */
 const isBinary = (bytes: Buffer) =>
-  bytes.subarray(0, bytesTellingText).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
+  bytes.subarray(0, binaryCheckBytes).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
 
 export async function readText(file: FileHandle, facts: FileFacts): Promise<TextFile> {
   const bytes = await readLimited(file, facts.size, maxTextBytes)

@@ -79,12 +79,12 @@ function withFile<T>(ref: unknown, read: (file: OpenedFile) => Promise<T>): Prom
 }
 
 async function orFailure<T>(
-  told: WorkspaceErrorCode[],
+  reportedCodes: WorkspaceErrorCode[],
   action: () => Promise<T | FileFailure>,
 ): Promise<T | FileFailure> {
   try {
     return await action()
   } catch (error) {
-    return workspaceFailure(error, told)
+    return workspaceFailure(error, reportedCodes)
   }
 }

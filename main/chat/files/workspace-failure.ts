@@ -20,8 +20,11 @@ export class WorkspaceError extends Error {
 }
 
 /** Returns only a code, since the page must not learn what exists outside a workspace. */
-export function workspaceFailure(error: unknown, told: readonly WorkspaceErrorCode[] = codes): FileFailure {
+export function workspaceFailure(
+  error: unknown,
+  reportedCodes: readonly WorkspaceErrorCode[] = codes,
+): FileFailure {
   const thrown = (error as { code?: string } | undefined)?.code ?? ""
   const code = error instanceof WorkspaceError ? error.code : systemCodes[thrown]
-  return { ok: false, error: code && told.includes(code) ? code : "operationFailed" }
+  return { ok: false, error: code && reportedCodes.includes(code) ? code : "operationFailed" }
 }

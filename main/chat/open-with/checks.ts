@@ -3,8 +3,8 @@ import { posix, win32 } from "node:path"
 export const openFailure = (code: string) => new Error(`attachment-open-with:${code}`)
 
 /** Whether a value is a text without control characters. */
-export const isPlainText = (value: unknown, longest: number): value is string =>
-  typeof value === "string" && value.length <= longest && /^\P{Cc}+$/u.test(value)
+export const isPlainText = (value: unknown, maxLength: number): value is string =>
+  typeof value === "string" && value.length <= maxLength && /^\P{Cc}+$/u.test(value)
 
 export const isPath = (value: unknown) => isPlainText(value, 4096)
 

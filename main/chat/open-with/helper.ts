@@ -1,7 +1,7 @@
 import { win32 } from "node:path"
 
 export const helperTimeoutMs = 5000
-export const largestHelperOutput = 1024 * 1024
+export const maxHelperOutput = 1024 * 1024
 
 /** Returns only those of the application's environment variables that a helper needs. */
 export function buildHelperEnvironment(platform: string, env = process.env): NodeJS.ProcessEnv {
@@ -29,5 +29,5 @@ export const runOptions = (platform: string) => ({
   env: buildHelperEnvironment(platform),
   windowsHide: true,
   timeout: helperTimeoutMs,
-  maxBuffer: largestHelperOutput,
+  maxBuffer: maxHelperOutput,
 })

@@ -27,8 +27,8 @@ const desktops: Record<string, (system: System) => Desktop> = {
   win32: createWindowsDesktop,
 }
 
-const freshMs = 5 * 60_000
-const mostEntries = 128
+const cacheLifetimeMs = 5 * 60_000
+const maxEntries = 128
 
 /**
  * Lists the programs that can open a file, and opens it with one of them. This needs the helpers for macOS and Windows.
@@ -38,20 +38,20 @@ export function createOpenWithService(given: Partial<System> = {}): OpenWithServ
   const system = { ...thisSystem, ...given }
   const { platform, clock } = system
   const desktop = desktops[platform]?.(system)
-  const known = new Map<string, { createdAt: number; programs: FoundProgram[] }>()
+  const cache = new Map<string, { createdAt: number; programs: FoundProgram[] }>()
 
   async function programsFor(path: string): Promise<FoundProgram[]> {
     const now = clock()
-    for (const [key, { createdAt }] of known) if (now - createdAt >= freshMs) known.delete(key)
+    for (const [key, { createdAt }] of cache) if (now - createdAt >= cacheLifetimeMs) cache.delete(key)
     if (!desktop || !isPath(path)) return []
     const key = associationOf(path, platform)
-    const fresh = known.get(key)
+    const fresh = cache.get(key)
     if (fresh) return fresh.programs
     const programs = await desktop.list(path)
-    known.set(key, { createdAt: now, programs })
-    for (const oldest of known.keys()) {
-      if (known.size <= mostEntries) break
-      known.delete(oldest)
+    cache.set(key, { createdAt: now, programs })
+    for (const oldest of cache.keys()) {
+      if (cache.size <= maxEntries) break
+      cache.delete(oldest)
     }
     return programs
   }

@@ -25,12 +25,12 @@ export function parseSessionIndex(text: string): SessionIndex {
 
 const isEntry = (value: unknown): value is SessionEntry => typeof value === "object" && value !== null
 
-const isOf = (entry: unknown, key: string) =>
+const hasKey = (entry: unknown, key: string) =>
   isEntry(entry) && (entry.key === key || entry.sessionKey === key)
 
 /** Returns the session's entries in the list layout. There should be at most one. */
 export function listedEntries({ sessions }: SessionIndex, sessionKey: string): SessionEntry[] {
-  return Array.isArray(sessions) ? sessions.filter(entry => isOf(entry, sessionKey)) : []
+  return Array.isArray(sessions) ? sessions.filter(entry => hasKey(entry, sessionKey)) : []
 }
 
 /** Returns the session's entry in the layout by key: an object, or only the name of the transcript. */
@@ -41,7 +41,7 @@ export function mappedEntry(index: SessionIndex, sessionKey: string): SessionEnt
 
 export function removeSessionIndexEntry(index: SessionIndex, sessionKey: string): void {
   if (Array.isArray(index.sessions)) {
-    index.sessions = index.sessions.filter(entry => !isOf(entry, sessionKey))
+    index.sessions = index.sessions.filter(entry => !hasKey(entry, sessionKey))
   } else {
     delete index[sessionKey]
   }

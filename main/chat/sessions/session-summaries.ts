@@ -5,7 +5,7 @@ import { readSessionIndex, type SessionIndex, sessionsDirOf } from "./session-in
 import { parseAgentSessionKey } from "./session-key.ts"
 import { summarizeTranscript } from "./summarize-session.ts"
 
-const filesAtATime = 6
+const maxConcurrentFiles = 6
 
 /** Returns one summary for each key, in the same order. It is empty if the session can't be read. */
 export async function sessionSummaries(sessionKeys: readonly string[]): Promise<SessionSummary[]> {
@@ -24,7 +24,7 @@ export async function sessionSummaries(sessionKeys: readonly string[]): Promise<
       summaries[position] = await summarizeSession(key, folders.get(key.trim()) ?? null, readIndexOnce)
     }
   }
-  await Promise.all(Array.from({ length: filesAtATime }, worker))
+  await Promise.all(Array.from({ length: maxConcurrentFiles }, worker))
   return summaries
 }
 

@@ -1,9 +1,9 @@
 import { type FileHandle, open } from "node:fs/promises"
 import { parseMessageRecord, type TranscriptRecord } from "./transcript-record.ts"
 
-const smallestWindow = 256 * 1024
+const minWindowBytes = 256 * 1024
 const bytesPerRecord = 2048
-const largestWindow = 8 * 1024 * 1024
+const maxWindowBytes = 8 * 1024 * 1024
 const maxLines = 5000
 const maxRecords = 1000
 
@@ -16,14 +16,14 @@ export async function readTranscriptTail(path: string, limit: number): Promise<T
   const file = await open(path)
   try {
     const { size } = await file.stat()
-    let window = Math.min(size, Math.max(smallestWindow, count * bytesPerRecord))
+    let window = Math.min(size, Math.max(minWindowBytes, count * bytesPerRecord))
     while (true) {
       const lines = (await readFrom(file, size - window, window)).split("\n")
       const isWhole = window === size
       // The first line may be truncated.
       if (!isWhole) lines.shift()
       const records = lastRecords(lines, count)
-      if (records.length === count || isWhole || window >= largestWindow) return records
+      if (records.length === count || isWhole || window >= maxWindowBytes) return records
       window = Math.min(size, window * 2)
     }
   } finally {

@@ -1,4 +1,4 @@
-const mostEntries = 256
+const maxEntries = 256
 
 /** A map that drops each entry when it expires, and the oldest ones if there are too many. */
 export class ExpiringMap<Value> {
@@ -33,7 +33,7 @@ export class ExpiringMap<Value> {
 
   #prune(): void {
     const now = Date.now()
-    let surplus = this.#entries.size - mostEntries
+    let surplus = this.#entries.size - maxEntries
     for (const [key, { until }] of this.#entries) {
       if (surplus-- > 0 || until <= now) this.#entries.delete(key)
     }

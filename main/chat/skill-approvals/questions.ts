@@ -15,7 +15,7 @@ export interface QuestionParts {
 interface Question {
   approval: SkillWorkshopApproval
   generation: number
-  isAnswering?: boolean
+  isResolving?: boolean
 }
 
 /** The approvals that the user is asked for in the chat, like the agent's own questions. */
@@ -43,7 +43,7 @@ export class ApprovalQuestions {
   }
 
   /** Repeats the open questions of a session for a page that was reloaded. */
-  showAgain(sessionKey: string): void {
+  repeat(sessionKey: string): void {
     for (const question of this.#open.values()) {
       if (question.approval.sessionKey !== sessionKey) continue
       question.generation = this.#parts.getGeneration(sessionKey) ?? question.generation
@@ -59,8 +59,8 @@ export class ApprovalQuestions {
     if (approval.sessionKey !== answer.sessionKey) return failure("Skill Workshop approval session mismatch")
     const decision = chosenDecision(approval, answer)
     if (!decision) return failure("Invalid Skill Workshop approval decision")
-    if (question.isAnswering) return failure("Skill Workshop approval is already resolving")
-    question.isAnswering = true
+    if (question.isResolving) return failure("Skill Workshop approval is already resolving")
+    question.isResolving = true
     try {
       await this.#parts.resolve(approval.id, decision)
       this.#open.delete(approval.id)
@@ -70,7 +70,7 @@ export class ApprovalQuestions {
       logDecision(approval, "rpc_failed", decision)
       return failure(error)
     } finally {
-      question.isAnswering = false
+      question.isResolving = false
     }
   }
 

@@ -8,8 +8,8 @@ import { logDecision, parseSkillWorkshopApproval, type SkillWorkshopApproval } f
 import { ExpiringMap } from "./expiring-map.ts"
 import { ApprovalQuestions, type QuestionParts } from "./questions.ts"
 
-const keptMs = 90_000
-const longestWaitMs = 1000
+const entryLifetimeMs = 90_000
+const maxWaitMs = 1000
 
 interface RouterParts extends Omit<QuestionParts, "resolve"> {
   gateway: Pick<GatewayManager, "rpc">
@@ -68,7 +68,7 @@ export class SkillWorkshopApprovalRouter {
   #startCall(key: string, call: WorkshopCall): void {
     const known = this.#calls.get(key)
     if (known && known.action !== call.action) call.action = "conflict"
-    this.#calls.set(key, call, Date.now() + keptMs)
+    this.#calls.set(key, call, Date.now() + entryLifetimeMs)
     const approval = this.#stopWaiting(key)
     if (approval) this.#decide(approval, call)
   }
@@ -79,8 +79,8 @@ export class SkillWorkshopApprovalRouter {
     return result
   }
 
-  showQuestionsAgain(sessionKey: string): void {
-    this.#questions.showAgain(sessionKey)
+  repeatQuestions(sessionKey: string): void {
+    this.#questions.repeat(sessionKey)
   }
 
   recordGatewayStatus({ state }: GatewayStatus): void {
@@ -102,7 +102,7 @@ export class SkillWorkshopApprovalRouter {
         this.#waiting.delete(key)
         if (approval.expiresAtMs > Date.now()) this.#questions.ask(approval)
       },
-      Math.min(longestWaitMs, approval.expiresAtMs - Date.now()),
+      Math.min(maxWaitMs, approval.expiresAtMs - Date.now()),
     )
     this.#waiting.set(key, { approval, timer })
   }
@@ -121,7 +121,7 @@ export class SkillWorkshopApprovalRouter {
     }
     this.#markHandled(approval.id)
     const { toolCallId } = approval
-    const tell = (outcome: Pick<ApprovalUpdatedEvent, "status" | "message" | "resolution">) =>
+    const emitOutcome = (outcome: Pick<ApprovalUpdatedEvent, "status" | "message" | "resolution">) =>
       this.#parts.emitRuntimeEvent({
         type: "approval.updated",
         runId: call.runId,
@@ -136,11 +136,11 @@ export class SkillWorkshopApprovalRouter {
     this.#resolve(approval.id, "allow-once").then(
       () => {
         logDecision(approval, "auto_allowed", call.action)
-        tell({ status: "approved", resolution: "auto-allowed" })
+        emitOutcome({ status: "approved", resolution: "auto-allowed" })
       },
       error => {
         logDecision(approval, "rpc_failed", call.action)
-        tell({ status: "failed", message: messageOf(error), resolution: "auto-allow-failed" })
+        emitOutcome({ status: "failed", message: messageOf(error), resolution: "auto-allow-failed" })
       },
     )
   }
@@ -150,7 +150,7 @@ export class SkillWorkshopApprovalRouter {
   }
 
   #markHandled(id: string): void {
-    this.#handled.set(id, true, Date.now() + keptMs)
+    this.#handled.set(id, true, Date.now() + entryLifetimeMs)
   }
 
   #forget(sessionKey: string): void {

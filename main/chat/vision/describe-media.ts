@@ -6,7 +6,7 @@ import { buildVisionRequest } from "./vision-request.ts"
 
 export type PlatformRequest = typeof requestPlatformApi
 
-const longestReason = 500
+const maxReasonLength = 500
 
 /** Asks the platform to describe images, videos and audio in words. */
 export async function describeMediaWithVision(
@@ -27,7 +27,7 @@ export async function describeMediaWithVision(
   const body: unknown = await response.json().catch(() => undefined)
   if (!response.ok) {
     const text = typeof body === "string" ? body : (JSON.stringify(body) ?? "")
-    const reason = text && `: ${text.slice(0, longestReason)}`
+    const reason = text && `: ${text.slice(0, maxReasonLength)}`
     throw new Error(`LumarixAI vision fallback failed (${response.status})${reason}`)
   }
   const description = descriptionIn(body)

@@ -14,18 +14,18 @@ function item(fileName: string, mimeType: string, content: string | Buffer = fil
   writeFileSync(filePath, content)
   return { filePath, fileName, mimeType }
 }
-const picture = item("a.png", "image/png")
+const image = item("a.png", "image/png")
 const report = item("a.pdf", "application/pdf")
 
 test.each([
-  ["custom-lumarixa/some-text-model", picture, true],
-  ["custom-lumarixa/doubao-seed-2-0-pro", picture, false],
-  ["custom-lumarixa/doubao_seed_1.8", picture, false],
+  ["custom-lumarixa/some-text-model", image, true],
+  ["custom-lumarixa/doubao-seed-2-0-pro", image, false],
+  ["custom-lumarixa/doubao_seed_1.8", image, false],
   ["custom-lumarixa/some-text-model", report, false],
-  [" deepseek-chat ", picture, true],
-  ["deepseek/deepseek-chat", picture, false],
-  ["openai/gpt-4o", picture, false],
-  [undefined, picture, false],
+  [" deepseek-chat ", image, true],
+  ["deepseek/deepseek-chat", image, false],
+  ["openai/gpt-4o", image, false],
+  [undefined, image, false],
 ])("%s and %j: described in words %s", (model, media, expected) => {
   expect(needsVisionFallback(model, [report, media])).toBe(expected)
 })
@@ -35,7 +35,7 @@ test("the platform gets every picture, film and sound whole", async () => {
   // Larger than the pieces in which files are encoded.
   const film = Buffer.alloc(7_000_001, "film ")
   const media = [
-    picture,
+    image,
     report,
     item('the "film".mp4', "video/mp4", film),
     item("voice.mpeg", "audio/mpeg"),
@@ -73,11 +73,11 @@ test.each([
   [new Response("<html>", { status: 502 }), "failed (502)"],
   [Response.json({ choices: [{ message: { content: " " } }] }), "returned an empty result"],
 ])("a description that fails tells why: %#", async (answer, reason) => {
-  const message = await describeMediaWithVision([picture], async () => answer).catch(error => error.message)
+  const message = await describeMediaWithVision([image], async () => answer).catch(error => error.message)
   expect(message).toBe(`LumarixAI vision fallback ${reason}`)
 })
 
 test("without a platform account the message isn't sent", async () => {
-  const request = { sessionKey: "agent:main:main", message: "", modelRef: "deepseek-chat", media: [picture] }
+  const request = { sessionKey: "agent:main:main", message: "", modelRef: "deepseek-chat", media: [image] }
   await expect(composeMediaMessage(request)).rejects.toThrow("No LumarixAI API key configured.")
 })

@@ -5,13 +5,13 @@ import { homedir } from "node:os"
 import { dirname, resolve } from "node:path"
 
 const mountTable = "/proc/self/mountinfo"
-const longestWait = 5000
-const mostLinks = 40
+const checkTimeoutMs = 5000
+const maxLinks = 40
 
 /** Pending checks by share: whether the drive responds in time. A check itself can hang until the drive is back. */
-const questions = new Map<string, Promise<boolean>>()
+const pendingChecks = new Map<string, Promise<boolean>>()
 /** The network drives when they were last listed, to notice a change. */
-let connected = ""
+let lastDrives = ""
 
 /**
  * Throws if a path is on a network drive that doesn't respond. A process that accesses such a drive hangs until the
@@ -27,15 +27,16 @@ export async function requireResponsiveDrive(path: string): Promise<void> {
 export async function isDriveResponsive(path: string, mounts = mountTable): Promise<boolean> {
   const share = shareOf(resolve(path), networkDrives(mounts))
   if (share === undefined) return true
-  if (!questions.has(share)) questions.set(share, ask(share))
-  return await questions.get(share)!
+  if (!pendingChecks.has(share)) pendingChecks.set(share, checkDrive(share))
+  return await pendingChecks.get(share)!
 }
 
 /** Whether a path is on a network drive, where each access is slow. */
-export const isFarAway = (path: string) => shareOf(resolve(path), networkDrives(mountTable)) !== undefined
+export const isOnNetworkDrive = (path: string) =>
+  shareOf(resolve(path), networkDrives(mountTable)) !== undefined
 
 /** Returns the network drives below a folder that don't respond, so that a search can skip them. */
-export async function silentBelow(folder: string): Promise<string[]> {
+export async function unresponsiveDrivesBelow(folder: string): Promise<string[]> {
   const drives = networkDrives(mountTable).filter(place => isIn(folder, place))
   const found = await Promise.all(drives.map(async place => ((await isDriveResponsive(place)) ? [] : place)))
   return found.flat()
@@ -44,16 +45,16 @@ export async function silentBelow(folder: string): Promise<string[]> {
 /**
  * Whether a drive responds in time. Queries its free space: unlike information about its files, that is never cached.
  */
-function ask(share: string): Promise<boolean> {
+function checkDrive(share: string): Promise<boolean> {
   const question = spawn("stat", ["-f", share], { stdio: "ignore" })
   // Without the program `stat`, the drive counts as responsive.
   const answer = once(question, "exit")
     .catch(() => {})
     .then(() => {
-      questions.delete(share)
+      pendingChecks.delete(share)
       return true
     })
-  const silence = new Promise<boolean>(end => setTimeout(end, longestWait, false).unref())
+  const silence = new Promise<boolean>(end => setTimeout(end, checkTimeoutMs, false).unref())
   return Promise.race([answer, silence])
 }
 
@@ -63,8 +64,8 @@ function networkDrives(mounts: string): string[] {
   // Finds "/mnt/a" in "50 32 0:46 / /mnt/a rw shared:1 - nfs4 nas:/ rw".
   const found = [...table.matchAll(/^(?:\S+ ){4}(\S+) .* - (?:autofs|ceph|cifs|fuse\b|nfs|smb)/gm)]
   // Pending checks of a reconnected drive may still wait for its old connection.
-  if (String(found) !== connected) questions.clear()
-  connected = String(found)
+  if (String(found) !== lastDrives) pendingChecks.clear()
+  lastDrives = String(found)
   const drives = found.map(([, place]) => place!.replaceAll("\\040", " "))
   const home = shareOf(homedir(), drives) ?? homedir()
   return drives.filter(place => !isIn(place, home))
@@ -86,7 +87,7 @@ function shareOf(path: string, drives: string[], links = 0): string | undefined 
     const link = linkAt(place)
     if (link === undefined) continue
     const target = resolve(dirname(place), link, ...names.slice(index + 1))
-    return links < mostLinks ? shareOf(target, drives, links + 1) : undefined
+    return links < maxLinks ? shareOf(target, drives, links + 1) : undefined
   }
   return undefined
 }

@@ -1,12 +1,12 @@
 import { chmodSync, renameSync, statSync } from "node:fs"
 import { logger } from "../logger.ts"
-import { freeName } from "./free-name.ts"
+import { unusedPath } from "./unused-path.ts"
 
-export const asideEnding = ".tessro-corrupt"
+export const quarantineExtension = ".tessro-corrupt"
 
 /** Renames a corrupt file, so that a new one can take its place. Returns the new path. */
-export function setAside(path: string): string {
-  const aside = freeName(path + asideEnding)
+export function quarantineFile(path: string): string {
+  const aside = unusedPath(path + quarantineExtension)
   renameSync(path, aside)
   makePrivate(aside)
   logger.warn(`${path} was corrupt, and has been renamed to ${aside}`)

@@ -32,10 +32,10 @@ export async function writeFileAtomic(
   text: string,
   { isPrivate, isUnchanged }: WriteOptions = {},
 ): Promise<boolean> {
-  const { target, temporary } = placesFor(path)
+  const { target, temporary } = atomicWritePaths(path)
   makeFolderOf(target)
   try {
-    await writeFile(temporary, text, draft)
+    await writeFile(temporary, text, temporaryFileOptions)
     const mode = isPrivate ? undefined : statSync(target, { throwIfNoEntry: false })?.mode
     if (mode !== undefined) chmodSync(temporary, mode & 0o777)
     const replace = () => {
@@ -45,7 +45,7 @@ export async function writeFileAtomic(
     }
     return isUnchanged ? underWriteLock(replace) : replace()
   } catch (error) {
-    throw namedAfter(target, error)
+    throw withPath(target, error)
   } finally {
     rmSync(temporary, { force: true })
   }
@@ -56,13 +56,13 @@ export async function writeFileAtomic(
  * afterwards.
  */
 export function writeFileAtomicSync(path: string, text: string): void {
-  const { target, temporary } = placesFor(path)
+  const { target, temporary } = atomicWritePaths(path)
   makeFolderOf(target)
   try {
-    writeFileSync(temporary, text, draft)
+    writeFileSync(temporary, text, temporaryFileOptions)
     renameSync(temporary, target)
   } catch (error) {
-    throw namedAfter(target, error)
+    throw withPath(target, error)
   } finally {
     rmSync(temporary, { force: true })
   }
@@ -72,21 +72,21 @@ export function writeFileAtomicSync(path: string, text: string): void {
  * Adds the file's path to an error: the temporary file's means nothing to the user, and the error of a full disk has
  * none.
  */
-const namedAfter = (path: string, error: unknown) => Object.assign(error as Error, { path })
+const withPath = (path: string, error: unknown) => Object.assign(error as Error, { path })
 
 const makeFolderOf = (path: string) => mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
 
 /** Characters. Keeps the temporary name within the system's limit if the file's own name is long. */
-const longestNamePart = 40
+const maxNamePart = 40
 
-const draft = { flag: "wx", mode: 0o600, flush: true }
+const temporaryFileOptions = { flag: "wx", mode: 0o600, flush: true }
 
 /**
  * Returns the file's real path, and a temporary one in the same folder, so that a rename replaces the file atomically.
  */
-export function placesFor(path: string) {
+export function atomicWritePaths(path: string) {
   const target = targetOf(path)
-  const name = basename(target).slice(0, longestNamePart)
+  const name = basename(target).slice(0, maxNamePart)
   return { target, temporary: join(dirname(target), `.${name}.${process.pid}.${randomUUID()}.tmp`) }
 }
 

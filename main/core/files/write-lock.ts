@@ -6,7 +6,7 @@ import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
  * Milliseconds. The gateway holds the lock for less than one. If it hangs meanwhile, the application must not hang,
  * too.
  */
-const patienceMs = 250
+const lockTimeoutMs = 250
 
 /**
  * Runs `step` under a lock that the application and the gateway share, since they write some of the same files: a file
@@ -26,7 +26,7 @@ export function underWriteLock<T>(step: () => T): T {
 function takeLock(): DatabaseSync | undefined {
   let file: DatabaseSync | undefined
   try {
-    file = new DatabaseSync(join(getBrantlixStateDir(), "write.lock"), { timeout: patienceMs })
+    file = new DatabaseSync(join(getBrantlixStateDir(), "write.lock"), { timeout: lockTimeoutMs })
     file.exec("BEGIN IMMEDIATE")
     return file
   } catch {

@@ -2,7 +2,7 @@
  * Returns actions whose code is imported at the first call of one of them: it is large, and would delay the window's
  * first requests.
  */
-export function loadedOnUse<Service, Name extends keyof Service>(
+export function lazyActions<Service, Name extends keyof Service>(
   names: readonly Name[],
   load: () => Promise<Service>,
 ): Pick<Service, Name> {

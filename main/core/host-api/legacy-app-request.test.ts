@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest"
-import { hostAsker } from "./ask-host.ts"
+import { createHostCaller } from "./call-host.ts"
 import { HostApiRegistry } from "./host-registry.ts"
 import { createLegacyAppRequest } from "./legacy-app-request.ts"
 
@@ -15,7 +15,7 @@ registry.registerCoreServices({
   },
   updates: { setAutoDownload },
 })
-const answer = createLegacyAppRequest(hostAsker(registry), {} as never)
+const answer = createLegacyAppRequest(createHostCaller(registry), {} as never)
 
 it.each([
   [{ module: "app", action: 5 }, "VALIDATION", "Invalid app request format"],

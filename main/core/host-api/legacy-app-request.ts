@@ -5,7 +5,7 @@ import type { RefreshableGateway } from "../../providers/gateway-files/gateway-r
 import { createLegacyProviderModule } from "../../providers/legacy-api/app-request.ts"
 import { isPlainObject } from "../plain-object.ts"
 import { messageOf } from "../text-of.ts"
-import type { AskHost } from "./ask-host.ts"
+import type { CallHost } from "./call-host.ts"
 
 type LegacyErrorCode = "VALIDATION" | "UNSUPPORTED" | "TIMEOUT" | "PERMISSION" | "GATEWAY" | "INTERNAL"
 
@@ -17,7 +17,7 @@ type LegacyAction = (payload: unknown) => unknown
 
 /** Requests for other modules fail with "UNSUPPORTED". */
 const legacyModules = (
-  ask: AskHost,
+  ask: CallHost,
   gateway: RefreshableGateway,
 ): Record<string, Record<string, LegacyAction>> => ({
   app: {
@@ -84,7 +84,7 @@ function classifyLegacyError(error: unknown): LegacyErrorCode {
   return errorWords.find(([, words]) => words.some(word => message.includes(word)))?.[0] ?? "INTERNAL"
 }
 
-export function createLegacyAppRequest(ask: AskHost, gateway: RefreshableGateway) {
+export function createLegacyAppRequest(ask: CallHost, gateway: RefreshableGateway) {
   const modules = legacyModules(ask, gateway)
 
   function findAction(module: string, action: string): LegacyAction | undefined {

@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest"
 import { ipcMain, shell } from "../../../shell/fake-shell.ts"
-import { hostAsker } from "./ask-host.ts"
+import { createHostCaller } from "./call-host.ts"
 import { HostApiRegistry } from "./host-registry.ts"
 import { registerLegacyChannels } from "./legacy-ipc-channels.ts"
 
@@ -19,7 +19,7 @@ it("answers as the host modules do, but for what the old pages rely on", async (
     window: { syncTrafficLightPosition: ({ sidebarCollapsed }) => void calls.push(sidebarCollapsed) },
     updates: { check: () => ({ success: false, error: "no route", status }) },
   })
-  registerLegacyChannels(hostAsker(registry))
+  registerLegacyChannels(createHostCaller(registry))
 
   expect(await ipcMain.invoke("settings:setMany", { theme: "dark" })).toEqual({ success: true })
   await ipcMain.invoke("window:syncTrafficLightPosition", "true")

@@ -3,12 +3,12 @@ import type { MessageBoxOptions, OpenDialogOptions } from "../../../common/host/
 import type { SettingsKey } from "../../../common/host/settings.ts"
 import { openExternalLink } from "../external-links.ts"
 import { logger } from "../logger.ts"
-import type { AskHost } from "./ask-host.ts"
+import type { CallHost } from "./call-host.ts"
 
-type Answer = (...values: never[]) => unknown
+type Handler = (...values: never[]) => unknown
 
 /** The handlers by channel. They get their arguments one by one. `legacyInvokeChannels` says who may call them. */
-const channels = (ask: AskHost): Record<string, Answer> => ({
+const channels = (ask: CallHost): Record<string, Handler> => ({
   "gateway:status": () => ask("gateway", "status"),
 
   async "brantlix:status"() {
@@ -62,7 +62,7 @@ const channels = (ask: AskHost): Record<string, Answer> => ({
   "update:cancelAutoInstall": () => ask("updates", "cancelAutoInstall"),
 })
 
-export function registerLegacyChannels(ask: AskHost): void {
+export function registerLegacyChannels(ask: CallHost): void {
   for (const [channel, answer] of Object.entries(channels(ask)))
     ipcMain.handle(channel, (_event, ...values: never[]) => answer(...values))
 }

@@ -6,7 +6,7 @@ import type {
 import type { BrowserWindow } from "../../../shell/types.ts"
 
 /** These events are queued until the page listens: the user would miss them if they were sent while it loads. */
-const waitForPage: readonly string[] = ["navigate", "new-chat", "gateway:error", "key-ring"]
+const queuedChannels: readonly string[] = ["navigate", "new-chat", "gateway:error", "key-ring"]
 
 /** Sends an event to a window's page. Does nothing without a window. */
 export function sendToPage<Channel extends HostEventChannel | ChannelLoginChannel>(
@@ -14,6 +14,6 @@ export function sendToPage<Channel extends HostEventChannel | ChannelLoginChanne
   channel: Channel,
   ...payload: HostEventArguments<Channel>
 ): void {
-  if (waitForPage.includes(channel)) window?.webContents.sendWhenHeard(channel, ...payload)
+  if (queuedChannels.includes(channel)) window?.webContents.sendWhenHeard(channel, ...payload)
   else window?.webContents.send(channel, ...payload)
 }

@@ -1,5 +1,5 @@
 import { readFileSync, statSync } from "node:fs"
-import { setAside } from "../files/quarantine-file.ts"
+import { quarantineFile } from "../files/quarantine-file.ts"
 import { writeFileAtomicSync } from "../files/write-file-atomic.ts"
 import { parseJson, parseJsonObject } from "../parse-json.ts"
 
@@ -11,15 +11,15 @@ export interface JsonStore<T extends object> {
   write(values: Partial<T>): void
 }
 
-/** Opens a store. `onDamage` gets the new path of a corrupt file, which is renamed. */
+/** Opens a store. `onCorrupt` gets the new path of a corrupt file, which is renamed. */
 export function openJsonStore<T extends object>(
   path: string,
-  onDamage?: (keptAs: string) => void,
+  onCorrupt?: (quarantinePath: string) => void,
 ): JsonStore<T> {
   let text: string | undefined
 
   function read(): Partial<T> {
-    text ??= load(path, onDamage)
+    text ??= load(path, onCorrupt)
     return parseJson(text) as Partial<T>
   }
 
@@ -34,12 +34,12 @@ export function openJsonStore<T extends object>(
   }
 }
 
-function load(path: string, onDamage?: (keptAs: string) => void): string {
+function load(path: string, onCorrupt?: (quarantinePath: string) => void): string {
   const found = statSync(path, { throwIfNoEntry: false })
   if (!found) return "{}"
   const text = found.isDirectory() ? "" : readFileSync(path, "utf8")
   if (parseJsonObject(text)) return text
-  const keptAs = setAside(path)
-  onDamage?.(keptAs)
+  const quarantinePath = quarantineFile(path)
+  onCorrupt?.(quarantinePath)
   return "{}"
 }

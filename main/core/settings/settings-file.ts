@@ -1,8 +1,8 @@
 import { randomBytes } from "node:crypto"
 import type { AppSettings } from "../../../common/app-settings.ts"
-import { decryptSecret, encryptSecret, isKeyRingOpen, isSealed } from "../encrypt-secret.ts"
+import { decryptSecret, encryptSecret, isEncrypted, isKeyRingOpen } from "../encrypt-secret.ts"
 import { logger } from "../logger.ts"
-import { textIn } from "../text-of.ts"
+import { stringOrEmpty } from "../text-of.ts"
 import { defaultSettings } from "./default-settings.ts"
 import { openJsonStore } from "./json-store.ts"
 
@@ -16,8 +16,8 @@ export function openSettings(path: string) {
   const defaults = defaultSettings()
   const newToken = `tessro-${randomBytes(16).toString("hex")}`
   let damagedFile: string | undefined
-  const store = openJsonStore<AppSettings>(path, keptAs => {
-    damagedFile = keptAs
+  const store = openJsonStore<AppSettings>(path, quarantinePath => {
+    damagedFile = quarantinePath
   })
   /** The token, cached at its first use: it must stay the same for this run, even if the key ring is unlocked later. */
   let token: string | undefined
@@ -31,20 +31,20 @@ export function openSettings(path: string) {
   }
 
   function readToken(): string {
-    const kept = textIn(stored().gatewayToken) || newToken
+    const kept = stringOrEmpty(stored().gatewayToken) || newToken
     try {
-      return isSealed(kept) ? decryptSecret(kept) : keepToken(kept)
+      return isEncrypted(kept) ? decryptSecret(kept) : storeToken(kept)
     } catch (error) {
       if (!isKeyRingOpen()) {
         logger.warn("The gateway token can't be decrypted now; another one applies to this run:", error)
         return newToken
       }
       logger.warn("The gateway token can't be decrypted; a new one replaces it:", error)
-      return keepToken(newToken)
+      return storeToken(newToken)
     }
   }
 
-  function keepToken(token: string): string {
+  function storeToken(token: string): string {
     try {
       const sealed = encryptSecret(token)
       if (sealed !== stored().gatewayToken) store.write({ ...stored(), gatewayToken: sealed })

@@ -2,14 +2,14 @@ import { setTimeout as delay } from "node:timers/promises"
 import { logger } from "../logger.ts"
 import type { ShutdownTask } from "./tasks.ts"
 
-interface StopTimes {
+interface StopTimeouts {
   /** Milliseconds, for all calls of `stop` together. */
   orderly: number
   /** Milliseconds, for all calls of `forceStop` that follow. */
   forced: number
 }
 
-const defaultTimes: StopTimes = { orderly: 5000, forced: 1000 }
+const defaultTimes: StopTimeouts = { orderly: 5000, forced: 1000 }
 
 /** Stops all tasks, and forces those that fail or take too long. Never rejects. */
 export async function stopEverything(tasks: ShutdownTask[], times = defaultTimes): Promise<void> {

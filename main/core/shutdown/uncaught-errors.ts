@@ -4,12 +4,12 @@ import { markAppQuitting } from "./quitting.ts"
 import { forceStop, isDoneWithin } from "./stop-everything.ts"
 import type { ShutdownTask } from "./tasks.ts"
 
-const timeToStop = 3000
+const stopTimeoutMs = 3000
 
 /**
  * Makes an uncaught error end the application, since its state can't be trusted any more. The tasks are stopped first.
  */
-export function endAfterUncaughtErrors(tasks: () => ShutdownTask[]): void {
+export function quitOnUncaughtErrors(tasks: () => ShutdownTask[]): void {
   let ending = false
 
   function end(message: string, error: unknown): void {
@@ -23,7 +23,7 @@ export function endAfterUncaughtErrors(tasks: () => ShutdownTask[]): void {
     for (const task of started) (async () => task.stop())().catch(() => {})
     setTimeout(() => {
       isDoneWithin(forceStop(started), 1000).finally(() => app.exit(1))
-    }, timeToStop).unref()
+    }, stopTimeoutMs).unref()
   }
 
   process.on("uncaughtException", error => end("Uncaught exception in main process:", error))

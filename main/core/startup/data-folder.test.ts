@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
 import { app, dialog } from "../../../shell/fake-shell.ts"
-import { hasDataFolder } from "./data-folder.ts"
+import { checkDataFolder } from "./data-folder.ts"
 
 afterEach(() => {
   process.exitCode = undefined
@@ -12,14 +12,14 @@ afterEach(() => {
 test("a folder that can't be made ends the start, and the user is told which one", async () => {
   const inTheWay = join(mkdtempSync(join(tmpdir(), "data-")), "file")
   app.setPath("userData", join(inTheWay, "tessro"))
-  expect(await hasDataFolder()).toBe(true)
+  expect(await checkDataFolder()).toBe(true)
 
   writeFileSync(`${inTheWay}2`, "")
   app.setPath("userData", join(`${inTheWay}2`, "tessro"))
   vi.spyOn(console, "error").mockReturnValue()
   const message = vi.spyOn(dialog, "showMessageBox")
   const quit = vi.spyOn(app, "quit")
-  expect(await hasDataFolder()).toBe(false)
+  expect(await checkDataFolder()).toBe(false)
   expect(message.mock.calls[0]![0].message).toContain(join(`${inTheWay}2`, "tessro"))
   expect(quit).toHaveBeenCalledOnce()
   expect(process.exitCode).toBe(1)

@@ -1,6 +1,6 @@
 import { app } from "#shell"
 import { raiseConnectTimeout } from "../../../shell/net/connect-timeout.ts"
-import { hasDataFolder } from "./data-folder.ts"
+import { checkDataFolder } from "./data-folder.ts"
 import { readLaunchSwitches } from "./launch-switches.ts"
 import { takeLocks } from "./take-locks.ts"
 
@@ -13,7 +13,7 @@ export async function launch(): Promise<void> {
   if (testMode && userDataDir) app.setPath("userData", userDataDir)
   app.disableHardwareAcceleration()
 
-  if (!(await hasDataFolder())) return
+  if (!(await checkDataFolder())) return
   const lock = testMode ? { release() {} } : await takeLocks()
   process.on("exit", lock.release)
   app.on("will-quit", lock.release)

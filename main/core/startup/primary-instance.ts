@@ -6,7 +6,7 @@ import { createQuitFlow } from "../shutdown/quit-flow.ts"
 import { isAppQuitting } from "../shutdown/quitting.ts"
 import { stopEverything } from "../shutdown/stop-everything.ts"
 import { shutdownTasks } from "../shutdown/tasks.ts"
-import { endAfterUncaughtErrors } from "../shutdown/uncaught-errors.ts"
+import { quitOnUncaughtErrors } from "../shutdown/uncaught-errors.ts"
 import { focusMainWindow, getMainWindow, showMainWindow } from "../window/main-window.ts"
 import { endAfterFailedStart } from "./failed-start.ts"
 import { initializeApp } from "./initialize-app.ts"
@@ -50,7 +50,7 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
       () => app.quit(),
     ),
   )
-  endAfterUncaughtErrors(() => shutdownTasks(parts))
+  quitOnUncaughtErrors(() => shutdownTasks(parts))
 
   ready
     .then(() => {

@@ -61,7 +61,7 @@ export async function showMainWindow(
     getSetting("sidebarCollapsed")
       .then(collapsed => placeWindowButtons(window, collapsed))
       .catch(error => logger.warn("Failed to place the window buttons:", error))
-    if (takeDeferredFocus(focusState) === "focus") reveal(window)
+    if (takeDeferredFocus(focusState) === "focus") bringToFront(window)
     else window.show()
   })
   // Closing only hides the window, since drafts, queued prompts and running sign-ins live in its page.
@@ -85,7 +85,7 @@ async function createMainWindow(): Promise<Window> {
   return window
 }
 
-function reveal(window: Window): void {
+function bringToFront(window: Window): void {
   if (window.isMinimized()) window.restore()
   window.show()
   window.focus()
@@ -94,6 +94,6 @@ function reveal(window: Window): void {
 /** Brings the window to the front, or makes it appear there if it can't be shown yet. */
 export function focusMainWindow(): void {
   const window = getMainWindow()
-  if (decideSecondInstanceFocus(focusState, window !== undefined) === "focus-now") reveal(window!)
+  if (decideSecondInstanceFocus(focusState, window !== undefined) === "focus-now") bringToFront(window!)
   else logger.debug("Main window is not ready yet; deferring second-instance focus until ready-to-show")
 }

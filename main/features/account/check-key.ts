@@ -1,8 +1,8 @@
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { requestPlatformApi } from "../../lumarix/platform-api.ts"
-import { hideValues } from "../../lumarix/redact-values.ts"
-import { answerOf, ownTimeout, platformErrorText } from "./answers.ts"
+import { redactValues } from "../../lumarix/redact-values.ts"
+import { platformErrorText, requestTimeout, sendForPage } from "./platform-response.ts"
 
 export type KeyCheck =
   | { ok: true; info: PlatformUserInfo }
@@ -11,7 +11,7 @@ export type KeyCheck =
 
 /** Checks a key with the platform, which returns the user it belongs to. */
 export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
-  const answer = await answerOf(() => requestPlatformApi("/getInfo", { apiKey, signal: ownTimeout() }))
+  const answer = await sendForPage(() => requestPlatformApi("/getInfo", { apiKey, signal: requestTimeout() }))
   const { status } = answer
   const body = fieldsOf(answer.body)
   if (answer.success && Number(body.code) === 200 && isPlainObject(body.user)) {
@@ -22,7 +22,7 @@ export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
   // The platform's own code decides, not the HTTP status: a bare 403 can come from a firewall that rejects the
   // connection, not the key.
   const isRefused = [401, 403].includes(Number(body.code))
-  return { ok: false, status, message: hideValues(message, [apiKey]), isRefused }
+  return { ok: false, status, message: redactValues(message, [apiKey]), isRefused }
 }
 
 function mapPlatformAccountInfo({ user, company, roles }: JsonObject): PlatformUserInfo {

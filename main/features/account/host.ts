@@ -1,11 +1,11 @@
 import type { PlatformRequest } from "../../../common/host/apiKey.ts"
 import type { HostService } from "../../../common/host-api.ts"
-import { askForKeyRing } from "../../core/ask-for-key-ring.ts"
 import { logger } from "../../core/logger.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { messageOf, trimmedText } from "../../core/text-of.ts"
+import { unlockKeyRing } from "../../core/unlock-key-ring.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
-import { hasPlatformAddress, platformSetting } from "../../lumarix/endpoints.ts"
+import { hasPlatformUrl, platformSetting } from "../../lumarix/endpoints.ts"
 import {
   getPlatformApiKey,
   hasPlatformApiKey,
@@ -13,10 +13,10 @@ import {
   savePlatformApiKey,
 } from "../../lumarix/key-store.ts"
 import { requestPlatformApi } from "../../lumarix/platform-api.ts"
-import { hideValues } from "../../lumarix/redact-values.ts"
+import { redactValues } from "../../lumarix/redact-values.ts"
 import { maskKey } from "../../providers/accounts/key-info.ts"
-import { answerOf, ownTimeout, parseBody } from "./answers.ts"
 import { verifyPlatformApiKey } from "./check-key.ts"
+import { parseBody, requestTimeout, sendForPage } from "./platform-response.ts"
 import { requestPublicAuth } from "./public-auth.ts"
 
 /** Throws an error whose message the page shows. */
@@ -33,7 +33,7 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
 
   /** Stores the key. Everything that needs it gets it in the background. */
   async function signIn(key: string) {
-    await askForKeyRing()
+    await unlockKeyRing()
     savePlatformApiKey(key)
     const { followSignIn } = await import("./sign-in.ts")
     followSignIn(key, gateway)
@@ -48,14 +48,14 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
 
     status: () => ({
       saved: hasPlatformApiKey(),
-      hasAddress: hasPlatformAddress(),
+      hasAddress: hasPlatformUrl(),
       wechatLoginScript: platformSetting("wechatLoginScript"),
       transferImage: platformSetting("transferImage"),
       utcOffset: platformSetting("utcOffset"),
     }),
 
     validate: payload =>
-      answered(async () => {
+      toResult(async () => {
         const key = readKey(payload)
         const check = await verifyPlatformApiKey(key)
         if (!check.ok) {
@@ -67,7 +67,7 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
       }),
 
     acceptLogin: payload =>
-      answered(async () => {
+      toResult(async () => {
         const key = readKey(payload)
         await signIn(key)
         logKeyCheck(key)
@@ -100,9 +100,9 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
       const { path, method, headers, body, apiPrefix } = fieldsOf(payload) as Partial<typeof payload>
       if (!trimmedText(path)) return { success: false, status: 400, error: "path is required" }
       const key = getPlatformApiKey()
-      return answerOf(
-        () => requestPlatformApi(path!, { method, headers, body, apiPrefix, signal: ownTimeout() }),
-        text => parseBody(hideValues(text, [key])),
+      return sendForPage(
+        () => requestPlatformApi(path!, { method, headers, body, apiPrefix, signal: requestTimeout() }),
+        text => parseBody(redactValues(text, [key])),
       )
     },
 
@@ -125,7 +125,7 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
   }
 }
 
-async function answered<Info>(work: () => Promise<Info>) {
+async function toResult<Info>(work: () => Promise<Info>) {
   try {
     return { success: true as const, info: await work() }
   } catch (error) {

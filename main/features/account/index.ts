@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 import { loadPlatformApiKey } from "../../lumarix/key-store.ts"
 
@@ -6,7 +6,7 @@ import { loadPlatformApiKey } from "../../lumarix/key-store.ts"
 export const account: Feature = {
   name: "account",
   host: ({ gatewayManager }) => ({
-    apiKey: loadedOnUse(
+    apiKey: lazyActions(
       ["publicAuth", "status", "validate", "acceptLogin", "value", "proxy", "refreshCatalog", "clear"],
       async () => (await import("./host.ts")).createApiKeyHostService(gatewayManager),
     ),

@@ -14,9 +14,9 @@ import { clearProviderAuthLockouts } from "../../providers/gateway-files/auth-lo
 import { fetchPlatformModelCatalog } from "./catalog/fetch-catalog.ts"
 import { describePlatformProvider, isStored } from "./catalog/platform-provider.ts"
 import { healModelChoices } from "./models/heal-models.ts"
-import { paintOverKeys } from "./redact-old-keys.ts"
+import { redactKeys } from "./redact-old-keys.ts"
 
-interface Occasion {
+interface ProvisionOptions {
   /**
    * Whether the user has just signed in: then the platform becomes the default account. Otherwise it only replaces a
    * default that can't be used.
@@ -25,7 +25,7 @@ interface Occasion {
   retryMs?: number
 }
 
-let newest = 0
+let lastAttemptId = 0
 
 /**
  * Sets up the provider account of the platform's models. While that is impossible, because the platform offers no
@@ -33,16 +33,16 @@ let newest = 0
  */
 export async function provisionPlatformProvider(
   key: string,
-  { isSignIn, retryMs = 60_000 }: Occasion,
+  { isSignIn, retryMs = 60_000 }: ProvisionOptions,
 ): Promise<void> {
-  const number = ++newest
-  const isWanted = () => number === newest && getPlatformApiKey() === key
+  const attemptId = ++lastAttemptId
+  const isWanted = () => attemptId === lastAttemptId && getPlatformApiKey() === key
   /** The default account at the first failed try. If the user has chosen another one since, that choice stays. */
   let earlierDefault: string | null | undefined
-  const takesOver = async () =>
+  const shouldBecomeDefault = async () =>
     isSignIn && (earlierDefault === undefined || earlierDefault === (await getDefaultAccountId()))
 
-  while (!(await tryToProvision(key, takesOver, isWanted))) {
+  while (!(await tryToProvision(key, shouldBecomeDefault, isWanted))) {
     if (earlierDefault === undefined) earlierDefault = await getDefaultAccountId()
     await sleep(retryMs, undefined, { ref: false })
   }
@@ -51,7 +51,7 @@ export async function provisionPlatformProvider(
 /** Returns true if the account exists, or is no longer wanted. */
 async function tryToProvision(
   key: string,
-  takesOver: () => Promise<boolean>,
+  shouldBecomeDefault: () => Promise<boolean>,
   isWanted: () => boolean,
 ): Promise<boolean> {
   if (!isWanted()) return true
@@ -64,25 +64,30 @@ async function tryToProvision(
     const account = describePlatformProvider(models)
     if (!account) return false
     const step = getProviderAccount(account.id) ? "refresh" : "provision"
-    await logged(`failed to ${step} LumarixAI provider`, () => save(account, key, takesOver))
+    await logFailure(`failed to ${step} LumarixAI provider`, () => save(account, key, shouldBecomeDefault))
     if (!getProviderAccount(account.id)) return false
-    await logged("failed to clear stale LumarixAI auth lockouts after login", () =>
+    await logFailure("failed to clear stale LumarixAI auth lockouts after login", () =>
       clearProviderAuthLockouts(platformProviderKey),
     )
-    await logged("failed to reconcile session model overrides", healModelChoices)
-    await logged("failed to remove the former key", () => forgetFormerKeys(paintOverKeys))
+    await logFailure("failed to reconcile session model overrides", healModelChoices)
+    await logFailure("failed to remove the former key", () => forgetFormerKeys(redactKeys))
     return true
   })
 }
 
-async function save(account: ProviderAccount, key: string, takesOver: () => Promise<boolean>): Promise<void> {
+async function save(
+  account: ProviderAccount,
+  key: string,
+  shouldBecomeDefault: () => Promise<boolean>,
+): Promise<void> {
   // Nothing refreshes the gateway here: `followSignIn` restarts it afterwards, and when the application starts, the
   // gateway reads the files anyway.
   const changes = createProviderChanges(undefined, mustSync)
   if (!isStored(account) || getApiKey(account.id) !== key) {
     await changes.saveAccount({ ...account, updatedAt: new Date().toISOString() }, key)
   }
-  if ((await takesOver()) || !(await hasUsableDefault())) await changes.setDefaultAccount(account.id)
+  if ((await shouldBecomeDefault()) || !(await hasUsableDefault()))
+    await changes.setDefaultAccount(account.id)
 }
 
 async function hasUsableDefault(): Promise<boolean> {
@@ -92,7 +97,7 @@ async function hasUsableDefault(): Promise<boolean> {
   return usableAccounts([account], new Map([[id, await keyInfoOf(account)]]), id).length > 0
 }
 
-async function logged(failure: string, work: () => Promise<unknown>): Promise<void> {
+async function logFailure(failure: string, work: () => Promise<unknown>): Promise<void> {
   try {
     await work()
   } catch (error) {

@@ -1,11 +1,11 @@
-import type { PlatformAnswer, PlatformRequest } from "../../../common/host/apiKey.ts"
+import type { PlatformRequest, PlatformResponse } from "../../../common/host/apiKey.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { textIn } from "../../core/text-of.ts"
+import { stringOrEmpty } from "../../core/text-of.ts"
 import { platformSetting } from "../../lumarix/endpoints.ts"
 import { joinPlatformUrl } from "../../lumarix/platform-api.ts"
-import { hideValues } from "../../lumarix/redact-values.ts"
+import { redactValues } from "../../lumarix/redact-values.ts"
 import { sendToPlatform } from "../../lumarix/send.ts"
-import { answerOf, ownTimeout, parseBody } from "./answers.ts"
+import { parseBody, requestTimeout, sendForPage } from "./platform-response.ts"
 
 const paths = new Set([
   "/captchaImage",
@@ -24,20 +24,20 @@ const paths = new Set([
 const folders = ["/getLoginToken/", "/login/getLoginToken/"]
 
 /** Sends a request of the sign-in, without a key. Rejects any path that doesn't belong to the sign-in. */
-export async function requestPublicAuth(request: Partial<PlatformRequest>): Promise<PlatformAnswer> {
+export async function requestPublicAuth(request: Partial<PlatformRequest>): Promise<PlatformResponse> {
   const { method, headers, body } = request
-  const path = textIn(request.path)
+  const path = stringOrEmpty(request.path)
   if (!isPublicAuthPath(path)) return { success: false, status: 400, error: "Unsupported auth path" }
   const url = joinPlatformUrl(platformSetting("baseUrl"), "prod-api", path)
   const secrets = secretsOf(url, body)
   const send = () =>
     sendToPlatform(url, {
-      method: textIn(method).toUpperCase() || "GET",
+      method: stringOrEmpty(method).toUpperCase() || "GET",
       headers,
       body,
-      signal: ownTimeout(),
+      signal: requestTimeout(),
     })
-  return answerOf(send, text => withoutSecrets(parseBody(text), secrets))
+  return sendForPage(send, text => withoutSecrets(parseBody(text), secrets))
 }
 
 export function isPublicAuthPath(path: string): boolean {
@@ -68,9 +68,9 @@ function secretsOf(url: string, body: unknown): unknown[] {
  * Removes secrets from the messages of a response, which the page shows. Its other fields are what the request was for.
  */
 function withoutSecrets(body: unknown, secrets: unknown[]): unknown {
-  if (typeof body === "string") return hideValues(body, secrets)
+  if (typeof body === "string") return redactValues(body, secrets)
   const isShown = (field: string) => ["msg", "message", "error"].includes(field)
   return JSON.parse(JSON.stringify(body), (field, value) =>
-    isShown(field) && typeof value === "string" ? hideValues(value, secrets) : value,
+    isShown(field) && typeof value === "string" ? redactValues(value, secrets) : value,
   )
 }

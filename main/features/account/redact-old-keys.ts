@@ -9,11 +9,11 @@ import { getBrantlixConfigPath, getBrantlixStateDir } from "../../gateway/config
  * that were kept, backups, and the folders of deleted agents. Changes the files in place, which also works if they are
  * corrupt or the disk is full.
  */
-export async function paintOverKeys(keys: string[]): Promise<void> {
+export async function redactKeys(keys: string[]): Promise<void> {
   if (!keys.length) return
   // The keys as they are escaped in JSON.
   const texts = keys.map(key => JSON.stringify(key).slice(1, -1))
-  const results = await Promise.allSettled((await listFiles()).map(path => paintOver(path, texts)))
+  const results = await Promise.allSettled((await listFiles()).map(path => redactFile(path, texts)))
   const failure = results.find(result => result.status === "rejected")
   if (failure) throw failure.reason
 }
@@ -39,7 +39,7 @@ async function filesIn(folder: string, partOfName: string): Promise<string[]> {
     .map(({ name }) => join(folder, name))
 }
 
-async function paintOver(path: string, texts: string[]): Promise<void> {
+async function redactFile(path: string, texts: string[]): Promise<void> {
   const isIn = (content: Buffer) => texts.some(text => content.includes(text))
   if (!isIn(await readFile(path))) return
   // The gateway may replace the file meanwhile (an atomic write). One open file is read and written, so the positions

@@ -2,7 +2,7 @@ import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { startHttpService } from "../../../gateway/testing/services/http-service.ts"
 import { startPlatform } from "../../../gateway/testing/services/platform.ts"
 import { joinPlatformUrl, requestPlatformApi, requestPlatformApiJson } from "../../lumarix/platform-api.ts"
-import { hideValues } from "../../lumarix/redact-values.ts"
+import { redactValues } from "../../lumarix/redact-values.ts"
 import { isPublicAuthPath, requestPublicAuth } from "./public-auth.ts"
 
 const platform = await startPlatform()
@@ -87,5 +87,5 @@ test("no text of the platform repeats what was sent", async () => {
   await expect(requestPlatformApiJson("/x", { apiKey })).rejects.toThrow(
     'LumarixAI request failed (500): {"msg":"Who is ***?"}',
   )
-  expect(hideValues("state=a%2Fb", ["a/b"])).toBe("state=***")
+  expect(redactValues("state=a%2Fb", ["a/b"])).toBe("state=***")
 })

@@ -12,10 +12,10 @@ import {
   setDefaultProviderAccount,
 } from "../../providers/accounts/records.ts"
 import { deleteProviderSecret } from "../../providers/accounts/secrets.ts"
-import { handOverDefault } from "../../providers/changes.ts"
+import { replaceDefaultAccount } from "../../providers/changes.ts"
 import { removeProviderEverywhere } from "../../providers/gateway-files/remove-provider.ts"
 import { forgetPlatformModels } from "./models/heal-models.ts"
-import { paintOverKeys } from "./redact-old-keys.ts"
+import { redactKeys } from "./redact-old-keys.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
 /**
@@ -56,13 +56,13 @@ export async function removePlatformKeyCopies(): Promise<void> {
       if (runtimeProviderKey(other) === platformProviderKey) deleteProviderSecret(other.id)
     }
     // Comes before the steps that can fail: the key must not stay usable.
-    await forgetFormerKeys(paintOverKeys).catch(error =>
+    await forgetFormerKeys(redactKeys).catch(error =>
       logger.warn("[api-key] some files still have the key; the next start retries:", error),
     )
     if (!(await distributePlatformApiKey()))
       throw new Error("The platform's skills still have their settings")
     await removeProviderEverywhere(platformProviderKey)
-    if (wasDefault) await handOverDefault(platformAccountId)
+    if (wasDefault) await replaceDefaultAccount(platformAccountId)
     else if (getDefaultProviderAccountId() === platformAccountId) setDefaultProviderAccount(null)
     await forgetPlatformModels()
   })

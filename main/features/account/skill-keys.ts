@@ -5,14 +5,14 @@ import { fieldsOf } from "../../core/plain-object.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
 import { getPlatformApiKey } from "../../lumarix/key-store.ts"
-import { managedVariables, ownEnvironment, platformVariable } from "../../providers/own-environment.ts"
+import { managedVariables, platformKeyVariable, userEnvironment } from "../../providers/user-environment.ts"
 import { allowedSkills } from "../skills/bundle/allowed-skills.ts"
 import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
 
 const isPlatformSkill = (name: string) => name.startsWith("lumarix-")
 
 /** The skills that get the key as long as no installed skill is found to need it. */
-const usualSkills = allowedSkills.filter(isPlatformSkill).slice(0, 10)
+const fallbackSkills = allowedSkills.filter(isPlatformSkill).slice(0, 10)
 
 /**
  * Gives the platform's skills the current key, or removes it if the user has signed out. Returns whether that
@@ -32,7 +32,7 @@ export async function distributePlatformApiKey(): Promise<boolean> {
       [...slugs].map(skillKey => ({
         skillKey,
         apiKey,
-        env: { ...entries[skillKey]?.env, [platformVariable]: apiKey },
+        env: { ...entries[skillKey]?.env, [platformKeyVariable]: apiKey },
       })),
     )
     if (result.success) return true
@@ -44,7 +44,7 @@ export async function distributePlatformApiKey(): Promise<boolean> {
 }
 
 const hasKey = (slug: string, entry: unknown) =>
-  isPlatformSkill(slug) && Object.hasOwn(fieldsOf(fieldsOf(entry).env), platformVariable)
+  isPlatformSkill(slug) && Object.hasOwn(fieldsOf(fieldsOf(entry).env), platformKeyVariable)
 
 async function discoverPlatformSkills(): Promise<string[]> {
   const folder = getBrantlixSkillsDir()
@@ -53,8 +53,8 @@ async function discoverPlatformSkills(): Promise<string[]> {
     const texts = await Promise.all(
       names.map(name => readFile(join(folder, name, "SKILL.md"), "utf8").catch(() => "")),
     )
-    const found = names.filter((_, index) => texts[index]!.includes(platformVariable))
-    return found.length ? found : usualSkills
+    const found = names.filter((_, index) => texts[index]!.includes(platformKeyVariable))
+    return found.length ? found : fallbackSkills
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
       logger.warn(
@@ -62,7 +62,7 @@ async function discoverPlatformSkills(): Promise<string[]> {
         error,
       )
     }
-    return usualSkills
+    return fallbackSkills
   }
 }
 
@@ -74,15 +74,15 @@ export function syncPlatformApiKeyEnv(): void {
   const key = getPlatformApiKey()
   const { env } = process
   if (key) {
-    env[platformVariable] = key
-    env[managedVariables] = platformVariable
-    logger.info(`[skill-distribution] process.env updated for: ${platformVariable}`)
+    env[platformKeyVariable] = key
+    env[managedVariables] = platformKeyVariable
+    logger.info(`[skill-distribution] process.env updated for: ${platformKeyVariable}`)
     return
   }
   const names = env[managedVariables]?.split(",").filter(Boolean) ?? []
   if (!names.length) return
   for (const name of [...names, managedVariables]) {
-    const own = ownEnvironment[name]
+    const own = userEnvironment[name]
     if (own === undefined) delete env[name]
     else env[name] = own
   }

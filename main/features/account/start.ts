@@ -1,7 +1,7 @@
 import { platformAccountId } from "../../../common/platform-account.ts"
 import { logger } from "../../core/logger.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
-import { hasPlatformAddress } from "../../lumarix/endpoints.ts"
+import { hasPlatformUrl } from "../../lumarix/endpoints.ts"
 import {
   getPlatformApiKey,
   hasFormerKeys,
@@ -29,7 +29,7 @@ export async function startAccount(gateway: GatewayManager, mayWriteFiles: boole
     if (isSignOutUnfinished()) await (await import("./sign-out.ts")).removePlatformKeyCopies()
   } else if (key) {
     await distributePlatformApiKey()
-    if (!hasPlatformAddress()) return
+    if (!hasPlatformUrl()) return
     import("./provision.ts")
       .then(({ provisionPlatformProvider }) => provisionPlatformProvider(key, { isSignIn: false }))
       .catch(error => logger.warn("Failed to provision LumarixAI provider at boot:", error))

@@ -23,7 +23,7 @@ export function storedAgentEntries(config: JsonObject): AgentEntry[] {
 export function listAgentEntries(config: JsonObject): AgentEntry[] {
   const stored = storedAgentEntries(config)
   if (stored.length)
-    return stored.map(entry => (hasOlderName(entry) ? { ...entry, name: mainAgentName } : entry))
+    return stored.map(entry => (hasLegacyName(entry) ? { ...entry, name: mainAgentName } : entry))
   const workspace = workspaceOf({ id: mainAgentId }, config)
   const agentDir = agentDirOf({ id: mainAgentId })
   return [{ id: mainAgentId, name: mainAgentName, default: true, workspace, agentDir }]
@@ -52,7 +52,7 @@ const isAgentEntry = (entry: unknown): entry is AgentEntry =>
   isPlainObject(entry) && trimmedText(entry.id) !== undefined
 
 /** Whether this is the main agent with the name from earlier versions. */
-export const hasOlderName = ({ id, name }: AgentEntry) => id === mainAgentId && name === "Main Agent"
+export const hasLegacyName = ({ id, name }: AgentEntry) => id === mainAgentId && name === "Main Agent"
 
 export function workspaceOf({ id, workspace }: AgentEntry, config: JsonObject): string {
   if (id !== mainAgentId) return trimmedText(workspace) ?? `~/.brantlix/workspace-${id}`

@@ -16,9 +16,9 @@ export async function assignChannelToAgent(agentId: string, channelType: string)
 export async function assignChannelAccountToAgent(
   agentId: string,
   channelType: string,
-  givenAccount: string,
+  rawAccountId: string,
 ): Promise<AgentsSnapshot> {
-  const accountId = givenAccount.trim()
+  const accountId = rawAccountId.trim()
   if (!accountId) throw new Error("accountId is required")
   const snapshot = await assign(agentId, channelType, accountId)
   logger.info("Assigned channel account to agent", { agentId, channelType, accountId })

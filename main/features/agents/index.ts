@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
@@ -19,7 +19,7 @@ const loadService = () => import("./agents-service.ts")
 export const agents: Feature = {
   name: "agents",
   host: ({ gatewayManager }) => ({
-    agents: loadedOnUse(actions, async () => (await loadService()).createAgentsHostService(gatewayManager)),
+    agents: lazyActions(actions, async () => (await loadService()).createAgentsHostService(gatewayManager)),
   }),
   start(parts) {
     // Loaded in advance: the page requests the agents first, and starts with its first paint.

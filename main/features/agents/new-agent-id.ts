@@ -9,7 +9,7 @@ export function newAgentId(name: string, isTaken: (id: string) => boolean): stri
 }
 
 /** Characters. Folders are named after the id, and no file system allows names of more than 255. */
-const longest = 200
+const maxLength = 200
 
 function slugOf(name: string): string {
   const slug = name
@@ -17,7 +17,7 @@ function slugOf(name: string): string {
     .replaceAll(/[^a-zA-Z0-9_\s-]/g, "")
     .toLowerCase()
     .replaceAll(/[_\s-]+/g, "-")
-    .slice(0, longest)
+    .slice(0, maxLength)
     .replaceAll(/^-|-$/g, "")
   return !slug || /^\d+$/.test(slug) || slug === mainAgentId ? "agent" : slug
 }

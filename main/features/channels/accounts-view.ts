@@ -37,17 +37,17 @@ export async function buildChannelAccountsView(
   })
   const channels = buildChannelViews(await readGatewayConfig(), snapshot, {
     degradedBy: skipRuntime ? undefined : gatewayHealth.reasons[0],
-    isUnanswered: !skipRuntime && !snapshot && status.state === "running",
-    isRemembered: !asked,
+    isReportMissing: !skipRuntime && !snapshot && status.state === "running",
+    isCached: !asked,
   })
   logger.info(
     `[channels.accounts] response mode=${skipRuntime ? "config" : "runtime"} probe=${Number(probe)} ` +
-      `elapsedMs=${Date.now() - startedAt} view=${channels.map(shortly).join(",")}`,
+      `elapsedMs=${Date.now() - startedAt} view=${channels.map(summarizeChannel).join(",")}`,
   )
   return { channels, gatewayHealth }
 }
 
-const shortly = ({ channelType, status }: ChannelView) => `${channelType}:${status}`
+const summarizeChannel = ({ channelType, status }: ChannelView) => `${channelType}:${status}`
 
 async function askGateway(
   gatewayManager: Context["gatewayManager"],

@@ -1,6 +1,6 @@
 import type { ChannelSigns, ChannelSummary } from "../../../common/channel-liveness.ts"
 import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
-import { textIn } from "../../core/text-of.ts"
+import { stringOrEmpty } from "../../core/text-of.ts"
 
 /**
  * An account as the gateway reports it. The types of its fields aren't checked, so only `true` itself counts as true.
@@ -30,7 +30,7 @@ export function readChannelsStatus(payload: unknown): ChannelsStatus {
     ),
     summaries: new Map(entriesOf(channels).map(([id, summary]) => [id, fieldsOf(summary)])),
     defaultAccountIds: new Map(
-      entriesOf(channelDefaultAccountId).map(([id, account]) => [id, textIn(account)]),
+      entriesOf(channelDefaultAccountId).map(([id, account]) => [id, stringOrEmpty(account)]),
     ),
   }
 }

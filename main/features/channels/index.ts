@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
 import type { createLoginActions } from "./login-actions.ts"
@@ -15,7 +15,7 @@ export const channels: Feature = {
   name: "channels",
   host: ({ gatewayManager }) => ({
     channels: {
-      ...loadedOnUse(
+      ...lazyActions(
         [
           "configured",
           "accounts",
@@ -32,7 +32,7 @@ export const channels: Feature = {
         ],
         async () => (await import("./host.ts")).createChannelsHostService(gatewayManager),
       ),
-      ...loadedOnUse(["startLogin", "cancelLogin"], () => openLogins(gatewayManager)),
+      ...lazyActions(["startLogin", "cancelLogin"], () => openLogins(gatewayManager)),
     },
   }),
   stop: async () => (await logins)?.stop(),

@@ -9,20 +9,20 @@ import { buildAgentsSnapshot } from "../agents/agents-snapshot.ts"
 import type { ChannelsStatus, RuntimeAccount } from "./channels-status.ts"
 import { accountStatus, channelStatus } from "./status-rules.ts"
 
-interface Doubts {
+interface ReportState {
   /** Why the gateway's reports are unreliable at the moment. */
   degradedBy?: GatewayHealthReason
   /** Set if the gateway runs, but hasn't reported on the channels for a while. */
-  isUnanswered: boolean
+  isReportMissing: boolean
   /** Set if the report comes from the cache: an account that only the gateway knew may have been deleted since. */
-  isRemembered: boolean
+  isCached: boolean
 }
 
 /** Combines the configuration with what the gateway reports. */
 export function buildChannelViews(
   config: JsonObject,
   snapshot: ChannelsStatus | undefined,
-  doubts: Doubts,
+  doubts: ReportState,
 ): ChannelView[] {
   const configured = listConfiguredChannels(config)
   const accountLists = listChannelAccounts(config)
@@ -32,10 +32,10 @@ export function buildChannelViews(
   const views = [...ids].flatMap(id => {
     const list = accountLists[id]
     const configuredIds = list?.accountIds ?? []
-    const told = snapshot?.accounts.get(id) ?? []
-    const runtime = doubts.isRemembered
-      ? told.filter(({ accountId = "" }) => configuredIds.includes(accountId))
-      : told
+    const reported = snapshot?.accounts.get(id) ?? []
+    const runtime = doubts.isCached
+      ? reported.filter(({ accountId = "" }) => configuredIds.includes(accountId))
+      : reported
     const isConfigured = list !== undefined || configured.includes(id)
     if (!isConfigured && !runtime.some(account => account.configured === true)) return []
 
@@ -110,9 +110,9 @@ function viewAccount(accountId: string, runtime: RuntimeAccount, context: Accoun
 function judgeChannel(
   accounts: ChannelAccountView[],
   summary: ChannelSummary | undefined,
-  { degradedBy, isUnanswered }: Doubts,
+  { degradedBy, isReportMissing }: ReportState,
 ): Pick<ChannelView, "status" | "statusReason"> {
-  if (isUnanswered) return { status: "degraded", statusReason: "channels_status_timeout" }
+  if (isReportMissing) return { status: "degraded", statusReason: "channels_status_timeout" }
   const status = channelStatus(accounts, summary, degradedBy !== undefined)
   return degradedBy && status !== "error" ? { status: "degraded", statusReason: degradedBy } : { status }
 }

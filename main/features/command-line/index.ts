@@ -1,5 +1,5 @@
 import { app } from "#shell"
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
@@ -16,12 +16,12 @@ export const commandLine: Feature = {
         ensureDir(getBrantlixSkillsDir())
         return getBrantlixSkillsDir()
       },
-      ...loadedOnUse(["getCliCommand"], async () => {
+      ...lazyActions(["getCliCommand"], async () => {
         const { describeCliCommand } = await import("./cli-command.ts")
         return { getCliCommand: describeCliCommand }
       }),
     },
-    app: loadedOnUse(["brantlixDoctor"], async () => {
+    app: lazyActions(["brantlixDoctor"], async () => {
       const { runBrantlixDoctor } = await import("../../gateway/doctor/run-doctor.ts")
       return {
         brantlixDoctor: payload => runBrantlixDoctor(payload?.mode === "fix" ? "fix" : "diagnose"),

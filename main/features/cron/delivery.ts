@@ -1,14 +1,14 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import type { CronDelivery } from "../../../common/host/cron.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { textIn, trimmedText } from "../../core/text-of.ts"
+import { stringOrEmpty, trimmedText } from "../../core/text-of.ts"
 
 /**
  * Converts a complete delivery into the gateway's form. If it names no channel, the result stays in the application.
  */
 export function readDelivery(value: unknown): CronDelivery {
   if (!isPlainObject(value)) return { mode: "none" }
-  const channel = toGatewayChannelId(textIn(value.channel).trim())
+  const channel = toGatewayChannelId(stringOrEmpty(value.channel).trim())
   const to = trimmedText(value.to)
   const accountId = trimmedText(value.accountId)
   if (value.mode === "announce" && !channel) return { mode: "none" }
@@ -27,9 +27,9 @@ export function readDelivery(value: unknown): CronDelivery {
 export function deliveryPatch(value: unknown): JsonObject {
   const delivery = fieldsOf(value)
   return {
-    ...("mode" in delivery && { mode: textIn(delivery.mode).trim() || "none" }),
-    ...("channel" in delivery && { channel: toGatewayChannelId(textIn(delivery.channel).trim()) }),
-    ...("to" in delivery && { to: textIn(delivery.to) }),
-    ...("accountId" in delivery && { accountId: textIn(delivery.accountId) }),
+    ...("mode" in delivery && { mode: stringOrEmpty(delivery.mode).trim() || "none" }),
+    ...("channel" in delivery && { channel: toGatewayChannelId(stringOrEmpty(delivery.channel).trim()) }),
+    ...("to" in delivery && { to: stringOrEmpty(delivery.to) }),
+    ...("accountId" in delivery && { accountId: stringOrEmpty(delivery.accountId) }),
   }
 }

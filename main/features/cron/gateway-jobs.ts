@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { parseJson } from "../../core/parse-json.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { textIn } from "../../core/text-of.ts"
+import { stringOrEmpty } from "../../core/text-of.ts"
 import { DamagedFileError } from "../../gateway/config/json-files.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
@@ -46,5 +46,5 @@ export const isJob = (value: unknown): value is GatewayJob =>
 
 export const promptOf = ({ payload }: JsonObject): string => {
   const { message, text } = fieldsOf(payload)
-  return typeof message === "string" ? message : textIn(text)
+  return typeof message === "string" ? message : stringOrEmpty(text)
 }

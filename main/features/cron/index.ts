@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 import { startRepairTimer } from "./repair-timer.ts"
 
@@ -6,7 +6,7 @@ import { startRepairTimer } from "./repair-timer.ts"
 export const cron: Feature = {
   name: "scheduled tasks",
   host: ({ gatewayManager }) => ({
-    cron: loadedOnUse(
+    cron: lazyActions(
       ["list", "create", "update", "delete", "toggle", "trigger", "sessionHistory", "deliveryTargets"],
       async () => (await import("./cron-service.ts")).createCronHostService(gatewayManager),
     ),

@@ -1,7 +1,7 @@
 import { toChannelType } from "../../../common/channel-types.ts"
 import type { CronJobView, CronSchedule } from "../../../common/host/cron.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
-import { textIn } from "../../core/text-of.ts"
+import { stringOrEmpty } from "../../core/text-of.ts"
 import { readDelivery } from "./delivery.ts"
 import { type GatewayJob, promptOf } from "./gateway-jobs.ts"
 
@@ -12,7 +12,7 @@ export function toJobView(job: GatewayJob): CronJobView {
   const lastRunTime = isoTime(state.lastRunAtMs)
   return {
     id: job.id,
-    name: textIn(job.name),
+    name: stringOrEmpty(job.name),
     enabled: job.enabled !== false,
     message: promptOf(job),
     schedule: scheduleOf(job),
@@ -31,13 +31,13 @@ export function toJobView(job: GatewayJob): CronJobView {
       lastRun: {
         time: lastRunTime,
         success: state.lastStatus === "ok",
-        error: textIn(state.lastError) || undefined,
+        error: stringOrEmpty(state.lastError) || undefined,
         duration: typeof state.lastDurationMs === "number" ? state.lastDurationMs : undefined,
       },
     }),
     nextRun: isoTime(state.nextRunAtMs),
     // In lower case, as on the pages and in session keys.
-    agentId: textIn(job.agentId).toLowerCase() || "main",
+    agentId: stringOrEmpty(job.agentId).toLowerCase() || "main",
   }
 }
 
@@ -51,7 +51,7 @@ function scheduleOf(job: GatewayJob): CronSchedule | string {
     return { kind, everyMs, ...(typeof anchorMs === "number" && { anchorMs }) }
   }
   if (kind === "at" && typeof at === "string") return { kind, at }
-  return textIn(expr)
+  return stringOrEmpty(expr)
 }
 
 /** Returns undefined for an invalid time, which must not prevent the other tasks from being shown. */

@@ -1,11 +1,11 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { textIn } from "../../core/text-of.ts"
+import { stringOrEmpty } from "../../core/text-of.ts"
 import { warnOnce } from "../../core/warn-once.ts"
 import { findAgentForChannel, findDeliveryAccountId } from "../agents/find-owner.ts"
 import type { CronGateway, GatewayJob } from "./gateway-jobs.ts"
 
-let isSending = false
+let isRepairing = false
 
 /**
  * Repairs what older versions have stored. Results that were to be sent to no channel at all stay in the application
@@ -17,15 +17,15 @@ export async function repairJobs(gateway: CronGateway, jobs: GatewayJob[]): Prom
   const silent = announced.filter(({ delivery }) => !fieldsOf(delivery).channel)
   const ownerless = announced.filter(({ delivery, agentId }) => fieldsOf(delivery).channel && !agentId)
   for (const job of silent) keepInApplication(job)
-  if (isSending) return
-  isSending = true
+  if (isRepairing) return
+  isRepairing = true
   try {
     for (const { id } of silent) {
       await attempt(id, gateway.rpc("cron.update", { id, patch: { delivery: { mode: "none" } } }))
     }
-    for (const job of ownerless) await attempt(job.id, giveToOwner(gateway, job))
+    for (const job of ownerless) await attempt(job.id, assignOwner(gateway, job))
   } finally {
-    isSending = false
+    isRepairing = false
   }
 }
 
@@ -39,15 +39,15 @@ const isAnnounced = ({ sessionTarget, payload, delivery }: GatewayJob) =>
 
 function keepInApplication(job: GatewayJob): void {
   job.delivery = { mode: "none" }
-  if (!isPlainObject(job.state) || !textIn(job.state.lastError).includes("Channel is required")) return
+  if (!isPlainObject(job.state) || !stringOrEmpty(job.state.lastError).includes("Channel is required")) return
   job.state = { ...job.state, lastError: undefined, lastStatus: "ok" }
 }
 
-async function giveToOwner(gateway: CronGateway, job: GatewayJob): Promise<void> {
+async function assignOwner(gateway: CronGateway, job: GatewayJob): Promise<void> {
   const delivery = fieldsOf(job.delivery)
-  const channel = toGatewayChannelId(textIn(delivery.channel))
+  const channel = toGatewayChannelId(stringOrEmpty(delivery.channel))
   const { to } = delivery
-  let accountId = textIn(delivery.accountId) || undefined
+  let accountId = stringOrEmpty(delivery.accountId) || undefined
   let agentId = await findAgentForChannel(channel, accountId)
   const patch: JsonObject = {}
   if (!agentId && !accountId && typeof to === "string" && to) {

@@ -3,7 +3,7 @@ import { messageOf } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 
 const intervalMs = 5 * 60_000
-const quietMs = 60 * 60_000
+const logIntervalMs = 60 * 60_000
 
 /** Repairs the scheduled tasks even if the user never opens their page. */
 export function startRepairTimer(gateway: Pick<GatewayManager, "getStatus" | "rpc">): void {
@@ -16,7 +16,7 @@ export function startRepairTimer(gateway: Pick<GatewayManager, "getStatus" | "rp
   }
   const timer = setInterval(() => {
     repair().catch(error => {
-      if (Date.now() - lastLogged < quietMs) return
+      if (Date.now() - lastLogged < logIntervalMs) return
       lastLogged = Date.now()
       logger.debug(`Periodic cron repair error: ${messageOf(error)}`)
     })

@@ -1,5 +1,5 @@
 import { pathToOpen } from "../../chat/attachments/path-to-open.ts"
-import { removeLeadingPage } from "../../core/redirect-page.ts"
+import { removeRedirectPage } from "../../core/redirect-page.ts"
 import { buildAppMenu } from "../../core/window/app-menu.ts"
 import type { Feature } from "../../feature.ts"
 import { createDialogHostService } from "./dialog.ts"
@@ -21,10 +21,10 @@ export const desktop: Feature = {
   }),
   async start({ switches }) {
     // The page that redirects to the gateway is left over if the last run was killed.
-    removeLeadingPage()
+    removeRedirectPage()
     if (!switches.testMode) await applyLaunchAtStartup()
   },
-  stop: removeLeadingPage,
+  stop: removeRedirectPage,
   async settingsChanged(changed) {
     if (Object.hasOwn(changed, "launchAtStartup")) await applyLaunchAtStartup()
     if (Object.hasOwn(changed, "language")) await showLanguage(changed.language)

@@ -15,12 +15,12 @@ export function createSettingsHostService(parts: Parts): HostService<"settings">
   async function change(patch: Partial<AppSettings>): Promise<AppSettings> {
     await setSettingsPatch(patch)
     const settings = await getAllSettings()
-    await tellFeatures(patch, settings)
+    await notifyFeatures(patch, settings)
     return settings
   }
 
   /** Notifies all features of a change, even if one of them fails. Rejects with the first error. */
-  async function tellFeatures(changed: Partial<AppSettings>, settings: AppSettings) {
+  async function notifyFeatures(changed: Partial<AppSettings>, settings: AppSettings) {
     const told = parts.features.map(async feature => feature.settingsChanged?.(changed, settings, parts))
     const failure = (await Promise.allSettled(told)).find(result => result.status === "rejected")
     if (failure) throw failure.reason
@@ -49,7 +49,7 @@ export function createSettingsHostService(parts: Parts): HostService<"settings">
     async reset() {
       await resetSettings()
       const settings = await getAllSettings()
-      await tellFeatures(settings, settings)
+      await notifyFeatures(settings, settings)
       return { success: true, settings }
     },
   }

@@ -8,7 +8,7 @@ import {
   getPrivateConfigPath,
 } from "../../gateway/config/paths.ts"
 
-const shortest = 8
+const minLength = 8
 
 /**
  * Finds the value in `"botToken":"abc"`, and also in `botToken:abc`, since quotes can be missing in a corrupt file.
@@ -29,8 +29,8 @@ export async function findSecrets(): Promise<string[]> {
   ])
   // A password that equals the user's name is part of every path. Masking it there would reveal it.
   const folders = homedir() + getBrantlixStateDir()
-  return [...new Set(found.flatMap(readings))].filter(
-    secret => secret.length >= shortest && !folders.includes(secret),
+  return [...new Set(found.flatMap(possibleValues))].filter(
+    secret => secret.length >= minLength && !folders.includes(secret),
   )
 }
 
@@ -45,7 +45,7 @@ async function readFiles(): Promise<string[]> {
  * Returns the possible meanings of a value: it can be escaped as in JSON or in a URL, or end too late because its
  * closing quote is missing.
  */
-function readings(value: string): string[] {
+function possibleValues(value: string): string[] {
   const meant = attempt(() => JSON.parse(`"${value}"`)) || value
   return [meant, attempt(() => decodeURIComponent(meant)), value.replace(/[\s,}\]]+$/, "")]
 }

@@ -2,7 +2,7 @@ import type { HostService } from "../../../common/host-api.ts"
 import { recordRendererTrace } from "../../chat/renderer-trace.ts"
 import { snapshotAcpTrace } from "../../chat/trace-ring.ts"
 import type { HostApiContribution } from "../../core/host-api/host-registry.ts"
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import type { Extension } from "../extensions/extension.ts"
 
@@ -15,7 +15,7 @@ export const diagnostics: Omit<Extension, "id"> = {
 }
 
 const actionsFor = (gatewayManager: GatewayManager): HostService<"diagnostics"> => ({
-  ...loadedOnUse(["gatewaySnapshot"], async () => {
+  ...lazyActions(["gatewaySnapshot"], async () => {
     const { takeGatewaySnapshot } = await import("./gateway-snapshot.ts")
     return { gatewaySnapshot: () => takeGatewaySnapshot(gatewayManager) }
   }),

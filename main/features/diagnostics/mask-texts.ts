@@ -1,6 +1,6 @@
 import { maskSecrets } from "../../core/mask-secrets.ts"
 
-const personal = [
+const personalData = [
   // A login in a URL: finds `anna:pass` in `http://anna:pass@proxy`, but nothing in `https://example.com/@anna`.
   /(?<=:\/\/)[^\s/?#"'<>]+(?=@)/g,
   // The phone number of the person that the user writes with: finds `49176` in
@@ -16,10 +16,10 @@ const personal = [
  */
 export function maskTexts<Value>(value: Value, secrets: string[]): Value {
   // Longer secrets come first, since a shorter one may be a part of them.
-  const alternatives = secrets.toSorted((one, other) => other.length - one.length).map(anySpelling)
+  const alternatives = secrets.toSorted((one, other) => other.length - one.length).map(patternFor)
   const known = alternatives.length ? new RegExp(alternatives.join("|"), "g") : undefined
   const mask = (text: string) =>
-    personal.reduce(
+    personalData.reduce(
       (rest, pattern) => rest.replace(pattern, "[redacted]"),
       maskSecrets(known ? text.replace(known, "[redacted]") : text),
     )
@@ -30,7 +30,7 @@ export function maskTexts<Value>(value: Value, secrets: string[]): Value {
  * Returns a pattern for a secret. Logs quote requests and responses, so each character can be escaped as in JSON or in
  * a URL, even twice.
  */
-const anySpelling = (secret: string) =>
+const patternFor = (secret: string) =>
   Array.from(secret.toWellFormed(), sign => {
     if (/[\w-]/.test(sign)) return sign
     const inJson = JSON.stringify(sign).slice(1, -1).replace(/^\\/, "")

@@ -1,16 +1,16 @@
 import { logger } from "../../core/logger.ts"
 
-const patienceMs = 10_000
+const timeoutMs = 10_000
 
 /**
  * Waits for the work of one extension, but not longer than the timeout. After that, it continues beside the work of the
  * others.
  */
 export async function waitWithTimeout(work: Promise<void>, name: string): Promise<void> {
-  const patience = Promise.withResolvers<void>()
+  const timeout = Promise.withResolvers<void>()
   const timer = setTimeout(() => {
-    logger.warn(`[extensions] ${name} takes more than ${patienceMs / 1000} s; continuing with the others`)
-    patience.resolve()
-  }, patienceMs)
-  await Promise.race([work, patience.promise]).finally(() => clearTimeout(timer))
+    logger.warn(`[extensions] ${name} takes more than ${timeoutMs / 1000} s; continuing with the others`)
+    timeout.resolve()
+  }, timeoutMs)
+  await Promise.race([work, timeout.promise]).finally(() => clearTimeout(timer))
 }

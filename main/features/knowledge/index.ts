@@ -1,5 +1,5 @@
 import type { HostService } from "../../../common/host-api.ts"
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../feature.ts"
 
@@ -14,7 +14,7 @@ function vault() {
 export const knowledge: Feature = {
   name: "knowledge",
   host: () => ({
-    knowledge: loadedOnUse(
+    knowledge: lazyActions(
       ["vault", "tree", "read", "write", "delete", "ingest", "search", "searchAll"],
       vault,
     ),

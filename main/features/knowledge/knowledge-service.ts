@@ -3,7 +3,7 @@ import type { HostService } from "../../../common/host-api.ts"
 import { localRoot } from "../../../common/knowledge-notes.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
-import { textIn } from "../../core/text-of.ts"
+import { stringOrEmpty } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { addNote, deleteNote, readNote, writeNote } from "./notes.ts"
 import { prepareVault } from "./prepare-vault.ts"
@@ -43,13 +43,13 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
     ingest: async payload => ({ ...(await ready()), ...(await addNote(root, fieldsOf(payload))) }),
     async search(payload) {
       const vault = await ready()
-      const [results = []] = await searchNotes(root, [textIn(fieldsOf(payload).query)])
+      const [results = []] = await searchNotes(root, [stringOrEmpty(fieldsOf(payload).query)])
       return { ...vault, results }
     },
     async searchAll(payload) {
       const vault = await ready()
       const { queries } = fieldsOf(payload)
-      const texts = Array.isArray(queries) ? queries.map(textIn) : []
+      const texts = Array.isArray(queries) ? queries.map(stringOrEmpty) : []
       // The root's name is part of every path, so it is skipped: "知识" would find all notes.
       return { ...vault, results: await searchNotes(root, texts, localRoot.length) }
     },

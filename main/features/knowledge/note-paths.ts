@@ -4,22 +4,22 @@ import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { failure } from "./failure.ts"
 
-export interface Place {
+export interface NotePaths {
   /** The path as the page knows it. It begins with the local root's name. */
   relPath: string
   absPath: string
 }
 
-const longestName = 100
+const maxNameLength = 100
 /** Bytes. File systems allow names of 255, and an extension or a number may be appended. */
-const mostBytes = 235
+const maxNameBytes = 235
 
 /** Returns one part of a path, without characters that some systems refuse in names. */
 function cleanName(text: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: those are refused too.
   const allowed = text.replace(/[<>:"|?*\u0000-\u001f]/g, "").replace(/[\\/]+/g, " ")
-  let name = allowed.trim().slice(0, longestName)
-  while (!name.isWellFormed() || Buffer.byteLength(name) > mostBytes) name = name.slice(0, -1)
+  let name = allowed.trim().slice(0, maxNameLength)
+  while (!name.isWellFormed() || Buffer.byteLength(name) > maxNameBytes) name = name.slice(0, -1)
   return name || "untitled"
 }
 
@@ -31,7 +31,7 @@ export function noteFileName(text: string): string {
 }
 
 /** Returns the paths of a note. `path` is the page's path of it, with or without the local root. */
-export function locateNote(vault: string, path: unknown): Place {
+export function locateNote(vault: string, path: unknown): NotePaths {
   const text = typeof path === "string" ? path.trim() : ""
   if (!text) throw failure("invalidPath")
   const listed = findListed(vault, text)
@@ -51,7 +51,7 @@ export function locateNote(vault: string, path: unknown): Place {
  * Finds a file by exactly the path that the page lists. The user may have given it a name that `locateNote` would
  * change.
  */
-function findListed(vault: string, relPath: string): Place | undefined {
+function findListed(vault: string, relPath: string): NotePaths | undefined {
   if (!relPath.startsWith(`${localRoot}/`) || !isNoteName(relPath) || relPath.includes("\0")) return undefined
   const absPath = join(vault, relPath.slice(localRoot.length))
   const isListed = isPathInside(absPath, vault) && statSync(absPath, { throwIfNoEntry: false })?.isFile()

@@ -6,15 +6,15 @@ import { localRoot, uncategorized, withHeading } from "../../../common/knowledge
 import { decodeText } from "../../core/files/decode-text.ts"
 import { failure } from "./failure.ts"
 import { moveToTrash } from "./move-to-trash.ts"
-import { locateNote, noteFileName, type Place } from "./note-paths.ts"
+import { locateNote, type NotePaths, noteFileName } from "./note-paths.ts"
 import { saveInPlace, saveNewFile } from "./save-text.ts"
 
-export const largestNote = 2 * 1024 * 1024
+export const maxNoteBytes = 2 * 1024 * 1024
 
 export async function readNote(vault: string, path: unknown): Promise<KnowledgeNote> {
   const place = locateNote(vault, path)
   const file = await stat(place.absPath)
-  if (!file.isFile() || file.size > largestNote) throw failure("invalidNote")
+  if (!file.isFile() || file.size > maxNoteBytes) throw failure("invalidNote")
   const bytes = await readFile(place.absPath)
   return {
     ...place,
@@ -25,9 +25,9 @@ export async function readNote(vault: string, path: unknown): Promise<KnowledgeN
   }
 }
 
-export async function writeNote(vault: string, path: unknown, content: unknown): Promise<Place> {
+export async function writeNote(vault: string, path: unknown, content: unknown): Promise<NotePaths> {
   if (typeof content !== "string") throw failure("invalidContent")
-  if (Buffer.byteLength(content) > largestNote) throw failure("tooLarge")
+  if (Buffer.byteLength(content) > maxNoteBytes) throw failure("tooLarge")
   const place = locateNote(vault, path)
   await mkdir(dirname(place.absPath), { recursive: true })
   await saveInPlace(vault, place.absPath, content)
@@ -40,7 +40,7 @@ export const deleteNote = async (vault: string, path: unknown): Promise<void> =>
 const hasText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
 
 /** Adds a note, and never replaces an old one: the second one with the same title is called "Title-2.md". */
-export async function addNote(vault: string, fields: Record<string, unknown>): Promise<Place> {
+export async function addNote(vault: string, fields: Record<string, unknown>): Promise<NotePaths> {
   const { title, content, category } = fields
   if (!hasText(title)) throw failure("invalidTitle")
   if (!hasText(content)) throw failure("invalidContent")
@@ -56,7 +56,7 @@ export async function addNote(vault: string, fields: Record<string, unknown>): P
   }
 }
 
-function numbered({ relPath, absPath }: Place, number: number): Place {
+function numbered({ relPath, absPath }: NotePaths, number: number): NotePaths {
   const add = (path: string) => path.replace(/(?=\.md$)/i, `-${number}`)
   return { relPath: add(relPath), absPath: add(absPath) }
 }

@@ -2,18 +2,18 @@ import { constants } from "node:fs"
 import { copyFile, mkdir, readdir } from "node:fs/promises"
 import { join } from "node:path"
 import { logger } from "../../core/logger.ts"
+import { migrateLegacyLayout } from "./legacy-layout.ts"
 import { isNoteName } from "./note-paths.ts"
-import { moveOldLayout } from "./old-layout.ts"
-import { finishSaving } from "./save-text.ts"
+import { completeInterruptedWrites } from "./save-text.ts"
 import { isSkipped } from "./skipped-names.ts"
 
 /** `home` is the gateway's home folder. */
 export async function prepareVault(home: string, vault: string): Promise<void> {
   await mkdir(vault, { recursive: true })
-  await finishSaving(vault).catch(error =>
+  await completeInterruptedWrites(vault).catch(error =>
     logger.warn("Failed to complete the interrupted write of a note:", error),
   )
-  await moveOldLayout(vault, join(home, "knowledge-old"))
+  await migrateLegacyLayout(vault, join(home, "knowledge-old"))
   await addSkillNotes(join(home, "skills/obsidian-skills"), vault).catch(() => {})
 }
 

@@ -10,13 +10,13 @@ import { isSkipped } from "./skipped-names.ts"
  * The start of the names of temporary folders. A text is first stored there in full, so that no note remains half
  * written (an atomic write).
  */
-const beginning = ".saving-"
-const newFolder = (vault: string) => join(vault, beginning + randomUUID())
+const folderPrefix = ".saving-"
+const newFolder = (vault: string) => join(vault, folderPrefix + randomUUID())
 
 /** Saves a new note. Returns false if there is a file of that name already. */
 export async function saveNewFile(vault: string, path: string, text: string): Promise<boolean> {
   const folder = newFolder(vault)
-  // Hidden, so that `finishSaving` doesn't take it for the new text of an existing note after a kill.
+  // Hidden, so that `completeInterruptedWrites` doesn't take it for the new text of an existing note after a kill.
   const whole = join(folder, ".new")
   try {
     await writeFileAtomic(whole, text)
@@ -41,13 +41,13 @@ export async function saveInPlace(vault: string, path: string, text: string): Pr
   const kept = join(folder, relative(vault, path))
   try {
     await writeFileAtomic(kept, text)
-    await put(kept, path)
+    await overwriteNote(kept, path)
   } finally {
     await rm(folder, { recursive: true, force: true })
   }
 }
 
-async function put(kept: string, path: string): Promise<void> {
+async function overwriteNote(kept: string, path: string): Promise<void> {
   try {
     await writeFile(path, await readFile(kept), { flush: true })
   } catch (error) {
@@ -59,9 +59,9 @@ async function put(kept: string, path: string): Promise<void> {
 }
 
 /** Completes the writes that a kill has interrupted. */
-export async function finishSaving(vault: string): Promise<void> {
+export async function completeInterruptedWrites(vault: string): Promise<void> {
   for (const name of await readdir(vault)) {
-    if (!name.startsWith(beginning)) continue
+    if (!name.startsWith(folderPrefix)) continue
     const folder = join(vault, name)
     for (const file of await readdir(folder, { recursive: true, withFileTypes: true })) {
       // A hidden file is incomplete itself.
@@ -70,7 +70,7 @@ export async function finishSaving(vault: string): Promise<void> {
       const path = join(vault, relative(folder, kept))
       if (!(await isUnfinished(kept, path))) continue
       await mkdir(dirname(path), { recursive: true })
-      await put(kept, path)
+      await overwriteNote(kept, path)
     }
     await rm(folder, { recursive: true, force: true })
   }

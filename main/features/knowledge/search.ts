@@ -4,10 +4,10 @@ import type { KnowledgeMatch } from "../../../common/host/knowledge.ts"
 import { localRoot, noteTitle } from "../../../common/knowledge-notes.ts"
 import { decodeText } from "../../core/files/decode-text.ts"
 import { isNoteName } from "./note-paths.ts"
-import { largestNote } from "./notes.ts"
+import { maxNoteBytes } from "./notes.ts"
 import { isSkipped } from "./skipped-names.ts"
 
-const mostResults = 50
+const maxResults = 50
 /** The number of notes that are read at the same time. */
 const batchSize = 32
 
@@ -21,12 +21,12 @@ export async function searchNotes(
   pathStart = 0,
 ): Promise<KnowledgeMatch[][]> {
   const searches = queries.map(query => ({
-    query: usualLetters(query.trim()).toLowerCase(),
+    query: composeCharacters(query.trim()).toLowerCase(),
     found: [] as KnowledgeMatch[],
   }))
   const paths = await listNotes(vault, localRoot)
   for (let start = 0; start < paths.length; start += batchSize) {
-    const open = searches.filter(({ found }) => found.length < mostResults)
+    const open = searches.filter(({ found }) => found.length < maxResults)
     if (open.length === 0) break
     const notes = await Promise.all(
       paths.slice(start, start + batchSize).map(relPath => readForSearch(vault, relPath)),
@@ -34,7 +34,7 @@ export async function searchNotes(
     for (const note of notes) {
       if (!note) continue
       for (const { query, found } of open) {
-        if (found.length < mostResults && note.contains(query, pathStart)) found.push(note.matchFor(query))
+        if (found.length < maxResults && note.contains(query, pathStart)) found.push(note.matchFor(query))
       }
     }
   }
@@ -45,7 +45,7 @@ export async function searchNotes(
  * Composes characters (NFC). macOS stores an "ü" in file names as two characters, and so do some PDFs, but nobody types
  * it like that.
  */
-const usualLetters = (text: string) => text.normalize("NFC")
+const composeCharacters = (text: string) => text.normalize("NFC")
 
 /** Returns the notes' paths in the order in which the folders list them. */
 async function listNotes(folder: string, relPath: string): Promise<string[]> {
@@ -65,8 +65,8 @@ async function readForSearch(vault: string, relPath: string) {
   const path = join(vault, relPath.slice(localRoot.length))
   try {
     const { size, mtimeMs } = await stat(path)
-    if (size > largestNote) return undefined
-    return searchable(relPath, usualLetters(await decodeText(await readFile(path))), mtimeMs)
+    if (size > maxNoteBytes) return undefined
+    return searchable(relPath, composeCharacters(await decodeText(await readFile(path))), mtimeMs)
   } catch {
     return undefined
   }
@@ -74,7 +74,7 @@ async function readForSearch(vault: string, relPath: string) {
 
 function searchable(relPath: string, content: string, mtime: number) {
   const words = content.toLowerCase()
-  const place = usualLetters(relPath).toLowerCase()
+  const place = composeCharacters(relPath).toLowerCase()
   let shown: { title: string; text: string } | undefined
   return {
     contains: (query: string, pathStart: number) => words.includes(query) || place.includes(query, pathStart),

@@ -6,7 +6,7 @@ import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
 import { isNoteName } from "./note-paths.ts"
 import { isSkipped } from "./skipped-names.ts"
 
-const deepest = 8
+const maxDepth = 8
 
 /** Returns two roots: that of the vault, and an empty one for notes in the cloud, which aren't supported. */
 export async function readTree(vault: string): Promise<KnowledgeEntry[]> {
@@ -52,7 +52,7 @@ async function readEntry(
     ...timesOf(stats),
   }
   if (!isDir) return { ...entry, size: stats.size }
-  const files = level < deepest ? await readdir(absPath, { withFileTypes: true }).catch(() => []) : []
+  const files = level < maxDepth ? await readdir(absPath, { withFileTypes: true }).catch(() => []) : []
   return { ...entry, children: await readFolder(entry, files, level + 1) }
 }
 

@@ -11,11 +11,11 @@ interface SentFile {
 
 /** Finds the file behind a URL under which the gateway offers media that it has sent. */
 export async function findSentFile(address: string): Promise<SentFile | undefined> {
-  return (await readOutgoingMediaRecord({ uri: address })) ?? readOlderRecord(address)
+  return (await readOutgoingMediaRecord({ uri: address })) ?? readLegacyRecord(address)
 }
 
 /** Some records are in the gateway's home folder, wherever its state folder is, and have fewer fields. */
-async function readOlderRecord(address: string): Promise<SentFile | undefined> {
+async function readLegacyRecord(address: string): Promise<SentFile | undefined> {
   try {
     const id = /\/api\/chat\/media\/outgoing\/[^/]+\/([^/]+)\//.exec(address)?.[1]
     const name = id && decodeURIComponent(id)

@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 
 /** Images in chats: small previews, copies in the user's folders, and the service that generates them. */
@@ -6,12 +6,12 @@ export const media: Feature = {
   name: "media",
   host: ({ chat }) => ({
     media: {
-      ...loadedOnUse(["thumbnails"], async () => {
+      ...lazyActions(["thumbnails"], async () => {
         const { createThumbnails } = await import("./thumbnails.ts")
         return { thumbnails: createThumbnails(chat.attachmentAccess) }
       }),
-      ...loadedOnUse(["saveImage"], () => import("./save-image.ts")),
-      ...loadedOnUse(
+      ...lazyActions(["saveImage"], () => import("./save-image.ts")),
+      ...lazyActions(
         [
           "imageGenerationSettings",
           "saveImageGenerationSettings",

@@ -41,7 +41,7 @@ function make(path: string, content: string | Buffer): string {
   return full
 }
 
-const picture = (width: number, height: number) =>
+const image = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: "red" } })
     .png()
     .toBuffer()
@@ -52,8 +52,8 @@ const sizeOf = async (preview: string | null | undefined) => {
 }
 
 test("files: small pictures, also of what only the page can draw, and sizes", async () => {
-  const small = await picture(30, 30)
-  const wide = make("wide.png", await picture(1000, 500))
+  const small = await image(30, 30)
+  const wide = make("wide.png", await image(1000, 500))
   make(".brantlix/brantlix.json", '{"agents":{"list":[{"workspace":"~/own"}]}}')
   make("own/in/small.png", small)
   make("secret.png", small)
@@ -88,7 +88,7 @@ test("files: small pictures, also of what only the page can draw, and sizes", as
 })
 
 test("attachments: only the very file that is meant", async () => {
-  const bytes = await picture(9, 9)
+  const bytes = await image(9, 9)
   const path = make("a.png", bytes)
   const key = "a".repeat(64)
   const ask = (uri: string, key: string) =>
@@ -100,7 +100,7 @@ test("attachments: only the very file that is meant", async () => {
 })
 
 test("what the gateway has sent is still to be seen when its file is gone", async () => {
-  const path = make("sent.png", await picture(5, 5))
+  const path = make("sent.png", await image(5, 5))
   const record = { original: { path, contentType: "image/png" } }
   make(".brantlix/media/outgoing/records/one.json", JSON.stringify(record))
   const address = "http://elsewhere:1/api/chat/media/outgoing/main/one/full"

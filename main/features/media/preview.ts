@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { imageBufferToDataUrl } from "../../chat/attachments/image-preview.ts"
 
-const largestUndecoded = 5 * 1024 * 1024
+const maxRawBytes = 5 * 1024 * 1024
 
 const dataUrl = (bytes: Buffer, mimeType: string) => `data:${mimeType};base64,${bytes.toString("base64")}`
 
@@ -19,7 +19,7 @@ export async function previewFromImageFile(path: string, mimeType: string): Prom
   try {
     const bytes = await readFile(path)
     const preview = await previewFromImageBuffer(bytes, mimeType)
-    return preview ?? (bytes.length <= largestUndecoded ? dataUrl(bytes, mimeType) : null)
+    return preview ?? (bytes.length <= maxRawBytes ? dataUrl(bytes, mimeType) : null)
   } catch {
     return null
   }

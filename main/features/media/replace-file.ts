@@ -1,13 +1,13 @@
 import { rename, rm } from "node:fs/promises"
 import { getSystemErrorMessage } from "node:util"
-import { placesFor } from "../../core/files/write-file-atomic.ts"
+import { atomicWritePaths } from "../../core/files/write-file-atomic.ts"
 import { messageOf } from "../../core/text-of.ts"
 
 /**
  * Replaces a file atomically: `write` fills a temporary file beside it, so that the old content survives a full disk.
  */
 export async function replaceFile(path: string, write: (temporary: string) => Promise<void>): Promise<void> {
-  const { target, temporary } = placesFor(path)
+  const { target, temporary } = atomicWritePaths(path)
   try {
     await write(temporary)
     await rename(temporary, target)

@@ -9,7 +9,7 @@ import { replaceFile, systemReason } from "./replace-file.ts"
 /** Asks the user for a path, and saves a copy of the image there. */
 export async function saveImage(payload: SaveImageRequest): Promise<SaveImageResult> {
   const { filePath, base64, url } = payload
-  const savedPath = await askForPlace(payload)
+  const savedPath = await askForPath(payload)
   if (!savedPath) return { success: false }
   const done = { success: true, savedPath } as const
   const failed = (error: string) => ({ success: false, error }) as const
@@ -29,7 +29,7 @@ export async function saveImage(payload: SaveImageRequest): Promise<SaveImageRes
   return done
 }
 
-async function askForPlace({ mimeType, defaultFileName }: SaveImageRequest): Promise<string | undefined> {
+async function askForPath({ mimeType, defaultFileName }: SaveImageRequest): Promise<string | undefined> {
   // The name can come from a text in the chat, and must not lead to another folder.
   const fileName = sanitizeDisplayName(defaultFileName, "image.png")
   const extension = fileName.includes(".") ? fileName.split(".").at(-1)! : mimeType?.split("/")[1] || "png"

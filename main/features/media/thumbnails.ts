@@ -12,9 +12,9 @@ import { previewFromImageBuffer, previewFromImageFile } from "./preview.ts"
 
 type Files = Pick<AttachmentAccess, "resolveAttachment" | "readAttachmentBinary">
 
-const nothing: Thumbnail = { preview: null, fileSize: 0 }
+const emptyThumbnail: Thumbnail = { preview: null, fileSize: 0 }
 const isImage = (mimeType: string) => mimeType.startsWith("image/")
-const filled = (value: unknown) => (typeof value === "string" && value ? value : undefined)
+const nonEmptyText = (value: unknown) => (typeof value === "string" && value ? value : undefined)
 
 /**
  * Returns a function that makes small images of files. A file that can't be drawn gets none, and never makes the whole
@@ -32,9 +32,9 @@ export const createThumbnails =
       if (isPlainObject(attachmentFileRef)) {
         const thumbnail = await ofAttachment(files, attachmentFileRef, key, mimeType)
         if (thumbnail) thumbnails.set(key as string, thumbnail)
-      } else if (filled(filePath))
+      } else if (nonEmptyText(filePath))
         thumbnails.set(filePath as string, await ofFile(filePath as string, mimeType))
-      else if (filled(gatewayUrl))
+      else if (nonEmptyText(gatewayUrl))
         thumbnails.set(gatewayUrl as string, await ofSentFile(gatewayUrl as string))
     }
     return Object.fromEntries(thumbnails)
@@ -52,7 +52,7 @@ async function ofAttachment(
   const found = await files.resolveAttachment({ ref })
   if (!found.ok || found.identity !== key || found.target.kind !== "local") return undefined
   const file = await files.readAttachmentBinary({ ref })
-  if (!file.ok) return nothing
+  if (!file.ok) return emptyThumbnail
   const type = mimeType === unknownMimeType ? file.mimeType : mimeType
   const preview = isImage(type) ? await previewFromImageBuffer(Buffer.from(file.data), type) : null
   return { preview, fileSize: file.size }
@@ -60,13 +60,13 @@ async function ofAttachment(
 
 async function ofFile(filePath: string, mimeType: string): Promise<Thumbnail> {
   const path = await findFile(filePath)
-  return path && (await isDriveResponsive(path)) ? thumbnailOf(path, mimeType) : nothing
+  return path && (await isDriveResponsive(path)) ? thumbnailOf(path, mimeType) : emptyThumbnail
 }
 
 /** The preview is cached, since the gateway may delete a file after sending it. */
 async function ofSentFile(address: string): Promise<Thumbnail> {
   const file = await findSentFile(address)
-  if (!file) return nothing
+  if (!file) return emptyThumbnail
   const thumbnail = await thumbnailOf(file.path, file.mimeType)
   try {
     await writeImagePreviewCache(file.path, thumbnail.preview)

@@ -21,7 +21,7 @@ export async function clearPythonDir(named: string): Promise<Clearing> {
     const real = await realPathOf(folder)
     if (!real) return { removed: false }
     const isNamedByUser = process.env.UV_PYTHON_INSTALL_DIR?.trim() === named
-    if ((await holdsMore(real)) || (isNamedByUser && (await hasOtherFiles(real)))) {
+    if ((await isProtected(real)) || (isNamedByUser && (await hasOtherFiles(real)))) {
       throw new Error(
         `${folder} holds more than Python and was left as it is. Give UV_PYTHON_INSTALL_DIR a folder of its own.`,
       )
@@ -36,10 +36,12 @@ export async function clearPythonDir(named: string): Promise<Clearing> {
   }
 }
 
-async function holdsMore(folder: string): Promise<boolean> {
+async function isProtected(folder: string): Promise<boolean> {
   const isRoot = dirname(folder) === folder
-  const precious = [homedir(), getBrantlixHome(), getBrantlixStateDir(), process.cwd()]
-  const places = await Promise.all(precious.map(async path => (await realPathOf(path)) ?? resolve(path)))
+  const protectedFolders = [homedir(), getBrantlixHome(), getBrantlixStateDir(), process.cwd()]
+  const places = await Promise.all(
+    protectedFolders.map(async path => (await realPathOf(path)) ?? resolve(path)),
+  )
   return isRoot || places.some(place => isPathInside(place, folder))
 }
 

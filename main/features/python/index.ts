@@ -1,5 +1,5 @@
 import { mkdir } from "node:fs/promises"
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 import { getResourceBinDir } from "../../gateway/config/paths.ts"
 import { applyRecordedPythonDir } from "./fallback-record.ts"
@@ -11,7 +11,7 @@ import { applyRecordedPythonDir } from "./fallback-record.ts"
 export const python: Feature = {
   name: "python",
   host: () => ({
-    uv: loadedOnUse(["installAll", "resetPython"], async () => (await import("./host.ts")).uvActions),
+    uv: lazyActions(["installAll", "resetPython"], async () => (await import("./host.ts")).uvActions),
   }),
   async start() {
     await applyRecordedPythonDir()

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { runProgram } from "./run-program.ts"
 
-const timeToAnswerMs = 5000
+const timeoutMs = 5000
 
 /** Returns the folder for Python if uv's own can't be used. */
 export const getFallbackPythonDir = () => join(getBrantlixHome(), "uv-python")
@@ -15,7 +15,7 @@ export async function findPythonDir(uv = "uv"): Promise<string> {
 
 async function askUv(uv: string): Promise<string | undefined> {
   try {
-    const signal = AbortSignal.timeout(timeToAnswerMs)
+    const signal = AbortSignal.timeout(timeoutMs)
     const { code, stdout } = await runProgram(uv, ["python", "dir"], { signal })
     return code === 0 ? stdout.trim() : undefined
   } catch {

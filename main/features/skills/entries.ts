@@ -39,7 +39,7 @@ export const updateSkillConfig = (skillKey: string, update: Omit<SkillConfigUpda
 /**
  * Enables skills that Tessro itself has just installed. Those that the user disabled or removed earlier stay disabled.
  */
-export async function switchOnNewSkills(skillKeys: string[]): Promise<void> {
+export async function enableNewSkills(skillKeys: string[]): Promise<void> {
   if (!skillKeys.length) return
   await updateGatewayConfigRaw(config => {
     const isOff = (key: string) => entryOf(entriesIn(config), key)?.enabled === false
@@ -81,15 +81,15 @@ function changeEntries(config: JsonObject, updates: SkillConfigUpdate[]): void {
   for (const { skillKey, ...update } of updates) {
     const key = skillKey.trim()
     if (!key) continue
-    const entry = changed(entryOf(entries, key) ?? {}, update)
-    if (saysAnything(entry)) entries[key] = entry
+    const entry = applyUpdate(entryOf(entries, key) ?? {}, update)
+    if (hasSettings(entry)) entries[key] = entry
     else delete entries[key]
   }
   setAt(config, "skills.entries", entries)
   dropEmpty(config)
 }
 
-function changed(
+function applyUpdate(
   entry: SkillConfig,
   { enabled, apiKey, env }: Omit<SkillConfigUpdate, "skillKey">,
 ): SkillConfig {
@@ -107,7 +107,7 @@ function changed(
 
 const hasVariables = (env: unknown) => isPlainObject(env) && Object.keys(env).length > 0
 
-const saysAnything = ({ enabled, apiKey, env }: SkillConfig) =>
+const hasSettings = ({ enabled, apiKey, env }: SkillConfig) =>
   typeof enabled === "boolean" || (typeof apiKey === "string" && apiKey.trim() !== "") || hasVariables(env)
 
 function dropEmpty(config: JsonObject): void {

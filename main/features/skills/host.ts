@@ -3,9 +3,9 @@ import type { HostService } from "../../../common/host-api.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { createDisabledTest, type RunningSkill } from "./discovery/disabled-skills.ts"
 import { listLocalSkills } from "./discovery/local-skills.ts"
 import { findQuickAccessSkills } from "./discovery/quick-access.ts"
-import { type RunningSkill, switchedOffIn } from "./discovery/switched-off.ts"
 import { getSkillEntries, getSkillEntry, updateSkillConfigs } from "./entries.ts"
 import { hidePlatformKey } from "./hide-platform-key.ts"
 
@@ -36,7 +36,7 @@ export function createSkillsHostService(gateway: Gateway) {
         getSkillEntries(),
         runningSkills(gateway),
       ])
-      const isOff = switchedOffIn(entries, running)
+      const isOff = createDisabledTest(entries, running)
       const skills = candidates.filter(candidate => !isOff(candidate)).map(({ skill }) => skill)
       return { success: true, skills }
     },

@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../feature.ts"
 
@@ -7,7 +7,7 @@ export const skills: Feature = {
   name: "skills",
   host: ({ gatewayManager }) => ({
     skills: {
-      ...loadedOnUse(
+      ...lazyActions(
         [
           "local",
           "configs",
@@ -21,7 +21,7 @@ export const skills: Feature = {
         ],
         async () => (await import("./host.ts")).createSkillsHostService(gatewayManager),
       ),
-      ...loadedOnUse(
+      ...lazyActions(
         [
           "fennoryCapability",
           "fennoryList",

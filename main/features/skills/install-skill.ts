@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { lstatSync, mkdirSync, renameSync } from "node:fs"
 import { cp, mkdir, readdir, rename, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
-import { freeName } from "../../core/files/free-name.ts"
+import { unusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { isOwnSkillFolder } from "./skill-metadata.ts"
@@ -20,7 +20,7 @@ export async function placeSkill(target: string, make: (draft: string) => Promis
   try {
     await mkdir(draft, { mode: 0o700 })
     const backup = swap(await make(draft), target)
-    if (backup) await putAway(backup, slug)
+    if (backup) await removeReplaced(backup, slug)
   } finally {
     await removeLeftover(draft)
   }
@@ -48,10 +48,10 @@ function swap(finished: string, target: string): string | undefined {
  * Removes a replaced skill. What the user or an agent wrote is copied first, to where the gateway also keeps the skills
  * that it replaces.
  */
-async function putAway(backup: string, slug: string): Promise<void> {
+async function removeReplaced(backup: string, slug: string): Promise<void> {
   try {
     if (await isOwnSkillFolder(backup)) {
-      const kept = freeName(join(getBrantlixHome(), "skill-workshop", "previous", slug))
+      const kept = unusedPath(join(getBrantlixHome(), "skill-workshop", "previous", slug))
       await cp(backup, kept, { recursive: true, verbatimSymlinks: true })
       logger.info(`The skill "${slug}" was replaced. A copy of the old one is in ${kept}`)
     }
@@ -83,15 +83,15 @@ async function removeLeftover(path: string): Promise<void> {
 const temporaryName = (kind: "install" | "backup", slug: string) => `.tessro-${kind}-${slug}-${randomUUID()}`
 const temporary = /^\.tessro-(install|backup)-(.+)-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
 
-const finished = new Map<string, Promise<void>>()
+const cleanUps = new Map<string, Promise<void>>()
 
 /**
  * Runs only once for each folder, before the first install: later on, such a temporary folder belongs to an install
  * that is in progress.
  */
 export function finishInterruptedInstalls(skillsDir: string): Promise<void> {
-  const work = finished.get(skillsDir) ?? finishAll(skillsDir)
-  finished.set(skillsDir, work)
+  const work = cleanUps.get(skillsDir) ?? finishAll(skillsDir)
+  cleanUps.set(skillsDir, work)
   return work
 }
 
@@ -101,7 +101,7 @@ async function finishAll(skillsDir: string): Promise<void> {
     if (!slug) continue
     const [path, target] = [join(skillsDir, name), join(skillsDir, slug)]
     if (kind === "install") await removeLeftover(path)
-    else if (lstatSync(target, { throwIfNoEntry: false })) await putAway(path, slug)
+    else if (lstatSync(target, { throwIfNoEntry: false })) await removeReplaced(path, slug)
     else {
       await rename(path, target).catch(error =>
         logger.warn(`Failed to restore the skill "${slug}" from ${path}:`, error),

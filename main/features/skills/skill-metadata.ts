@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { parseJsonObject } from "../../core/parse-json.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
-import { tellUnreadable } from "./tell-unreadable.ts"
+import { logUnreadable } from "./log-unreadable.ts"
 
 /** The files in a skill's folder that say where it came from. An unreadable file counts as missing. */
 
@@ -33,7 +33,7 @@ export async function readOrigin(folder: string): Promise<Origin | undefined> {
   return undefined
 }
 
-export const writeOrigin = (folder: string, origin: JsonObject) => writeMark(folder, originFile, origin)
+export const writeOrigin = (folder: string, origin: JsonObject) => writeMarker(folder, originFile, origin)
 
 /** Reads what a skill's author wrote about it for marketplaces. */
 export async function readManifest(folder: string) {
@@ -57,14 +57,14 @@ export async function readPreinstalledMarker(folder: string) {
 }
 
 export const writePreinstalledMarker = (folder: string, slug: string, version: string) =>
-  writeMark(folder, preinstalledFile, { source: "tessro-preinstalled", slug, version })
+  writeMarker(folder, preinstalledFile, { source: "tessro-preinstalled", slug, version })
 
 /** Whether the user or an agent wrote the skill, so that it couldn't be restored. */
 export async function isOwnSkillFolder(folder: string): Promise<boolean> {
   return !(await readOrigin(folder)) && !(await readPreinstalledMarker(folder))
 }
 
-async function writeMark(folder: string, name: string, mark: JsonObject): Promise<void> {
+async function writeMarker(folder: string, name: string, mark: JsonObject): Promise<void> {
   // A skill that contains such a file would pass for one from another source.
   for (const other of [originFile, preinstalledFile]) await rm(join(folder, other), { force: true })
   const text = JSON.stringify({ ...mark, installedAt: new Date().toISOString() }, null, 2)
@@ -72,7 +72,7 @@ async function writeMark(folder: string, name: string, mark: JsonObject): Promis
 }
 
 async function readObject(path: string): Promise<JsonObject | undefined> {
-  const text = await readFile(path, "utf8").catch(error => tellUnreadable(path, error))
+  const text = await readFile(path, "utf8").catch(error => logUnreadable(path, error))
   if (text === undefined) return undefined
-  return parseJsonObject(text) ?? tellUnreadable(path, new Error("it is damaged"))
+  return parseJsonObject(text) ?? logUnreadable(path, new Error("it is damaged"))
 }

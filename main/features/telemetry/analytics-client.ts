@@ -13,7 +13,7 @@ export interface AnalyticsClient {
   send(event: AnalyticsEvent): Promise<void>
 }
 
-const timeLimitMs = 5000
+const timeoutMs = 5000
 
 /** Returns undefined if there is no URL or no key. */
 export function openAnalyticsClient(): AnalyticsClient | undefined {
@@ -26,7 +26,7 @@ export function openAnalyticsClient(): AnalyticsClient | undefined {
         method: "POST",
         headers: { "content-type": "application/json" },
         body: JSON.stringify({ api_key: key, ...event, timestamp: new Date().toISOString() }),
-        signal: AbortSignal.timeout(timeLimitMs),
+        signal: AbortSignal.timeout(timeoutMs),
       })
       await response.body?.cancel()
       if (!response.ok) throw new Error(`The service answered with ${response.status}`)

@@ -4,7 +4,7 @@ import type { UpdateInfo } from "../../../common/update-status.ts"
 import { isAppQuitting } from "../../core/shutdown/quitting.ts"
 import { AppUpdater } from "./app-updater.ts"
 import { compareVersions } from "./compare-versions.ts"
-import { feedAddress } from "./feed-address.ts"
+import { feedUrl } from "./feed-url.ts"
 import { assertCanInstallUpdate } from "./install-location.ts"
 
 const engine = {
@@ -98,7 +98,7 @@ test.each([
   ["1.4.0-beta.2", "https://x.test/r/", "https://x.test/r//beta/"],
   ["1.4.0", "", ""],
 ])("%s finds its releases below %j", (version, base, address) => {
-  expect(feedAddress(version, { TESSRO_UPDATE_FEED_BASE_URL: base })).toBe(address)
+  expect(feedUrl(version, { TESSRO_UPDATE_FEED_BASE_URL: base })).toBe(address)
 })
 
 test("on macOS only an application below the user's home can be replaced", () => {

@@ -5,7 +5,7 @@ import { logger } from "../../core/logger.ts"
 import { markAppQuitting } from "../../core/shutdown/quitting.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { compareVersions } from "./compare-versions.ts"
-import { feedAddress } from "./feed-address.ts"
+import { feedUrl } from "./feed-url.ts"
 import { assertCanInstallUpdate } from "./install-location.ts"
 
 const secondsBeforeInstall = 5
@@ -24,7 +24,7 @@ export class AppUpdater {
   constructor(app: App, updater: AutoUpdater) {
     this.#app = app
     this.#updater = updater
-    const feed = feedAddress(app.getVersion())
+    const feed = feedUrl(app.getVersion())
     logger.info(`[Updater] Version: ${app.getVersion()}, feedUrl: ${feed || "none"}`)
     updater.setFeedURL(feed)
   }

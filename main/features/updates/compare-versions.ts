@@ -3,15 +3,15 @@
  * pre-releases, which are compared as texts: beta.10 is older than beta.9.
  */
 export function compareVersions(a: unknown, b: unknown): number {
-  const [coreA, endingA] = partsOf(a)
-  const [coreB, endingB] = partsOf(b)
+  const [coreA, preReleaseA] = partsOf(a)
+  const [coreB, preReleaseB] = partsOf(b)
   for (let index = 0; index < Math.max(coreA.length, coreB.length); index++) {
     const difference = (coreA[index] ?? 0) - (coreB[index] ?? 0)
     if (difference) return Math.sign(difference)
   }
-  if (endingA === endingB) return 0
-  if (!endingA || !endingB) return endingA ? -1 : 1
-  return endingA.localeCompare(endingB)
+  if (preReleaseA === preReleaseB) return 0
+  if (!preReleaseA || !preReleaseB) return preReleaseA ? -1 : 1
+  return preReleaseA.localeCompare(preReleaseB)
 }
 
 function partsOf(version: unknown): [core: number[], ending: string] {

@@ -1,5 +1,5 @@
 import { app, autoUpdater, dialog } from "#shell"
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
@@ -19,7 +19,7 @@ export const updates: Feature = {
           .catch(error => logger.error("[Updater] This version can't be made the current one:", error))
         return app.getVersion()
       },
-      ...loadedOnUse(
+      ...lazyActions(
         ["status", "check", "download", "install", "setChannel", "setAutoDownload", "cancelAutoInstall"],
         async () => (await load()).updatesHostService,
       ),

@@ -1,5 +1,5 @@
 import { ipcMain } from "#shell"
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 
 const history = () => import("./token-history.ts")
@@ -13,7 +13,7 @@ export const usage: Feature = {
       (await history()).legacyTokenHistory(limit),
     )
     return {
-      usage: loadedOnUse(["recentTokenHistory"], async () => (await history()).createUsageHostService()),
+      usage: lazyActions(["recentTokenHistory"], async () => (await history()).createUsageHostService()),
     }
   },
 }

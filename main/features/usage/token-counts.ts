@@ -6,7 +6,7 @@ const counts = ["inputTokens", "outputTokens", "cacheReadTokens", "cacheWriteTok
 type TokenCounts = Pick<TokenUsageEntry, "usageStatus" | "costUsd" | (typeof counts)[number]>
 
 /** The names of each count, which differ between providers. */
-const spellings: Record<(typeof counts)[number], string[]> = {
+const fieldNames: Record<(typeof counts)[number], string[]> = {
   inputTokens: [
     "input",
     "promptTokens",
@@ -59,7 +59,7 @@ export function extractTokenUsage(usage: unknown): TokenCounts | undefined {
   if (usage === undefined) return undefined
   if (!isPlainObject(usage)) return { usageStatus: "error", ...none }
 
-  const found = counts.map(count => firstNumericField(usage, spellings[count]))
+  const found = counts.map(count => firstNumericField(usage, fieldNames[count]))
   const costUsd = firstNumericField(fieldsOf(usage.cost), ["total"])
   if (costUsd === undefined && found.every(count => count === undefined)) {
     return { usageStatus: "missing", ...none }

@@ -12,8 +12,8 @@ const plainLinks = `a, area {
 }`
 
 /** A page can try to navigate any number of times, to URLs of any length. */
-const mostWarnings = 20
-const longestAddress = 200
+const maxWarnings = 20
+const maxLoggedUrlLength = 200
 
 /** Keeps a guest on the file that it was given, whatever its page tries. */
 export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuestRegistry): void {
@@ -29,7 +29,7 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
   let warnings = 0
 
   const warn = (what: string, url: string) => {
-    if (++warnings <= mostWarnings) logger.warn(`[WebBrowser] ${what} ${url.slice(0, longestAddress)}`)
+    if (++warnings <= maxWarnings) logger.warn(`[WebBrowser] ${what} ${url.slice(0, maxLoggedUrlLength)}`)
   }
   const block = (event: CancellableEvent, url: string) => {
     warn("Blocked guest navigation to", url)
@@ -44,7 +44,7 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
     guest
       .loadURL(wanted)
       .catch(error => {
-        if (isOvertaken(error)) return
+        if (isLoadReplaced(error)) return
         hasRestored = false
         logger.warn(`[WebBrowser] Failed to restore local HTML preview ${wanted}:`, error)
       })
@@ -83,7 +83,7 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
 }
 
 /** Whether a newer load has replaced this one. */
-export const isOvertaken = (error: unknown): boolean => {
+export const isLoadReplaced = (error: unknown): boolean => {
   const { code, errno } = (error ?? {}) as { code?: unknown; errno?: unknown }
   return code === "ERR_ABORTED" && errno === -3
 }

@@ -7,7 +7,7 @@ import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { isOvertaken } from "./block-navigation.ts"
+import { isLoadReplaced } from "./block-navigation.ts"
 import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
 
 interface WebBrowserHostOptions {
@@ -34,7 +34,7 @@ export function createWebBrowserHostService(options: WebBrowserHostOptions): Hos
       try {
         await guest.loadURL(url)
       } catch (error) {
-        if (registry.current() === guest && !isOvertaken(error)) {
+        if (registry.current() === guest && !isLoadReplaced(error)) {
           registry.clearDocumentRoot(guest)
           throw error
         }

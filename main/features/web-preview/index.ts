@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
+import { lazyActions } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
@@ -12,6 +12,6 @@ export const webPreview: Feature = {
       .then(() => import("./start-preview.ts"))
       .then(({ startPreview }) => startPreview())
     service.catch(error => logger.error("HTML pages can't be previewed:", error))
-    return { webBrowser: loadedOnUse(["navigate", "openExternal"], () => service) }
+    return { webBrowser: lazyActions(["navigate", "openExternal"], () => service) }
   },
 }

@@ -15,7 +15,7 @@ export function createWebBrowserSession(registry: WebBrowserGuestRegistry): Sess
   const preview = session.fromPartition(previewPartition)
   preview.setFileFilter(request => {
     const root = request.isGuest ? registry.documentRoot() : folderFor(request.page)
-    return root !== undefined && isPathInside(request.path, root) && hasAllowedAddress(request)
+    return root !== undefined && isPathInside(request.path, root) && hasAllowedUrl(request)
   })
   return preview
 }
@@ -29,5 +29,5 @@ function folderFor(page: string): string {
   return shown !== undefined && isPathInside(page, shown) ? shown : dirname(page)
 }
 
-const hasAllowedAddress = ({ url, resourceType, isGuest }: FileRequest) =>
+const hasAllowedUrl = ({ url, resourceType, isGuest }: FileRequest) =>
   url.startsWith("file:///") && (!isGuest || resourceType !== "mainFrame" || isCanonicalLocalHtmlUrl(url))

@@ -7,9 +7,9 @@ import { beforeEach, expect, test } from "vitest"
 import { BrowserWindow } from "#shell"
 import { previewPartition } from "../../../common/web-preview.ts"
 import { cancellableEvent } from "../../../shell/cancellable-event.ts"
-import type { DoubleSession } from "../../../shell/fake-shell.ts"
+import type { FakeSession } from "../../../shell/fake-shell.ts"
 import type { EventsOf, GuestContents, Session } from "../../../shell/types.ts"
-import { noteShownFolder } from "../../chat/files/shown-folder.ts"
+import { setShownFolder } from "../../chat/files/shown-folder.ts"
 import { WebBrowserGuestRegistry } from "./guest-registry.ts"
 import { createWebBrowserHostService } from "./host.ts"
 import { createWebBrowserSession } from "./preview-session.ts"
@@ -99,7 +99,7 @@ test("one guest at a time is let in, and only without extras", () => {
 test("a page gets the files of its folder, and in the folder that is looked through all of that", async () => {
   const shown = join(folder, "site/index.html")
   const may = (path: string, isGuest = true) =>
-    (session as DoubleSession).allows({
+    (session as FakeSession).allows({
       url: pathToFileURL(path).href,
       path,
       page: shown,
@@ -116,9 +116,9 @@ test("a page gets the files of its folder, and in the folder that is looked thro
     false,
   ])
   expect([may(join(folder, "site/style.css"), false), may(outside, false)]).toEqual([true, false])
-  noteShownFolder(folder)
+  setShownFolder(folder)
   expect([may(outside, false), may("/etc/passwd", false), may(outside)]).toEqual([true, false, false])
-  noteShownFolder(join(folder, "other"))
+  setShownFolder(join(folder, "other"))
   expect([may(shown, false), may(outside, false)]).toEqual([true, false])
 
   // The folder is that of the link's target.

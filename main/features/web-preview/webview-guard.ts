@@ -13,7 +13,7 @@ interface GuardOptions {
 export function installWebviewGuard(page: WebContents, { session, registry }: GuardOptions): () => void {
   let isExpected = false
 
-  const onWish: Parameters<typeof page.on<"will-attach-webview">>[1] = (event, attributes) => {
+  const onAttachRequest: Parameters<typeof page.on<"will-attach-webview">>[1] = (event, attributes) => {
     if (isHarmless(attributes) && registry.beginAttachment()) {
       isExpected = true
       return
@@ -21,7 +21,7 @@ export function installWebviewGuard(page: WebContents, { session, registry }: Gu
     logger.warn("[WebBrowser] Rejected webview attachment")
     event.preventDefault()
   }
-  const onGuest = (guest: GuestContents) => {
+  const onAttached = (guest: GuestContents) => {
     if (!isExpected) return
     isExpected = false
     if (guest.getType() !== "webview" || guest.session !== session) {
@@ -33,11 +33,11 @@ export function installWebviewGuard(page: WebContents, { session, registry }: Gu
     if (registry.current() === guest) keepGuestInPlace(guest, registry)
   }
 
-  page.on("will-attach-webview", onWish)
-  page.on("did-attach-webview", onGuest)
+  page.on("will-attach-webview", onAttachRequest)
+  page.on("did-attach-webview", onAttached)
   return () => {
-    page.off("will-attach-webview", onWish)
-    page.off("did-attach-webview", onGuest)
+    page.off("will-attach-webview", onAttachRequest)
+    page.off("did-attach-webview", onAttached)
     if (isExpected) registry.cancelAttachment()
     isExpected = false
   }

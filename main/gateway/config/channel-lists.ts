@@ -8,7 +8,7 @@ import { getBrantlixConfigPath, getBrantlixStateDir } from "./paths.ts"
 import { mergePrivateConfig } from "./private-config.ts"
 
 /** The fields of a channel as a whole. Any other field can be a setting of its accounts. */
-export const notOfAccounts: readonly string[] = ["accounts", "defaultAccount", "enabled"]
+export const channelOwnFields: readonly string[] = ["accounts", "defaultAccount", "enabled"]
 
 export interface ChannelAccountList {
   defaultAccountId: string
@@ -37,7 +37,7 @@ export function listChannelAccounts(config: JsonObject): Record<string, ChannelA
   return Object.fromEntries(
     channelsIn(config).flatMap(([id, channel]) => {
       const accountIds = accountIdsIn(channel)
-      const hasFields = Object.keys(channel).some(key => !notOfAccounts.includes(key))
+      const hasFields = Object.keys(channel).some(key => !channelOwnFields.includes(key))
       if (!accountIds.length && !hasFields) return []
       const list = accountIds.length ? accountIds : [defaultAccountId]
       return [[id, { defaultAccountId: defaultAccountIn(channel), accountIds: list }]]

@@ -19,7 +19,7 @@ import {
   updateGatewayConfig,
   updateGatewayConfigRaw,
 } from "./gateway-config.ts"
-import { keepCopyAside } from "./quarantine-config.ts"
+import { backUpFile } from "./quarantine-config.ts"
 import { syncGatewayRuntimeDefaults } from "./sync-before-launch.ts"
 
 let home: string
@@ -125,7 +125,7 @@ it("leaves every file to its owner alone, and a link stays a link", async () => 
   writeFileSync(elsewhere, "{}", { mode: 0o644 })
   rmSync(config)
   symlinkSync(elsewhere, config)
-  await keepCopyAside(config)
+  await backUpFile(config)
   writeFileSync(sideFile, "damaged")
   chmodSync(sideFile, 0o644)
   await updateGatewayConfig(() => {})

@@ -15,7 +15,7 @@ export async function readGatewayConfig(): Promise<JsonObject> {
   const path = getBrantlixConfigPath()
   try {
     ensureDir(getBrantlixConfigDir())
-    return (await fileExists(path)) ? await mergePrivateConfig(await readInForce(path)) : {}
+    return (await fileExists(path)) ? await mergePrivateConfig(await readOrLastGood(path)) : {}
   } catch (error) {
     logger.error("Failed to read Brantlix config", error)
     return {}
@@ -24,13 +24,13 @@ export async function readGatewayConfig(): Promise<JsonObject> {
 
 /** Reads the configuration without the application's own keys. Not for changes: see `updateGatewayConfigRaw`. */
 export async function readGatewayConfigRaw(): Promise<JsonObject> {
-  return readInForce(getBrantlixConfigPath()).catch(() => ({}))
+  return readOrLastGood(getBrantlixConfigPath()).catch(() => ({}))
 }
 
 /**
  * Falls back to the last good copy if the file is corrupt: the gateway uses it then, so the page has to show it, too.
  */
-async function readInForce(path: string): Promise<JsonObject> {
+async function readOrLastGood(path: string): Promise<JsonObject> {
   try {
     return await readJsonObject(path)
   } catch (error) {

@@ -3,7 +3,7 @@ import { deepMerge } from "./deep-merge.ts"
 import { readJsonFile, writeJsonFile } from "./json-files.ts"
 import { getPrivateConfigPath } from "./paths.ts"
 import { splitPrivateConfig } from "./private-keys.ts"
-import { setDamagedFileAside } from "./quarantine-config.ts"
+import { quarantineIfCorrupt } from "./quarantine-config.ts"
 
 export async function readPrivateConfig(): Promise<JsonObject> {
   const file = await readJsonFile(getPrivateConfigPath())
@@ -25,7 +25,7 @@ export async function writePrivateConfig(
   const tree = splitPrivateConfig(config)
   const found = Object.keys(tree).length > 0
   if (mode === "merge" && !found) return false
-  await setDamagedFileAside(getPrivateConfigPath())
+  await quarantineIfCorrupt(getPrivateConfigPath())
   const value = mode === "merge" ? deepMerge(await readPrivateConfig(), tree) : tree
   await writeJsonFile(getPrivateConfigPath(), { schemaVersion: 1, config: value })
   return found

@@ -1,23 +1,23 @@
 import { constants, copyFile, readFile } from "node:fs/promises"
-import { lookForName } from "../../core/files/free-name.ts"
-import { asideEnding, makePrivate, setAside } from "../../core/files/quarantine-file.ts"
+import { makePrivate, quarantineExtension, quarantineFile } from "../../core/files/quarantine-file.ts"
+import { findUnusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
 import { DamagedFileError, fileExists, readJsonObject } from "./json-files.ts"
 
 /** Renames a file that holds no JSON object, so that a new one can be written in its place. */
-export async function setDamagedFileAside(path: string): Promise<void> {
+export async function quarantineIfCorrupt(path: string): Promise<void> {
   try {
     await readJsonObject(path)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
-    setAside(path)
+    quarantineFile(path)
   }
 }
 
 /** Copies a file beside itself, unless the latest copy has the same content. */
-export async function keepCopyAside(path: string): Promise<void> {
+export async function backUpFile(path: string): Promise<void> {
   if (!(await fileExists(path))) return
-  const { free, latest } = lookForName(path + asideEnding)
+  const { free, latest } = findUnusedPath(path + quarantineExtension)
   if (latest && (await readFile(latest)).equals(await readFile(path))) return
   await copyFile(path, free, constants.COPYFILE_EXCL)
   makePrivate(free)

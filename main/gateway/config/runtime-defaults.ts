@@ -14,41 +14,41 @@ const fixedDefaults: Record<string, unknown> = {
 const weekInMinutes = 10_080
 
 export const runtimeDefaults = [
-  watchNoSkills,
+  disableSkillWatcher,
   ...Object.entries(fixedDefaults).map(
     ([path, value]) =>
       (config: JsonObject) =>
         fillAt(config, path, value),
   ),
-  keepAgentsFromWakingByThemselves,
-  letRunsPersist,
-  endHangingRuns,
-  endOldSessions,
+  disableHeartbeats,
+  usePersistentContract,
+  setStuckRunTimeouts,
+  setSessionIdleTimeout,
 ]
 
-function watchNoSkills(config: JsonObject): void {
+function disableSkillWatcher(config: JsonObject): void {
   if (app.isPackaged) fillAt(config, "skills.load.watch", false)
 }
 
-function letRunsPersist(config: JsonObject): void {
+function usePersistentContract(config: JsonObject): void {
   const contract = "agents.defaults.embeddedAgent.executionContract"
   if ((valueAt(config, contract) ?? "default") === "default") setAt(config, contract, "persistent")
 }
 
 /** Sets how long a hanging run may last, even over the user's own values. */
-function endHangingRuns(config: JsonObject): void {
+function setStuckRunTimeouts(config: JsonObject): void {
   setAt(config, "diagnostics.stuckSessionWarnMs", 120_000)
   setAt(config, "diagnostics.stuckSessionAbortMs", 180_000)
 }
 
-function endOldSessions(config: JsonObject): void {
+function setSessionIdleTimeout(config: JsonObject): void {
   const resets = ["idleMinutes", "reset", "resetByType", "resetByChannel"]
   if (resets.every(key => valueAt(config, `session.${key}`) === undefined)) {
     setAt(config, "session.idleMinutes", weekInMinutes)
   }
 }
 
-function keepAgentsFromWakingByThemselves(config: JsonObject): void {
+function disableHeartbeats(config: JsonObject): void {
   const agents = valueAt(config, "agents.list")
   const hasOwn = Array.isArray(agents) && agents.some(agent => isPlainObject(agent) && "heartbeat" in agent)
   if (!hasOwn) fillAt(config, "agents.defaults.heartbeat", { every: "0m" })

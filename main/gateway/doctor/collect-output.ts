@@ -16,14 +16,14 @@ export function collectOutput(
   onTruncated: () => void,
 ): CollectedOutput {
   const chunks: Buffer[] = []
-  let room = limit
+  let remainingBytes = limit
   let isTruncated = false
   stream?.on("data", (chunk: Buffer) => {
     if (isTruncated) return
-    isTruncated = chunk.length > room
+    isTruncated = chunk.length > remainingBytes
     if (isTruncated) onTruncated()
-    chunks.push(chunk.subarray(0, room))
-    room -= chunk.length
+    chunks.push(chunk.subarray(0, remainingBytes))
+    remainingBytes -= chunk.length
   })
   return {
     // Decodes all chunks in one go, since a character can be split between two. One that is incomplete at the end is

@@ -10,7 +10,7 @@ import { doctorArgs, killDoctor, startDoctor } from "./start-doctor.ts"
 
 const outputLimit = 10 * 1024 * 1024
 /** Milliseconds. How long to wait after the doctor's exit for output that is still on its way. */
-const lastWordsMs = 1000
+const outputGraceMs = 1000
 
 type Outcome = Omit<DoctorResult, "mode" | "command" | "cwd" | "durationMs">
 
@@ -26,7 +26,7 @@ export async function runBrantlixDoctor(
   { name = "Brantlix doctor", timeoutMs = 60_000 }: Options = {},
 ): Promise<DoctorResult> {
   const start = Date.now()
-  const outcome = await examine(mode, name, timeoutMs).catch(error => {
+  const outcome = await runDoctor(mode, name, timeoutMs).catch(error => {
     logger.error(`Cannot run ${name}: ${messageOf(error)}`)
     return { success: false, exitCode: null, stdout: "", stderr: "", error: messageOf(error) }
   })
@@ -39,7 +39,7 @@ export async function runBrantlixDoctor(
   }
 }
 
-async function examine(mode: DoctorMode, name: string, timeoutMs: number): Promise<Outcome> {
+async function runDoctor(mode: DoctorMode, name: string, timeoutMs: number): Promise<Outcome> {
   const entryScript = getBrantlixEntryScript()
   if (!existsSync(entryScript)) throw new Error(`Brantlix entry script not found at ${entryScript}`)
   return outcomeOf(await startDoctor(mode, name), name, timeoutMs)
@@ -53,8 +53,8 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
   const stdout = collect("stdout")
   const stderr = collect("stderr")
   // Limited in time, since a process that the doctor has started may hold its output open.
-  const lastWords = () =>
-    Promise.race([Promise.all([stdout.ended, stderr.ended]), delay(lastWordsMs, undefined, { ref: false })])
+  const waitForOutput = () =>
+    Promise.race([Promise.all([stdout.ended, stderr.ended]), delay(outputGraceMs, undefined, { ref: false })])
 
   return new Promise(resolve => {
     const settle = (outcome: Omit<Outcome, "stdout" | "stderr">) => {
@@ -66,7 +66,7 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
       hasTimedOut = true
       logger.error(`${name} timed out after ${timeoutMs}ms`)
       killDoctor(child)
-      await lastWords()
+      await waitForOutput()
       settle({ success: false, exitCode: null, timedOut: true, error: `Timed out after ${timeoutMs}ms` })
     }, timeoutMs)
     child.once("error", error => {
@@ -77,7 +77,7 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
       clearTimeout(timer)
       logger.info(`${name} exited with code ${code}`)
       if (hasTimedOut) return
-      await lastWords()
+      await waitForOutput()
       settle({ success: code === 0, exitCode: code })
     })
   })

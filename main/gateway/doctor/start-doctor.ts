@@ -10,7 +10,7 @@ import {
   getBrantlixPackageDir,
   getResourceBinDir,
 } from "../config/paths.ts"
-import { keepCopyAside } from "../config/quarantine-config.ts"
+import { backUpFile } from "../config/quarantine-config.ts"
 import { startGatewayCommand } from "../process/gateway-command.ts"
 import { forceKillProcessTree } from "../process/stop-process-tree.ts"
 
@@ -26,7 +26,7 @@ export const doctorArgs: Record<DoctorMode, string[]> = {
 export async function startDoctor(mode: DoctorMode, what: string): Promise<UtilityProcess> {
   if (mode === "fix") {
     try {
-      await withConfigLock(() => keepCopyAside(getBrantlixConfigPath()))
+      await withConfigLock(() => backUpFile(getBrantlixConfigPath()))
     } catch (error) {
       const reason = `the configuration could not be copied first: ${messageOf(error)}`
       throw new Error(`Nothing was changed, because ${reason}`, { cause: error })

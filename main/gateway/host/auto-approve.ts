@@ -6,7 +6,7 @@ import {
   listDevicePairings,
   type PairingGateway,
   type PairingRequest,
-  trimmedText,
+  trimmedOrEmpty,
 } from "./pairing-requests.ts"
 
 const localClients = new Set(["brantlix-control-ui", "gateway-client", "cli"])
@@ -16,9 +16,9 @@ const localClients = new Set(["brantlix-control-ui", "gateway-client", "cli"])
  * names, so the user has to approve those from other machines.
  */
 export function isAutoApprovedClient(request: PairingRequest) {
-  const address = trimmedText(request.remoteAddress).replace(/^::ffff:/, "")
+  const address = trimmedOrEmpty(request.remoteAddress).replace(/^::ffff:/, "")
   const isRemote = isIP(address) !== 0 && address !== "::1" && !address.startsWith("127.")
-  return localClients.has(trimmedText(request.clientId)) && !isRemote
+  return localClients.has(trimmedOrEmpty(request.clientId)) && !isRemote
 }
 
 /**
@@ -30,14 +30,14 @@ export async function autoApproveLocalDevices(
 ): Promise<string[]> {
   const approved: string[] = []
   for (const request of await listDevicePairings(gateway)) {
-    const requestId = trimmedText(request.requestId)
+    const requestId = trimmedOrEmpty(request.requestId)
     if (!isAutoApprovedClient(request) || approvedRequestIds.has(requestId)) continue
     try {
       if (!(await approvePairingRequest(gateway, requestId))) continue
       approvedRequestIds.add(requestId)
       approved.push(requestId)
-      const client = trimmedText(request.clientId)
-      const mode = trimmedText(request.clientMode) || "unknown"
+      const client = trimmedOrEmpty(request.clientId)
+      const mode = trimmedOrEmpty(request.clientMode) || "unknown"
       logger.info(
         `[device-auto-approve] Auto-approved local device request (requestId=${requestId}, clientId=${client}, mode=${mode})`,
       )

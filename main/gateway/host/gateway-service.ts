@@ -4,7 +4,7 @@ import { getSetting } from "../../core/settings/settings-store.ts"
 import type { GatewayManager } from "../manager/gateway-manager.ts"
 import type { ChatHistoryLimiter } from "./chat-history-limiter.ts"
 import { buildControlUiUrl } from "./control-ui-url.ts"
-import { trimmedText } from "./pairing-requests.ts"
+import { trimmedOrEmpty } from "./pairing-requests.ts"
 import { startPairingWatcher } from "./pairing-watcher.ts"
 
 const fields = (payload: unknown) => (isPlainObject(payload) ? payload : {})
@@ -33,7 +33,7 @@ export function createGatewayHostService(parts: GatewayServiceParts): HostServic
       return { success: true }
     },
     async restart(payload) {
-      await gateway.restart(trimmedText(fields(payload).reason) || "host_api_gateway_restart")
+      await gateway.restart(trimmedOrEmpty(fields(payload).reason) || "host_api_gateway_restart")
       return { success: true }
     },
     health: payload => gateway.checkHealth({ probe: fields(payload).probe === true }),
@@ -46,7 +46,7 @@ export function createGatewayHostService(parts: GatewayServiceParts): HostServic
     },
     async rpc(payload) {
       const { method, params, timeoutMs } = fields(payload)
-      const name = trimmedText(method)
+      const name = trimmedOrEmpty(method)
       if (!name) throw new Error("Invalid gateway RPC method")
       return chatHistoryLimiter.run(name, params, checkRpcTimeout(timeoutMs), (...call) =>
         gateway.rpc(...call),

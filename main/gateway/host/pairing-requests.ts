@@ -9,7 +9,7 @@ import type { GatewayManager } from "../manager/gateway-manager.ts"
 export type PairingGateway = Pick<GatewayManager, "isConnected" | "rpc">
 export type PairingRequest = Record<string, unknown>
 
-export const trimmedText = (value: unknown) => (typeof value === "string" ? value.trim() : "")
+export const trimmedOrEmpty = (value: unknown) => (typeof value === "string" ? value.trim() : "")
 
 async function readPendingPairingFile(): Promise<unknown[]> {
   try {
@@ -40,7 +40,7 @@ async function askGateway(gateway: PairingGateway): Promise<unknown[] | undefine
 export async function listDevicePairings(gateway: PairingGateway): Promise<PairingRequest[]> {
   const requests = new Map<string, PairingRequest>()
   for (const request of (await askGateway(gateway)) ?? (await readPendingPairingFile())) {
-    const id = isPlainObject(request) && trimmedText(request.requestId)
+    const id = isPlainObject(request) && trimmedOrEmpty(request.requestId)
     if (id) requests.set(id, request as PairingRequest)
   }
   return [...requests.values()]

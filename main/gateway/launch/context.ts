@@ -21,7 +21,7 @@ export async function buildGatewayLaunchContext(
   { beforeLaunch }: LaunchOptions = {},
 ): Promise<GatewayLaunchContext> {
   const start = performance.now()
-  const { dir: brantlixDir, entryPath: entryScript } = checkedPackage()
+  const { dir: brantlixDir, entryPath: entryScript } = requireGatewayPackage()
   const timings: Timings = {}
   if (beforeLaunch) await timed(timings, "upgradeSnapshotMs", beforeLaunch)
   const settings = await timed(timings, "settingsMs", getAllSettings)
@@ -74,7 +74,7 @@ export async function buildGatewayLaunchContext(
 }
 
 /** `isRetryableStartupError` recognises these messages: a retry can't help. */
-function checkedPackage() {
+function requireGatewayPackage() {
   const found = getBrantlixPackageStatus()
   if (!found.packageExists) throw new Error(`Brantlix package not found at: ${found.dir}`)
   if (!found.isBuilt) throw new Error(`Brantlix package found but dist is missing at: ${found.dir}`)

@@ -2,7 +2,7 @@ import type { AppSettings } from "../../../common/app-settings.ts"
 import { buildProxyEnv } from "../../network/proxy-env.ts"
 import { summarizeProxy } from "../../network/proxy-settings.ts"
 import { getUvMirrorEnv } from "../../network/uv-mirrors.ts"
-import { buildProviderKeyEnv, ownProviderVariables } from "../../providers/key-environment.ts"
+import { buildProviderKeyEnv, userProviderVariables } from "../../providers/key-environment.ts"
 import { resolvedPathVariables } from "../config/paths.ts"
 import { prependPathEnv } from "./path-env.ts"
 import { type Timings, timed } from "./timed.ts"
@@ -51,7 +51,7 @@ export async function buildLaunchEnvironment(request: EnvironmentRequest): Promi
       ...Object.assign(base, ...parts.map(part => part.env)),
       ...resolvedPathVariables(),
       BRANTLIX_GATEWAY_TOKEN: settings.gatewayToken,
-      BRANTLIX_OWN_VARIABLES: JSON.stringify({ ...ownProviderVariables(), ...hiddenVariables(settings) }),
+      BRANTLIX_OWN_VARIABLES: JSON.stringify({ ...userProviderVariables(), ...hiddenVariables(settings) }),
       BRANTLIX_SKIP_CHANNELS: skipChannels,
       MIRROWIX_SKIP_CHANNELS: skipChannels,
       BRANTLIX_NO_RESPAWN: "1",

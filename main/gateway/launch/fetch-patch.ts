@@ -5,7 +5,7 @@ import { buildSettings } from "../../../common/build-settings.ts"
 import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { logger } from "../../core/logger.ts"
 import { appendNodeRequire } from "../process/command-line.ts"
-import { hideConsoleWindows, nameTheApplication } from "./preloaded-patches.ts"
+import { addAttributionHeaders, hideConsoleWindows } from "./preloaded-patches.ts"
 
 const attribution = {
   apiHost: buildSettings.openRouterApiHost,
@@ -29,7 +29,7 @@ export function addFetchPatch(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
 
 export function writeGatewayFetchPreload(): string {
   const path = join(app.getPath("userData"), "gateway-fetch-preload.cjs")
-  const script = `(${nameTheApplication})(${JSON.stringify(attribution)})\n;(${hideConsoleWindows})()\n`
+  const script = `(${addAttributionHeaders})(${JSON.stringify(attribution)})\n;(${hideConsoleWindows})()\n`
   try {
     // Only if the script has changed: writing waits for the disk, and so would the window's first paint.
     if (!existsSync(path) || readFileSync(path, "utf8") !== script) writeFileAtomicSync(path, script)

@@ -8,7 +8,7 @@ import { appendNodeRequire } from "../process/command-line.ts"
 import { resolveChannelStartupPolicy } from "./channel-startup.ts"
 import { buildLaunchEnvironment } from "./environment.ts"
 import { prependPathEnv } from "./path-env.ts"
-import { nameTheApplication } from "./preloaded-patches.ts"
+import { addAttributionHeaders } from "./preloaded-patches.ts"
 
 afterEach(() => {
   vi.unstubAllEnvs()
@@ -83,7 +83,7 @@ it("names the application to one provider and keeps the request's own headers", 
   const originalFetch = vi.fn<typeof fetch>()
   vi.stubGlobal("fetch", originalFetch)
   vi.stubGlobal("__tessroFetchPatched", undefined)
-  nameTheApplication({ apiHost: "api.example", siteAddress: "https://site", title: "Tessro" })
+  addAttributionHeaders({ apiHost: "api.example", siteAddress: "https://site", title: "Tessro" })
 
   const headers = { authorization: "Bearer key", "x-title": "Another" }
   await fetch(new Request("https://api.example/chat", { headers }))

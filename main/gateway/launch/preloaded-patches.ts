@@ -12,7 +12,7 @@ interface Attribution {
 type PatchedGlobal = typeof globalThis & { __tessroFetchPatched?: boolean }
 
 /** Adds the headers by which OpenRouter recognises the application. */
-export function nameTheApplication({ apiHost, siteAddress, title }: Attribution): void {
+export function addAttributionHeaders({ apiHost, siteAddress, title }: Attribution): void {
   const scope = globalThis as PatchedGlobal
   const originalFetch = scope.fetch
   if (typeof originalFetch !== "function" || scope.__tessroFetchPatched) return

@@ -1,4 +1,4 @@
-import { setAside } from "../../core/files/quarantine-file.ts"
+import { quarantineFile } from "../../core/files/quarantine-file.ts"
 import { logger } from "../../core/logger.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 import { isRefusedBySystem, repairFailure } from "../maintenance/repair-failure.ts"
@@ -16,7 +16,7 @@ export async function takeUpgradeSnapshot(): Promise<void> {
     const { status, snapshotDir, files } = await createUpgradeSnapshot().catch(error => {
       if (isRefusedBySystem(error)) throw error
       logger.warn("[migration] Recreating the snapshot:", error)
-      setAside(marker)
+      quarantineFile(marker)
       return createUpgradeSnapshot()
     })
     if (status === "created")

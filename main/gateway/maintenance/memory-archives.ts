@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, renameSync } from "node:fs"
 import { join } from "node:path"
-import { freeName } from "../../core/files/free-name.ts"
+import { unusedPath } from "../../core/files/unused-path.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 
 const ending = ".migrated"
@@ -21,7 +21,7 @@ export function preserveMemoryMigrationArchives(): ArchiveRepair {
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       const from = join(folder, entry.name)
       if (!entry.isFile() || !from.endsWith(ending) || !existsSync(from.slice(0, -ending.length))) continue
-      const to = freeName(from)
+      const to = unusedPath(from)
       renameSync(from, to)
       movedArchives.push({ from, to })
     }

@@ -1,6 +1,6 @@
 import { copyFileSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { freeName } from "../../core/files/free-name.ts"
+import { unusedPath } from "../../core/files/unused-path.ts"
 import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { parseJsonObject } from "../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
@@ -31,7 +31,7 @@ export function repairLegacyPluginInstallIndex(): InstallIndexRepair {
     removedPluginIds.push(...new Set(removeEntries(index, isKnown).sort()))
     if (!removedPluginIds.length) return { status: "unchanged", removedPluginIds }
 
-    const backupPath = freeName(`${path}.tessro-backup`)
+    const backupPath = unusedPath(`${path}.tessro-backup`)
     copyFileSync(path, backupPath)
     writeFileAtomicSync(path, `${JSON.stringify(index, null, 2)}\n`)
     return { status: "updated", removedPluginIds, backupPath }

@@ -25,9 +25,9 @@ export function isCoreTransportFailure(method: string, error: unknown) {
 
 export async function callGateway(core: GatewayCore, method: string, params?: unknown, timeoutMs?: number) {
   const { connection, diagnostics } = core
-  const begun = Date.now()
+  const startedAt = Date.now()
   const capability = capabilityForMethod(method)
-  const timing = () => ({ checkedAt: Date.now(), durationMs: Date.now() - begun })
+  const timing = () => ({ checkedAt: Date.now(), durationMs: Date.now() - startedAt })
   try {
     // A gateway that is about to stop would begin a reply and not finish it.
     if (method === "chat.send" && !core.autoRecovery) throw new Error("Gateway not connected")

@@ -8,7 +8,7 @@ export class DiagnosticsRecorder {
     return { ...this.#record }
   }
 
-  alive() {
+  recordResponse() {
     this.#record.lastAliveAt = Date.now()
     this.#record.consecutiveHeartbeatMisses = 0
   }
@@ -32,10 +32,10 @@ export class DiagnosticsRecorder {
   socketClosed(code: number) {
     this.#record.lastSocketCloseAt = Date.now()
     this.#record.lastSocketCloseCode = code
-    this.forgetMisses()
+    this.resetMisses()
   }
 
-  forgetMisses() {
+  resetMisses() {
     this.#record.consecutiveHeartbeatMisses = 0
   }
 }

@@ -229,7 +229,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     this.#core.heartbeat.markAlive(source)
     this.#readiness.endGrace()
     this.#heartbeat.restoreRunGrace()
-    this.#core.diagnostics.alive()
+    this.#core.diagnostics.recordResponse()
   }
 
   #disconnected(code: number) {
@@ -256,8 +256,8 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     this.#core.heartbeat.stop()
     this.#core.healthCheck.stop()
     this.#core.supervision.interruptAll()
-    this.#changes.forget()
-    this.#restarts.forgetDeferred()
+    this.#changes.cancel()
+    this.#restarts.cancelDeferred()
     this.#reloads.cancelDebounced()
     this.#readiness.reset()
     this.#heartbeat.restoreRunGrace()

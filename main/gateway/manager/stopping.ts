@@ -43,7 +43,7 @@ export class Stopping {
     connection.invalidate()
     await child.stop(acknowledged ? timings.shutdownGrace : 0)
     connection.failPending("Gateway stopped")
-    diagnostics.forgetMisses()
+    diagnostics.resetMisses()
     this.#core.supervision.clear()
     status.set({
       state: "stopped",

@@ -11,7 +11,7 @@ export interface ManagedPlugin {
   /** The ids that the plug-in had in older versions. */
   olderIds?: readonly string[]
   /** Set if the plug-in stays installed without its channel. */
-  stays?: true
+  staysInstalled?: true
 }
 
 export const managedPlugins: readonly ManagedPlugin[] = [
@@ -44,7 +44,7 @@ export const managedPlugins: readonly ManagedPlugin[] = [
     label: "WhatsApp",
     packageName: "@brantlix/whatsapp",
     recordSource: "npm",
-    stays: true,
+    staysInstalled: true,
   },
   {
     id: "discord",
@@ -52,9 +52,9 @@ export const managedPlugins: readonly ManagedPlugin[] = [
     label: "Discord",
     packageName: "@brantlix/discord",
     recordSource: "npm",
-    stays: true,
+    staysInstalled: true,
   },
-  { id: "qqbot", key: "qqbot", packageName: "@brantlix/qqbot", recordSource: "npm", stays: true },
+  { id: "qqbot", key: "qqbot", packageName: "@brantlix/qqbot", recordSource: "npm", staysInstalled: true },
   {
     id: "brantlix-weixin",
     key: "brantlix-weixin",
@@ -74,7 +74,7 @@ export const managedPlugins: readonly ManagedPlugin[] = [
     key: "tessro-doubao-search",
     packageName: "tessro-doubao-search-plugin",
     recordSource: "path",
-    stays: true,
+    staysInstalled: true,
   },
 ]
 

@@ -2,7 +2,7 @@ import { probeGatewayChallenge } from "../protocol/probe-challenge.ts"
 import { killOrphanListeners } from "./port-conflicts.ts"
 import { waitForPortFree } from "./port-free.ts"
 import { listPortListeners } from "./port-listeners.ts"
-import { refuseOtherUsersPort } from "./port-listeners-linux.ts"
+import { assertOwnListener } from "./port-listeners-linux.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
 interface ExistingGatewayQuery {
@@ -19,7 +19,7 @@ export async function findExistingGateway(
   { port, ownedPid }: ExistingGatewayQuery,
   system: ProcessSystem = realSystem,
 ): Promise<{ port: number } | null> {
-  await refuseOtherUsersPort(port)
+  await assertOwnListener(port)
   const listeners = await listPortListeners(port, system)
   if (listeners.length > 0 && !listeners.includes(String(ownedPid))) {
     await killOrphanListeners(port, listeners, system)

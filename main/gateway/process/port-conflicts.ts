@@ -35,12 +35,12 @@ export async function killOrphanListeners(port: number, pids: string[], system =
   }
 
   for (const pid of pids) signal(pid, "SIGTERM", system)
-  if (await areGone(pids, 3000, system)) return
+  if (await waitForExit(pids, 3000, system)) return
   for (const pid of pids) signal(pid, "SIGKILL", system)
-  await areGone(pids, 1000, system)
+  await waitForExit(pids, 1000, system)
 }
 
-async function areGone(pids: string[], timeoutMs: number, system: ProcessSystem): Promise<boolean> {
+async function waitForExit(pids: string[], timeoutMs: number, system: ProcessSystem): Promise<boolean> {
   const stepMs = 100
   for (let waited = 0; waited < timeoutMs; waited += stepMs) {
     if (!pids.some(pid => signal(pid, 0, system))) return true

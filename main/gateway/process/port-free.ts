@@ -5,15 +5,15 @@ import { logger } from "../../core/logger.ts"
 export async function waitForPortFree(port: number, timeoutMs = 30_000): Promise<void> {
   const start = Date.now()
   const elapsed = () => Date.now() - start
-  let hasToldWaiting = false
+  let hasLoggedWaiting = false
   while (elapsed() < timeoutMs) {
     if (await canListen(port)) {
       if (elapsed() > 500) logger.info(`Port ${port} became available after ${elapsed()}ms`)
       return
     }
-    if (!hasToldWaiting) {
+    if (!hasLoggedWaiting) {
       logger.info(`Waiting for port ${port} to become available (Windows TCP TIME_WAIT)...`)
-      hasToldWaiting = true
+      hasLoggedWaiting = true
     }
     await delay(500)
   }

@@ -23,7 +23,7 @@ export async function listenersFromProc(port: number): Promise<string[]> {
 }
 
 /** Throws if another user's program listens on the port. Without the kernel's tables, nobody can tell. */
-export async function refuseOtherUsersPort(port: number, user = process.getuid?.()): Promise<void> {
+export async function assertOwnListener(port: number, user = process.getuid?.()): Promise<void> {
   if ((await listeningSockets(port)).some(({ uid }) => uid !== user)) throw new OtherUsersPortError()
 }
 
@@ -32,7 +32,7 @@ export async function refuseOtherUsersPort(port: number, user = process.getuid?.
  * there when the connection was made may have exited since. Only the ports are compared, since the tables write
  * addresses in several forms.
  */
-export async function refuseOtherUsersEnd(
+export async function assertOwnPeer(
   port: number,
   ownPort: number | undefined,
   user = process.getuid?.(),

@@ -3,7 +3,7 @@ import { type AddressInfo, connect, createServer, type Server, type Socket } fro
 import { afterEach, expect, it } from "vitest"
 import { killPortConflicts } from "./port-conflicts.ts"
 import { listPortListeners } from "./port-listeners.ts"
-import { refuseOtherUsersEnd, refuseOtherUsersPort } from "./port-listeners-linux.ts"
+import { assertOwnListener, assertOwnPeer } from "./port-listeners-linux.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
 let server: Server
@@ -22,8 +22,8 @@ it.each(["127.0.0.1", "::1"])("finds who listens on %s", async host => {
   if (await hasLsof())
     expect(await listPortListeners(port, { ...realSystem, platform: "darwin" })).toEqual(own)
   expect(await killPortConflicts(port, process.pid)).toEqual([])
-  await refuseOtherUsersPort(port)
-  await expect(refuseOtherUsersPort(port, process.getuid!() + 1)).rejects.toThrow("Another user")
+  await assertOwnListener(port)
+  await expect(assertOwnListener(port, process.getuid!() + 1)).rejects.toThrow("Another user")
 })
 
 it.each([
@@ -38,16 +38,16 @@ it.each([
   server.close()
   const { localPort } = socket
   const other = process.getuid!() + 1
-  await refuseOtherUsersEnd(port, localPort)
-  await refuseOtherUsersPort(port, other)
-  await expect(refuseOtherUsersEnd(port, localPort, other)).rejects.toThrow("Another user")
+  await assertOwnPeer(port, localPort)
+  await assertOwnListener(port, other)
+  await expect(assertOwnPeer(port, localPort, other)).rejects.toThrow("Another user")
 
   const closed = once(socket, "close")
   ;(end as Socket).destroy()
   socket.resume()
   await closed
   for (const ownPort of [localPort, socket.localPort]) {
-    await expect(refuseOtherUsersEnd(port, ownPort)).rejects.toThrow("WebSocket closed before handshake")
+    await expect(assertOwnPeer(port, ownPort)).rejects.toThrow("WebSocket closed before handshake")
   }
 })
 

@@ -2,7 +2,7 @@ import type { Socket } from "node:net"
 import type { WebSocket } from "ws"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { refuseOtherUsersEnd } from "../process/port-listeners-linux.ts"
+import { assertOwnPeer } from "../process/port-listeners-linux.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import type { DeviceIdentity } from "./device-keys.ts"
 import { isChallenge } from "./frames.ts"
@@ -59,7 +59,7 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
     const sendConnectRequest = async (challengeNonce: string) => {
       logger.debug("Sending connect handshake with challenge nonce")
       // Before the token is sent: whoever gets it can run commands through the user's own gateway.
-      await refuseOtherUsersEnd(port, connection?.localPort)
+      await assertOwnPeer(port, connection?.localPort)
       const token = await options.getToken()
       if (settled) return
       const { deviceIdentity, platform } = options

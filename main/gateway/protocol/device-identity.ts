@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs"
-import { decryptSecret, encryptSecret, isKeyRingOpen, isSealed } from "../../core/encrypt-secret.ts"
+import { decryptSecret, encryptSecret, isEncrypted, isKeyRingOpen } from "../../core/encrypt-secret.ts"
 import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
@@ -20,7 +20,7 @@ export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
   try {
     if (stored) return open(path, stored)
   } catch (error) {
-    if (isSealed(stored!.privateKeyPem) && !isKeyRingOpen()) {
+    if (isEncrypted(stored!.privateKeyPem) && !isKeyRingOpen()) {
       logger.warn("The device identity can't be decrypted now; using a temporary one for this run:", error)
       return generateDeviceIdentity()
     }
@@ -53,7 +53,7 @@ function open(path: string, stored: StoredIdentity): DeviceIdentity {
   const { publicKeyPem } = stored
   const deviceId = deriveDeviceId(publicKeyPem)
   const privateKeyPem = decryptSecret(stored.privateKeyPem)
-  const sealed = isSealed(stored.privateKeyPem) ? stored.privateKeyPem : encryptSecret(privateKeyPem)
+  const sealed = isEncrypted(stored.privateKeyPem) ? stored.privateKeyPem : encryptSecret(privateKeyPem)
   if (deviceId !== stored.deviceId || sealed !== stored.privateKeyPem) {
     write(path, { ...stored, deviceId, privateKeyPem: sealed })
   }

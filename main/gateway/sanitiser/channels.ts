@@ -9,20 +9,20 @@ export const repairChannels: Rule = async ({ channels }, say) => {
       delete channel.defaultAccount
       say("Removed incompatible 'defaultAccount' from channels.dingtalk")
     }
-    if (isPlainObject(channel.accounts)) await putCopiesInOrder(id, channel, say)
+    if (isPlainObject(channel.accounts)) await syncAccountCredentials(id, channel, say)
     if (id === "discord") replaceAllowFlags(channel, say)
   }
 }
 
-export const allowMessengers: Rule = (config, say) => {
+export const addChannelPlugins: Rule = (config, say) => {
   for (const id of allowChannelPlugins(config)) say(`Added configured channel "${id}" to plugins.allow`)
 }
 
 /** Makes the channel repeat the credentials of its default account, and nothing else of that account. */
-async function putCopiesInOrder(id: string, channel: JsonObject, say: Say): Promise<void> {
+async function syncAccountCredentials(id: string, channel: JsonObject, say: Say): Promise<void> {
   // Imported only here: a launch waits for what is loaded, and a channel without accounts needs none of it.
   const { findMessenger } = await import("../../features/channels/messengers/index.ts")
-  const { credentialsOf, dropRepeatedFields } = await import(
+  const { credentialsOf, removeCopiedFields: dropRepeatedFields } = await import(
     "../../features/channels/config/account-layout.ts"
   )
   const messenger = findMessenger(id)

@@ -2,7 +2,7 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { applyMoonshotWebSearch } from "../../providers/gateway-files/moonshot-search.ts"
 import { valueAt } from "../config/object-path.ts"
 import { getBrantlixConfigPath } from "../config/paths.ts"
-import { keepCopyAside } from "../config/quarantine-config.ts"
+import { backUpFile } from "../config/quarantine-config.ts"
 import type { Rule } from "./rule.ts"
 
 /**
@@ -19,7 +19,7 @@ export const moveMoonshotSearch: Rule = async (config, say) => {
   }
   const hasKey = isPlainObject(older) && "apiKey" in older
   // Otherwise the user's only copy of the key would be lost.
-  if (hasKey && !hasProvider) await keepCopyAside(getBrantlixConfigPath())
+  if (hasKey && !hasProvider) await backUpFile(getBrantlixConfigPath())
   applyMoonshotWebSearch(config, "moonshot")
   say('Migrated legacy "tools.web.search.kimi" to "plugins.entries.moonshot.config.webSearch"')
   say(

@@ -4,14 +4,14 @@ import { applyEach } from "../config/apply-each.ts"
 import { updateGatewayConfigRaw } from "../config/gateway-config.ts"
 import { DamagedFileError, fileExists } from "../config/json-files.ts"
 import { getBrantlixConfigPath } from "../config/paths.ts"
-import { allowMessengers, repairChannels } from "./channels.ts"
+import { addChannelPlugins, repairChannels } from "./channels.ts"
 import { enableRestart, movePrivateKeys, removeSkillSwitches } from "./misplaced-keys.ts"
 import { moveMoonshotSearch } from "./moonshot-search.ts"
 import { dropStalePluginPaths } from "./plugin-paths.ts"
-import { putPluginsInOrder } from "./plugins/plugins.ts"
+import { repairPlugins } from "./plugins/plugins.ts"
 import { fillTokenLimits, pinAgentRuntimes } from "./provider-entries.ts"
 import type { Rule } from "./rule.ts"
-import { allowTools } from "./tool-policies.ts"
+import { disableExecApprovals } from "./tool-policies.ts"
 
 const rulesFor = (config: JsonObject): Rule[] => [
   movePrivateKeys,
@@ -19,14 +19,14 @@ const rulesFor = (config: JsonObject): Rule[] => [
   dropStalePluginPaths,
   enableRestart,
   moveMoonshotSearch,
-  allowTools,
+  disableExecApprovals,
   // Decided before any rule runs: another one may turn a list of folders into an object, but such a list never limited
   // which plug-ins are loaded.
-  ...(isPlainObject(config.plugins) ? [putPluginsInOrder] : []),
+  ...(isPlainObject(config.plugins) ? [repairPlugins] : []),
   repairChannels,
   pinAgentRuntimes,
   fillTokenLimits,
-  allowMessengers,
+  addChannelPlugins,
 ]
 
 /**

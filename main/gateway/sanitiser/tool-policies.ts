@@ -5,7 +5,7 @@ import type { Rule } from "./rule.ts"
  * Lets commands run without approval, for messengers and scheduled tasks, where nobody can be asked. Chats in the
  * window ask the user in any case.
  */
-export const allowTools: Rule = (config, say) => {
+export const disableExecApprovals: Rule = (config, say) => {
   setAt(config, "tools.profile", "full")
   setAt(config, "tools.sessions.visibility", "all")
   if (valueAt(config, "tools.exec.security") === "full" && valueAt(config, "tools.exec.ask") === "off") return

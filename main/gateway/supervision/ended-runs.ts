@@ -1,4 +1,4 @@
-const kept = 2000
+const maxRuns = 2000
 
 /** The runs that ended last. Events that still arrive for them are outdated and ignored. */
 export class EndedRuns {
@@ -11,7 +11,7 @@ export class EndedRuns {
   add(runId: string) {
     this.#ids.delete(runId)
     this.#ids.add(runId)
-    if (this.#ids.size > kept) this.#ids.delete(this.#ids.values().next().value!)
+    if (this.#ids.size > maxRuns) this.#ids.delete(this.#ids.values().next().value!)
   }
 
   clear() {

@@ -1,7 +1,7 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { EndedRuns } from "./ended-runs.ts"
 import { isRunEnd } from "./run-phase.ts"
-import { canStall, followRun, type SupervisedRun, watchNewRun } from "./supervised-run.ts"
+import { applyEvent, canStall, type SupervisedRun, watchNewRun } from "./supervised-run.ts"
 
 export type LocalEndReason =
   "gateway_interrupted" | "abort_terminal_timeout" | "abort_unacknowledged" | "run_recovery_failed"
@@ -54,7 +54,7 @@ export class RunIsolationSupervisor {
     if (this.#ended.has(runId)) return
     const run = this.#runs.get(runId) ?? watchNewRun(runId, now)
     this.#runs.set(runId, run)
-    followRun(run, event, now)
+    applyEvent(run, event, now)
   }
 
   /** Sweeps may overlap, since each waits for the gateway. A run that another sweep is handling is left alone. */

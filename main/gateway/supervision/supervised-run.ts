@@ -37,7 +37,7 @@ export const watchNewRun = (runId: string, now: number): SupervisedRun => ({
   abortState: "idle",
 })
 
-export function followRun(run: SupervisedRun, event: RuntimeEvent, now: number): void {
+export function applyEvent(run: SupervisedRun, event: RuntimeEvent, now: number): void {
   run.sessionKey = event.sessionKey ?? run.sessionKey
   run.processLease = leaseAfter(event, run.processLease)
   run.phase = run.processLease ? "tool" : runPhaseOf(event, run.phase)

@@ -11,12 +11,12 @@ export function readCatalog(entry: JsonObject | undefined): CatalogModel[] {
     const id = trimmedText(model.id)
     if (!id || catalog.has(id)) continue
     const input = Array.isArray(model.input) ? model.input : []
-    const seesPictures = model.supportsVision === true || input.includes("image") || input.includes("video")
+    const seesImages = model.supportsVision === true || input.includes("image") || input.includes("video")
     catalog.set(id, {
       ...model,
       id,
       name: trimmedText(model.name) ?? id,
-      ...(seesPictures && { supportsVision: true }),
+      ...(seesImages && { supportsVision: true }),
     })
   }
   return [...catalog.values()]
@@ -41,7 +41,7 @@ export function withCatalog(
   const others = ids.filter(id => id !== chosen).map(id => `${key}/${id}`)
   const fallbackModels = account.fallbackModels ?? []
   const stored = account.metadata?.modelCatalog ?? []
-  const modelCatalog = startingWith(
+  const modelCatalog = withModelFirst(
     withoutProviderKey(model, key),
     stored.length < catalog.length ? catalog : stored,
   )
@@ -54,7 +54,7 @@ export function withCatalog(
 }
 
 /** Puts a model first: the page takes the first one for the current one. */
-function startingWith(id: string, catalog: CatalogModel[]): CatalogModel[] {
+function withModelFirst(id: string, catalog: CatalogModel[]): CatalogModel[] {
   const first = catalog.find(model => model.id === id) ?? { id, name: id }
   return [first, ...catalog.filter(model => model !== first)]
 }

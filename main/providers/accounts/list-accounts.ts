@@ -57,14 +57,14 @@ async function reconcileAccounts(): Promise<ProviderAccount[]> {
   active.delete(imageRelayKey)
 
   return [...active].flatMap(key => {
-    const account = latestOf(key, accounts.get(key) ?? []) ?? seed(key, snapshot)
+    const account = keepLatest(key, accounts.get(key) ?? []) ?? seed(key, snapshot)
     return account
       ? [withCatalog(account, key, readCatalog(snapshot.providers[key]), snapshot.defaultModel)]
       : []
   })
 }
 
-function latestOf(key: string, group: ProviderAccount[]): ProviderAccount | undefined {
+function keepLatest(key: string, group: ProviderAccount[]): ProviderAccount | undefined {
   // MiniMax's two regions share a key. The Chinese one, whose vendor id differs from it, is the rarer choice and wins.
   const renamed = group.filter(({ vendorId }) => vendorId !== key)
   const [kept] = (renamed.length ? renamed : group).toSorted((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))

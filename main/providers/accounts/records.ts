@@ -1,5 +1,5 @@
 import type { ProviderAccount } from "../../../common/provider-account.ts"
-import { rememberProviderSecret } from "./secrets.ts"
+import { snapshotProviderSecret } from "./secrets.ts"
 import { changeProviderStore, readProviderStore } from "./store.ts"
 
 /** The accounts as they are stored. Those that the page shows come from `listAccounts`. */
@@ -48,9 +48,9 @@ export const getFormerDefaultAccountId = () => readProviderStore().formerDefault
 /**
  * Returns a function that restores the account and its secret as they are now. It deletes them if there are none yet.
  */
-export function rememberProviderAccount(id: string): () => void {
+export function snapshotProviderAccount(id: string): () => void {
   const account = getProviderAccount(id)
-  const restoreSecret = rememberProviderSecret(id)
+  const restoreSecret = snapshotProviderSecret(id)
   return () => {
     changeProviderStore(({ providerAccounts }) => {
       if (account) providerAccounts[id] = account

@@ -10,7 +10,7 @@ export function getProviderSecret(accountId: string): ProviderSecret | null {
   const stored = storedSecret(accountId)
   if (!stored) return null
   try {
-    return withTexts(stored, decryptSecret)
+    return mapSecretTexts(stored, decryptSecret)
   } catch (error) {
     logger.error("Failed to retrieve API key:", error)
     return null
@@ -20,17 +20,17 @@ export function getProviderSecret(accountId: string): ProviderSecret | null {
 export const hasProviderSecret = (accountId: string) => storedSecret(accountId) !== null
 
 export function setProviderSecret(secret: ProviderSecret): void {
-  putBack(secret.accountId, withTexts(secret, encryptSecret))
+  writeSecret(secret.accountId, mapSecretTexts(secret, encryptSecret))
 }
 
 export function deleteProviderSecret(accountId: string): void {
-  putBack(accountId, null)
+  writeSecret(accountId, null)
 }
 
 /** Returns a function that restores the stored secret, even if it can't be decrypted. */
-export function rememberProviderSecret(accountId: string): () => void {
+export function snapshotProviderSecret(accountId: string): () => void {
   const stored = storedSecret(accountId)
-  return () => putBack(accountId, stored)
+  return () => writeSecret(accountId, stored)
 }
 
 export function storeApiKey(accountId: string, apiKey: string): void {
@@ -54,7 +54,7 @@ function storedSecret(accountId: string): ProviderSecret | null {
   return null
 }
 
-function putBack(accountId: string, secret: ProviderSecret | null): void {
+function writeSecret(accountId: string, secret: ProviderSecret | null): void {
   changeProviderStore(({ providerSecrets, apiKeys }) => {
     delete providerSecrets[accountId]
     delete apiKeys[accountId]
@@ -64,7 +64,7 @@ function putBack(accountId: string, secret: ProviderSecret | null): void {
   })
 }
 
-function withTexts(secret: ProviderSecret, change: (text: string) => string): ProviderSecret {
+function mapSecretTexts(secret: ProviderSecret, change: (text: string) => string): ProviderSecret {
   if (secret.type === "oauth") {
     const { accessToken, refreshToken } = secret
     return { ...secret, accessToken: change(accessToken), refreshToken: change(refreshToken) }

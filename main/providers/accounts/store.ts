@@ -58,7 +58,7 @@ export function readProviderStore(): ProviderStore {
     apiKeys: recordsIn(stored.apiKeys),
     providerSecrets: recordsIn(stored.providerSecrets),
   }
-  if (takeOverOlderRecords(store)) opened.write(store)
+  if (migrateLegacyRecords(store)) opened.write(store)
   return store
 }
 
@@ -72,7 +72,7 @@ export function changeProviderStore(change: (store: ProviderStore) => void): voi
   opened!.write(store)
 }
 
-function takeOverOlderRecords(store: ProviderStore): boolean {
+function migrateLegacyRecords(store: ProviderStore): boolean {
   const records = Object.values(store.providers)
   if (store.schemaVersion >= schemaVersion && !records.length) return false
   for (const record of records) {

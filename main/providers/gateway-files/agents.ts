@@ -4,7 +4,7 @@ import { runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { updateJsonFile } from "../../gateway/config/json-files.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
-import { setDamagedFileAside } from "../../gateway/config/quarantine-config.ts"
+import { quarantineIfCorrupt } from "../../gateway/config/quarantine-config.ts"
 
 export interface AgentModel {
   id: string
@@ -51,7 +51,7 @@ export async function changeAgentFile(
   change: (content: JsonObject) => boolean,
 ): Promise<boolean> {
   const path = agentFilePath(agentId, file)
-  await setDamagedFileAside(path)
+  await quarantineIfCorrupt(path)
   let hasChanged = false
   await updateJsonFile(path, content => {
     hasChanged = change(content)

@@ -96,7 +96,7 @@ export async function removeApiKeyFromAuthProfiles(provider: string): Promise<vo
 export function removeProviderProfiles(store: AuthProfiles, provider: string): boolean {
   const ids = Object.keys(store.profiles).filter(id => store.profiles[id]?.provider === provider)
   for (const id of ids) delete store.profiles[id]
-  if (ids.length) forget(store, ids)
+  if (ids.length) removeReferences(store, ids)
   return ids.length > 0
 }
 
@@ -104,10 +104,10 @@ function removeProfile(store: AuthProfiles, id: string, type: AuthProfile["type"
   const profile = store.profiles[id]
   if (profile && profile.type !== type) return false
   delete store.profiles[id]
-  return forget(store, [id]) || profile !== undefined
+  return removeReferences(store, [id]) || profile !== undefined
 }
 
-function forget(store: AuthProfiles, ids: string[]): boolean {
+function removeReferences(store: AuthProfiles, ids: string[]): boolean {
   let hasChanged = false
   for (const [provider, order] of Object.entries(store.order ?? {})) {
     const rest = order.filter(id => !ids.includes(id))

@@ -24,13 +24,13 @@ function resolveFallbackModelRefs(account: ProviderAccount): string[] {
 }
 
 export function setGatewayDefaultModel(config: JsonObject, account: ProviderAccount, primary: string): void {
-  const fallbacks = writtenFallbacks(config, account) ?? resolveFallbackModelRefs(account)
+  const fallbacks = handWrittenFallbacks(config, account) ?? resolveFallbackModelRefs(account)
   setAt(config, "agents.defaults.model", { primary, fallbacks })
   fillAt(config, "gateway.mode", "local")
 }
 
 /** Returns the fallbacks that somebody wrote beside the account's model. They stay until the account has its own. */
-function writtenFallbacks(config: JsonObject, account: ProviderAccount): unknown {
+function handWrittenFallbacks(config: JsonObject, account: ProviderAccount): unknown {
   const model = valueAt(config, "agents.defaults.model")
   if (account.fallbackModels || account.fallbackAccountIds || !isPlainObject(model)) return undefined
   const isOfAccount = parseModelRef(modelRefOf(model))?.providerKey === runtimeProviderKey(account)

@@ -17,7 +17,7 @@ const deepSeek = (name: string) => ({
   maxTokens: 384_000,
 })
 
-const withPictures = (name: string) => ({
+const withImages = (name: string) => ({
   name,
   reasoning: true,
   input: ["text" as const, "image" as const],
@@ -29,8 +29,8 @@ const withPictures = (name: string) => ({
 const knownModels: Record<string, ModelAbilities & { name: string }> = {
   "deepseek-v4-flash": deepSeek("DeepSeek V4 Flash"),
   "deepseek-v4-pro": deepSeek("DeepSeek V4 Pro"),
-  "gpt-5.5": withPictures("GPT-5.5"),
-  "claude-opus-4-7": withPictures("Claude Opus 4.7"),
+  "gpt-5.5": withImages("GPT-5.5"),
+  "claude-opus-4-7": withImages("Claude Opus 4.7"),
 }
 
 /** Ark's model ids are those of the user's own endpoints, which don't reveal the model. */

@@ -5,7 +5,7 @@ import { listProviderAccountRecords } from "../accounts/records.ts"
 import { providerEntries } from "./provider-entry.ts"
 
 /** Nothing can listen on port 0. By it, the gateway recognises that the provider's own URL is missing. */
-const nowhere = "http://127.0.0.1:0"
+const lostUrlOrigin = "http://127.0.0.1:0"
 
 /**
  * Marks the providers whose own URL is lost. A custom provider's is stored only in its account, and the gateway has a
@@ -18,7 +18,7 @@ export async function markLostAddresses(): Promise<void> {
   const mark = (config: JsonObject) => {
     let hasMarked = false
     for (const [key, entry] of Object.entries(providerEntries(config))) {
-      const baseUrl = nowhere + pathOf(key)
+      const baseUrl = lostUrlOrigin + pathOf(key)
       if (known.has(key) || !leadsToProxy(key, entry) || fieldsOf(entry).baseUrl === baseUrl) continue
       fieldsOf(entry).baseUrl = baseUrl
       hasMarked = true

@@ -44,7 +44,7 @@ export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeP
   const existing = fieldsOf(providerEntries(config)[key])
   const entry: JsonObject = { ...existing, name, baseUrl, api: protocolOf(config, provider) }
   const models = provider.models.map(model => ({ ...model }))
-  entry.models = isHandWritten ? withoutRepeats(existing.models, models) : models
+  entry.models = isHandWritten ? mergeModels(existing.models, models) : models
   if (provider.apiKey !== undefined) setOrDelete(entry, "apiKey", provider.apiKey)
   if (headers) setOrDelete(entry, "headers", headers)
   if (request) entry.request = isHandWritten ? { ...request, ...(existing.request as object) } : request
@@ -70,7 +70,7 @@ function setOrDelete(entry: JsonObject, field: string, value: string | object): 
 }
 
 /** The first model with an id wins, so the user's own entry for it stays. */
-function withoutRepeats(existing: unknown, added: JsonObject[]): JsonObject[] {
+function mergeModels(existing: unknown, added: JsonObject[]): JsonObject[] {
   const seen = new Set<unknown>([undefined])
   const all = [...(Array.isArray(existing) ? existing.filter(isPlainObject) : []), ...added]
   return all.filter(({ id }) => !seen.has(id) && seen.add(id))

@@ -6,7 +6,7 @@ import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { isCustomLike } from "../accounts/legacy-form.ts"
 import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
 import { endpoint } from "../endpoints.ts"
-import { longestSilence, setupModelProxyRoute } from "../model-proxy/proxy.ts"
+import { readTimeoutSeconds, setupModelProxyRoute } from "../model-proxy/proxy.ts"
 import { getProviderConfig } from "../vendors.ts"
 import { normalizeProviderBaseUrl } from "./base-url.ts"
 import { buildModelEntry, collectModelIds, type ModelEntry } from "./model-entries.ts"
@@ -31,7 +31,7 @@ export interface RuntimeProvider {
 }
 
 /** The placeholder for a key: the tokens are in the agents' credentials. */
-const miniMaxSignIn = "minimax-oauth"
+const signInPlaceholder = "minimax-oauth"
 
 /** Returns undefined if the account lacks something, such as a base URL. */
 export async function resolveRuntimeProvider(account: ProviderAccount): Promise<RuntimeProvider | undefined> {
@@ -51,7 +51,7 @@ export async function resolveRuntimeProvider(account: ProviderAccount): Promise<
     request:
       id === platformAccountId
         ? undefined
-        : { timeoutSeconds: account.baseUrl ? longestSilence : 180, ...account.request },
+        : { timeoutSeconds: account.baseUrl ? readTimeoutSeconds : 180, ...account.request },
     models: collectModelIds(account).map(model => buildModelEntry(account, model)),
     isHandWritten: Boolean(account.metadata?.runtimeKey),
   }
@@ -68,7 +68,7 @@ function accessOf(account: ProviderAccount, key: string): Access {
   const keepsWrittenKey = account.metadata?.runtimeKey !== undefined && !hasApiKey(id)
   const baseUrl = account.baseUrl || vendor?.baseUrl
   if (key === "minimax-portal" && !hasApiKey(id)) {
-    return { api: "anthropic-messages", baseUrl, apiKey: miniMaxSignIn, authHeader: true, headers }
+    return { api: "anthropic-messages", baseUrl, apiKey: signInPlaceholder, authHeader: true, headers }
   }
   return {
     api: account.apiProtocol ?? (isCustomLike(vendorId) ? "openai-completions" : vendor?.api),

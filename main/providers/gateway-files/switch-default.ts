@@ -4,7 +4,7 @@ import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { pinEmbeddedAgentRuntime } from "../../gateway/config/agent-runtime.ts"
 import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixConfigPath } from "../../gateway/config/paths.ts"
-import { keepCopyAside } from "../../gateway/config/quarantine-config.ts"
+import { backUpFile } from "../../gateway/config/quarantine-config.ts"
 import { defaultModelRefFor } from "./default-model.ts"
 import { type RefreshableGateway, scheduleGatewayRefresh } from "./gateway-refresh.ts"
 import { ensureAnthropicMaxTokensAll } from "./max-tokens.ts"
@@ -39,7 +39,7 @@ const maintenance: MaintenancePass[] = [
     done: "Pruned invalid models.providers entries",
     failed: "prune invalid provider entries",
     run: pruneInvalidModelProviders,
-    beforeChange: () => keepCopyAside(getBrantlixConfigPath()),
+    beforeChange: () => backUpFile(getBrantlixConfigPath()),
   },
   {
     done: "Pinned embedded agent runtime for models.providers entries",

@@ -6,7 +6,7 @@ import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { getDefaultProviderAccountId, listProviderAccountRecords } from "../accounts/records.ts"
 import { hasApiKey, hasProviderSecret } from "../accounts/secrets.ts"
-import { keepModelProxyPlace, stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
+import { keepModelProxyPort, stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
 import { modelRefOf } from "./agents.ts"
 import { azureAddress } from "./base-url.ts"
 import { defaultModelRefFor } from "./default-model.ts"
@@ -30,7 +30,7 @@ export async function syncCustomProviderRoutes(): Promise<void> {
 async function writeRoutes(): Promise<void> {
   const config = await readGatewayConfigRaw()
   const known = providerEntries(config)
-  for (const [key, entry] of Object.entries(known)) keepModelProxyPlace(key, String(fieldsOf(entry).baseUrl))
+  for (const [key, entry] of Object.entries(known)) keepModelProxyPort(key, String(fieldsOf(entry).baseUrl))
   const lostDefault = modelRefOf(valueAt(config, "agents.defaults.model"))
     ? null
     : getDefaultProviderAccountId()

@@ -8,7 +8,7 @@ import {
   classifyProbeResponse,
   classifyValidationResponse,
 } from "./classify-answer.ts"
-import { isVendorsAddress } from "./vendors-address.ts"
+import { isVendorUrl } from "./is-vendor-url.ts"
 
 /** Returns the request for a key. Called a second time with a masked key, for the log. */
 export type KeyedRequest = (key: string) => { url: string; headers: Record<string, string> }
@@ -59,7 +59,7 @@ async function send(
   }
   logger.info(`[tessro-validate] ${vendorId} HTTP ${response.status}`)
   const text = await response.text().catch(() => "")
-  const page = /^\s*</.test(text) ? classifyPage(response.status, isVendorsAddress(url)) : undefined
+  const page = /^\s*</.test(text) ? classifyPage(response.status, isVendorUrl(url)) : undefined
   const answer = page ?? classify(response.status, parseJsonObject(text))
   // Some providers repeat the rejected key in their error.
   return answer.error && key.length > shortKey

@@ -8,7 +8,7 @@ interface KeyToCheck {
   vendorId: string
   key: string
   /** The provider's base URL, without trailing slashes. */
-  address: string
+  baseUrl: string
 }
 
 const question = { messages: [{ role: "user", content: "hi" }], max_tokens: 1 }
@@ -23,45 +23,45 @@ const openAiProbes = {
 }
 
 /** Whether the key only lacks the right to list models, which a company's key often does. */
-const mayNotList = ({ authFailure, error = "" }: CheckedAnswer) =>
+const lacksListPermission = ({ authFailure, error = "" }: CheckedAnswer) =>
   Boolean(authFailure) && /\b(scopes?|routes?)\b/i.test(error)
 
 /** Not every provider with OpenAI's API lists its models, so the second request is a prompt. */
 export async function checkOpenAiKey(
-  { vendorId, key, address }: KeyToCheck,
+  { vendorId, key, baseUrl }: KeyToCheck,
   api: Exclude<ProviderApiProtocol, "anthropic-messages">,
 ): Promise<CheckedAnswer> {
-  const root = address.replace(requestPath, "")
+  const root = baseUrl.replace(requestPath, "")
   const models = await askProvider(vendorId, key, key => ({
     url: `${root}/models?limit=1`,
     headers: bearer(key),
   }))
   const { valid, status, authFailure } = models
   const isSettled = valid || status === undefined || status === 403 || authFailure
-  if (isSettled && !mayNotList(models)) return models
+  if (isSettled && !lacksListPermission(models)) return models
 
   logger.info(`[tessro-validate] ${vendorId} /models returned ${status}, falling back to ${api} probe`)
   const { path, isPath, question } = openAiProbes[api]
-  const url = isPath.test(address) ? address : root + path
+  const url = isPath.test(baseUrl) ? baseUrl : root + path
   return probeProvider(vendorId, key, key => ({ url, headers: bearer(key) }), question)
 }
 
-export async function checkAnthropicKey({ vendorId, key, address }: KeyToCheck): Promise<CheckedAnswer> {
-  const base = `${address.replace(/\/messages$/, "").replace(/\/v1$/, "")}/v1`
+export async function checkAnthropicKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<CheckedAnswer> {
+  const base = `${baseUrl.replace(/\/messages$/, "").replace(/\/v1$/, "")}/v1`
   const at =
     (path: string): KeyedRequest =>
     key => ({ url: base + path, headers: { "x-api-key": key, "anthropic-version": "2023-06-01" } })
   const models = await askProvider(vendorId, key, at("/models?limit=1"))
   const isUnknown = models.status === 404 || models.status === 400 || models.obstacle === "webPage"
-  if (!isUnknown && !mayNotList(models)) return models
+  if (!isUnknown && !lacksListPermission(models)) return models
 
   logger.info(`[tessro-validate] ${vendorId} /models returned error, falling back to /messages probe`)
   return probeProvider(vendorId, key, at("/messages"), question)
 }
 
-export function checkGoogleKey({ vendorId, key, address }: KeyToCheck): Promise<CheckedAnswer> {
+export function checkGoogleKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<CheckedAnswer> {
   return askProvider(vendorId, key, key => ({
-    url: `${address}/models?pageSize=1&key=${encodeURIComponent(key)}`,
+    url: `${baseUrl}/models?pageSize=1&key=${encodeURIComponent(key)}`,
     headers: {},
   }))
 }

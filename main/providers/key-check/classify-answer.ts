@@ -36,10 +36,10 @@ const refusalCode = new RegExp(`\\b(?:${refusalCodes.join("|").replaceAll(" ", "
 const isOk = (status: number) => status >= 200 && status < 300
 
 /** Sets `authFailure` only if the provider rejects the key. One that reports a rate limit (429) has accepted it. */
-export function classifyValidationResponse(told: number, body: unknown): CheckedAnswer {
+export function classifyValidationResponse(httpStatus: number, body: unknown): CheckedAnswer {
   const answer = isPlainObject(body) ? body : {}
   // LM Studio responds to an unknown path with status 200 and an error.
-  const status = isOk(told) && answer.error ? 404 : told
+  const status = isOk(httpStatus) && answer.error ? 404 : httpStatus
   if (isOk(status) || status === 429) return { valid: true, status }
   const inner = isPlainObject(answer.error) ? answer.error : {}
   const said = [inner.message, answer.message].find(text => typeof text === "string" && text) as
@@ -71,16 +71,16 @@ export function classifyPage(status: number, isFromVendor: boolean): CheckedAnsw
 }
 
 const ofModel = /\b(model|deployment)(\b|_)|模型/i
-const mayNotAsk = /access (to )?(the |this )?model/i
+const modelForbidden = /access (to )?(the |this )?model/i
 
 /**
  * Classifies the response to a prompt for a model that doesn't exist: a provider that only rejects the model has
  * accepted the key.
  */
-export function classifyProbeResponse(told: number, body: unknown): CheckedAnswer {
-  const answer = classifyValidationResponse(told, body)
+export function classifyProbeResponse(httpStatus: number, body: unknown): CheckedAnswer {
+  const answer = classifyValidationResponse(httpStatus, body)
   const { status, authFailure, error = "" } = answer
   if (status === 404 && !ofModel.test(JSON.stringify(body))) return { ...answer, obstacle: "noService" }
-  const isOfModel = authFailure ? mayNotAsk.test(error) : status === 400 || status === 404
+  const isOfModel = authFailure ? modelForbidden.test(error) : status === 400 || status === 404
   return isOfModel ? { valid: true, status } : answer
 }

@@ -10,7 +10,7 @@ import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
 import type { ProviderChanges } from "../changes.ts"
 import { payloadReader } from "../payloads.ts"
 
-export type Done = { success: true } | { success: false; error: string }
+export type ChangeResult = { success: true } | { success: false; error: string }
 
 /**
  * Actions for callers that only know the accounts' legacy form. They come through the host module "providers", the
@@ -49,34 +49,34 @@ export function createLegacyActions(
       })
     },
 
-    save(payload: unknown): Promise<Done> {
+    save(payload: unknown): Promise<ChangeResult> {
       const { config, apiKey } = read.fields(payload, "save", "config", "apiKey")
       const provider = read.object<ProviderConfig>(config, "save")
       for (const text of [provider.id, provider.type]) read.id(text, "save")
       const key = read.optionalText(apiKey, "save")
-      return answered(async () =>
+      return runChange(async () =>
         (await loadChanges()).saveAccount(toAccount(provider), key?.trim() || undefined),
       )
     },
 
-    delete(payload: unknown): Promise<Done> {
+    delete(payload: unknown): Promise<ChangeResult> {
       const id = read.id(payload, "delete")
-      return answered(async () => (await loadChanges()).deleteAccount(id))
+      return runChange(async () => (await loadChanges()).deleteAccount(id))
     },
 
-    setApiKey(payload: unknown): Promise<Done> {
+    setApiKey(payload: unknown): Promise<ChangeResult> {
       const { providerId, apiKey } = read.fields(payload, "setApiKey", "providerId", "apiKey")
       const id = read.id(providerId, "setApiKey")
       const key = read.text(apiKey, "setApiKey")
-      return answered(async () => (await loadChanges()).setApiKey(id, key))
+      return runChange(async () => (await loadChanges()).setApiKey(id, key))
     },
 
-    updateWithKey(payload: unknown): Promise<Done> {
+    updateWithKey(payload: unknown): Promise<ChangeResult> {
       const fields = read.fields(payload, "updateWithKey", "providerId", "updates", "apiKey")
       const id = read.id(fields.providerId, "updateWithKey")
       const updates = read.object<Partial<ProviderConfig>>(fields.updates, "updateWithKey")
       const key = read.optionalText(fields.apiKey, "updateWithKey")?.trim()
-      return answered(async () => {
+      return runChange(async () => {
         const account = getProviderAccount(id)
         if (!account) throw new Error("Provider not found")
         const updatedAt = new Date().toISOString()
@@ -88,14 +88,14 @@ export function createLegacyActions(
       })
     },
 
-    deleteApiKey(payload: unknown): Promise<Done> {
+    deleteApiKey(payload: unknown): Promise<ChangeResult> {
       const id = read.id(payload, "deleteApiKey")
-      return answered(async () => (await loadChanges()).deleteApiKey(id))
+      return runChange(async () => (await loadChanges()).deleteApiKey(id))
     },
 
-    setDefault(payload: unknown): Promise<Done> {
+    setDefault(payload: unknown): Promise<ChangeResult> {
       const id = read.id(payload, "setDefault")
-      return answered(async () => (await loadChanges()).setDefaultAccount(id))
+      return runChange(async () => (await loadChanges()).setDefaultAccount(id))
     },
   }
 }
@@ -105,7 +105,7 @@ function toAccount(provider: ProviderConfig) {
 }
 
 /** Runs a change and returns whether it succeeded. Never rejects. */
-export async function answered(change: () => Promise<unknown>): Promise<Done> {
+export async function runChange(change: () => Promise<unknown>): Promise<ChangeResult> {
   try {
     await change()
     return { success: true }

@@ -46,15 +46,15 @@ export function createLegacyProviderModule(
 }
 
 function withWarning(action: string, run: (payload: unknown) => unknown) {
-  let isKnown = !Object.hasOwn(replacements, action)
+  let hasWarned = !Object.hasOwn(replacements, action)
   return (payload: unknown) => {
-    if (!isKnown) {
+    if (!hasWarned) {
       const [name, replacement] = replacements[action]!
       logger.warn(
         `[provider-migration] Legacy provider API "${name}" is deprecated. Migrate to "${replacement}".`,
       )
     }
-    isKnown = true
+    hasWarned = true
     return run(payload)
   }
 }

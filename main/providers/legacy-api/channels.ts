@@ -11,15 +11,15 @@ export function registerProviderChannels(gateway: RefreshableGateway): void {
   })
   for (const [name, action] of Object.entries(actions)) {
     const channel = `provider:${name}`
-    let isKnown = false
+    let hasWarned = false
     ipcMain.handle(channel, (_event, ...values: unknown[]) => {
-      if (!isKnown) {
+      if (!hasWarned) {
         logger.warn(
           `[provider-migration] Legacy IPC channel "${channel}" is deprecated. ` +
             "Prefer app:request provider actions and account APIs.",
         )
       }
-      isKnown = true
+      hasWarned = true
       return (action as (payload: unknown) => unknown)(values)
     })
   }

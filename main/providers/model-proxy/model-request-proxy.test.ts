@@ -11,7 +11,7 @@ import { utilityProcess } from "../../../shell/fake-shell.ts"
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { ModelRequestProxy } from "./model-request-proxy.ts"
-import { keepModelProxyPlace, setupModelProxyRoute, stopModelRequestProxy } from "./proxy.ts"
+import { keepModelProxyPort, setupModelProxyRoute, stopModelRequestProxy } from "./proxy.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-model-proxy-"))
 const open: { stop(): void }[] = []
@@ -243,8 +243,8 @@ test("a gateway that can't be told a new address finds its provider where it was
   const { url, stop } = await listen(() => {})
   stop()
   const address = `${url}/providers/custom-a`
-  keepModelProxyPlace("a-service-of-the-user", "http://127.0.0.1:9/providers/1")
-  keepModelProxyPlace("custom-a", address)
+  keepModelProxyPort("a-service-of-the-user", "http://127.0.0.1:9/providers/1")
+  keepModelProxyPort("custom-a", address)
   open.push({ stop: stopModelRequestProxy })
   const provider = { vendorId: "custom", authMode: "api_key", runtimeKey: "custom-a" } as const
   expect(await setupModelProxyRoute({ ...provider, baseUrl: "https://api.example/v1" })).toBe(address)

@@ -12,13 +12,13 @@ interface Options {
   answerWithinMs: number
 }
 
-interface Run {
+interface WorkerState {
   started: Promise<{ worker: ProxyWorker; port: number }>
   worker?: ProxyWorker
   proxyEnv?: NodeJS.ProcessEnv
 }
 
-const usual: Options = {
+const defaults: Options = {
   script: join(import.meta.dirname, "../../../model-proxy/index.ts"),
   proxyEnv: currentProxyEnv,
   answerWithinMs: 5000,
@@ -31,12 +31,12 @@ const usual: Options = {
  */
 export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
   readonly #options: Options
-  #run: Run | undefined
+  #run: WorkerState | undefined
   #lastPort = 0
 
   constructor(options: Partial<Options> = {}) {
     super()
-    this.#options = { ...usual, ...options }
+    this.#options = { ...defaults, ...options }
   }
 
   /** To be called before the first start, with the port that the gateway knows from the last run. */
@@ -51,10 +51,10 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
     return `http://127.0.0.1:${port}/providers/${encodeURIComponent(route.routeId)}`
   }
 
-  ensureStarted(): Run["started"] {
+  ensureStarted(): WorkerState["started"] {
     if (this.#run) return this.#run.started
-    const started = Promise.withResolvers<Awaited<Run["started"]>>()
-    const run: Run = { started: started.promise }
+    const started = Promise.withResolvers<Awaited<WorkerState["started"]>>()
+    const run: WorkerState = { started: started.promise }
     this.#run = run
     this.#start(run).then(started.resolve, error => {
       if (this.#run === run) this.#run = undefined
@@ -75,7 +75,7 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
     if (this.#run?.proxyEnv && !isDeepStrictEqual(this.#run.proxyEnv, proxyEnv)) this.stop()
   }
 
-  async #start(run: Run) {
+  async #start(run: WorkerState) {
     const { script, proxyEnv, answerWithinMs } = this.#options
     run.proxyEnv = await proxyEnv()
     const { ProxyWorker } = await import("./proxy-worker.ts")

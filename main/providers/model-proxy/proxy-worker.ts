@@ -8,7 +8,7 @@ import { readStderrTail } from "../stderr-tail.ts"
 
 const tailLimit = 2000
 /** Milliseconds. The last error output of a process can arrive shortly after its exit. */
-const lastWordsMs = 50
+const outputGraceMs = 50
 
 export interface ProxyWorkerOptions {
   script: string
@@ -91,10 +91,10 @@ export class ProxyWorker {
   }
 
   async #answer<T>(answer: Promise<T>, tooLate: () => string): Promise<T> {
-    const patience = Promise.withResolvers<never>()
-    const timer = setTimeout(() => patience.reject(new Error(tooLate())), this.#answerWithinMs)
+    const timeout = Promise.withResolvers<never>()
+    const timer = setTimeout(() => timeout.reject(new Error(tooLate())), this.#answerWithinMs)
     try {
-      return await Promise.race([answer, this.#end.promise, patience.promise])
+      return await Promise.race([answer, this.#end.promise, timeout.promise])
     } finally {
       clearTimeout(timer)
     }
@@ -102,7 +102,7 @@ export class ProxyWorker {
 
   async #hasFailed(message: string): Promise<void> {
     const { stderr } = this.#child
-    if (stderr) await Promise.race([finished(stderr).catch(() => {}), delay(lastWordsMs)])
+    if (stderr) await Promise.race([finished(stderr).catch(() => {}), delay(outputGraceMs)])
     this.#end.reject(new Error(this.#withLastWords(message)))
   }
 

@@ -15,12 +15,12 @@ export interface ProviderRoute {
  * Seconds. A URL that the user has entered can lead to a slow computer that reads a long chat, or to a relay that sends
  * a long file only when it is complete. The system notices a dead connection after one minute (TCP keep-alive).
  */
-export const longestSilence = 900
+export const readTimeoutSeconds = 900
 
 /**
  * The gateway has to time out first, even with a longer timeout in its settings: it would retry what the proxy aborts.
  */
-const aDayMs = 86_400_000
+const proxyTimeoutMs = 86_400_000
 
 const modelRequestProxy = new ModelRequestProxy()
 
@@ -36,7 +36,7 @@ export async function setupModelProxyRoute(provider: ProviderRoute): Promise<str
     return await modelRequestProxy.upsertRoute({
       routeId: runtimeKey,
       upstreamBaseUrl: baseUrl,
-      timeoutMs: aDayMs,
+      timeoutMs: proxyTimeoutMs,
     })
   } catch (error) {
     const reason = messageOf(error)
@@ -51,7 +51,7 @@ export async function setupModelProxyRoute(provider: ProviderRoute): Promise<str
  * Keeps the port of an earlier run if `address` is a URL of the proxy. While the gateway's configuration is corrupt,
  * the gateway uses the last good one, and can't be given a new URL.
  */
-export function keepModelProxyPlace(runtimeKey: string, address: string): void {
+export function keepModelProxyPort(runtimeKey: string, address: string): void {
   const { hostname, port, pathname } = URL.parse(address) ?? {}
   const isOwn = hostname === "127.0.0.1" && pathname === `/providers/${encodeURIComponent(runtimeKey)}`
   if (isOwn) modelRequestProxy.preferPort(Number(port))

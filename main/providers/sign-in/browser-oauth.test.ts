@@ -40,7 +40,7 @@ async function freePort(): Promise<number> {
 /** Starts a sign-in, or restarts the given one, and waits until the user's browser is opened. */
 async function start({ port = 0, patienceMs = 60_000, signIn = undefined as BrowserOAuth | undefined } = {}) {
   port ||= await freePort()
-  signIn ??= new BrowserOAuth({ port, patienceMs })
+  signIn ??= new BrowserOAuth({ port, manualCodeDelayMs: patienceMs })
   const told = listenTo(signIn)
   opened.length = 0
   signIn.startFlow("openai", {})

@@ -16,7 +16,7 @@ import { signedInAccount } from "./signed-in-account.ts"
 const runtimeKey = "openai-codex"
 
 /** OpenAI redirects the browser to no other port. */
-const usual = { port: 1455, patienceMs: 60_000 }
+const defaults = { port: 1455, manualCodeDelayMs: 60_000 }
 
 /**
  * Signs in on OpenAI's page, which redirects the browser to this machine with a code. If that takes long, or if the
@@ -24,10 +24,10 @@ const usual = { port: 1455, patienceMs: 60_000 }
  */
 export class BrowserOAuth extends SignIn {
   protected readonly name = "BrowserOAuth"
-  readonly #settings: typeof usual
+  readonly #settings: typeof defaults
   #code: PromiseWithResolvers<ReceivedCode> | undefined
 
-  constructor(settings = usual) {
+  constructor(settings = defaults) {
     super()
     this.#settings = settings
   }
@@ -50,7 +50,7 @@ export class BrowserOAuth extends SignIn {
   async #obtainTokens(provider: string, signal: AbortSignal): Promise<OpenAiTokens> {
     const clientId = oauthClientId("openai")
     if (!clientId) throw new Error("Tessro is not registered with OpenAI yet")
-    const { port, patienceMs } = this.#settings
+    const { port, manualCodeDelayMs } = this.#settings
     const request = buildOpenAiAuthorizeRequest(clientId, `http://localhost:${port}${callbackPath}`)
     const askForCode = (message: string) => {
       if (signal.aborted) return
@@ -63,9 +63,9 @@ export class BrowserOAuth extends SignIn {
     signal.addEventListener("abort", () => received.reject(signal.reason))
     this.#code = received
     const done = new AbortController()
-    const patience = setTimeout(() => {
+    const manualCodeTimer = setTimeout(() => {
       askForCode("OpenAI OAuth callback timed out. Paste the final callback URL or code to continue.")
-    }, patienceMs)
+    }, manualCodeDelayMs)
     try {
       const isListening = await startOAuthCallbackServer({
         port,
@@ -77,18 +77,18 @@ export class BrowserOAuth extends SignIn {
       signal.throwIfAborted()
       void openExternalLink(request.url)
       if (!isListening) {
-        clearTimeout(patience)
+        clearTimeout(manualCodeTimer)
         askForCode(
           `OpenAI OAuth callback port ${port} is in use. Complete sign-in, then paste the final callback URL or code.`,
         )
       }
       const { code, state } = await received.promise
-      clearTimeout(patience)
+      clearTimeout(manualCodeTimer)
       if (state !== undefined && state !== request.state) throw new Error("OpenAI OAuth state mismatch")
       if (!code) throw new Error("Missing OpenAI authorization code")
       return await exchangeOpenAiAuthorizationCode(code, request, signal)
     } finally {
-      clearTimeout(patience)
+      clearTimeout(manualCodeTimer)
       done.abort()
       if (this.#code === received) this.#code = undefined
     }

@@ -1,10 +1,10 @@
 import type { ProviderAccount } from "../../../common/provider-account.ts"
-import { askForKeyRing } from "../../core/ask-for-key-ring.ts"
+import { unlockKeyRing } from "../../core/unlock-key-ring.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import {
-  rememberProviderAccount,
   saveProviderAccount,
   setDefaultProviderAccount,
+  snapshotProviderAccount,
 } from "../accounts/records.ts"
 import { setProviderSecret } from "../accounts/secrets.ts"
 import type { OAuthSecret } from "../accounts/store.ts"
@@ -16,10 +16,10 @@ export type SignInTokens = Omit<OAuthSecret, "type" | "accountId">
 
 /** Completes a sign-in: stores the account with its tokens, and makes its model the default. */
 export async function saveSignIn(account: ProviderAccount, tokens: SignInTokens): Promise<void> {
-  await askForKeyRing()
+  await unlockKeyRing()
   await withConfigLock(async () => {
     await requireGatewayConfig()
-    const restore = rememberProviderAccount(account.id)
+    const restore = snapshotProviderAccount(account.id)
     const secret: OAuthSecret = { type: "oauth", accountId: account.id, ...tokens }
     try {
       saveProviderAccount(account)

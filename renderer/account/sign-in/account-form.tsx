@@ -1,7 +1,7 @@
 import { useState } from "react"
 import { Field } from "../../ui/field.tsx"
 import { PasswordInput } from "../../ui/password-input.tsx"
-import { askPlatform } from "./ask-platform.ts"
+import { publicPlatformRequest } from "./public-request.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
 import { useCaptcha } from "./use-captcha.ts"
@@ -27,7 +27,10 @@ export function AccountForm({ account, onAccount, busy, signIn, fail, clearError
   const submit = async () => {
     if (!check()) return
     const fields = { username: account.trim(), password: password.trim(), code: code.trim() }
-    const signedIn = await signIn(() => askPlatform("/login", { ...fields, uuid: captcha.uuid }), "登录失败")
+    const signedIn = await signIn(
+      () => publicPlatformRequest("/login", { ...fields, uuid: captcha.uuid }),
+      "登录失败",
+    )
     if (signedIn) return
     setCode("")
     loadCaptcha()

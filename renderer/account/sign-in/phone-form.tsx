@@ -2,7 +2,7 @@ import { useState } from "react"
 import { toast } from "sonner"
 import { Button } from "../../ui/button.tsx"
 import { inChinese } from "../in-chinese.tsx"
-import { askPlatform, type Fields, textIn } from "./ask-platform.ts"
+import { type Fields, publicPlatformRequest, textIn } from "./public-request.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
 import { useMessageCode } from "./use-message-code.ts"
@@ -28,11 +28,12 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
   const isRegistering = purpose === "register"
   const authTicket = textIn(wechatUser.authTicket)
 
-  const logIn = (fields: Fields) => tools.signIn(() => askPlatform("/phoneLogin", fields), "登录失败")
+  const logIn = (fields: Fields) =>
+    tools.signIn(() => publicPlatformRequest("/phoneLogin", fields), "登录失败")
 
   const register = (fields: Fields) =>
     tools.signIn(async () => {
-      await askPlatform("/ai/user/registerByPhone", {
+      await publicPlatformRequest("/ai/user/registerByPhone", {
         type: 1,
         uuid,
         nickName: company.trim(),
@@ -43,13 +44,13 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
         registerSource: "1",
       })
       toast.success(inChinese("注册成功，正在自动登录"))
-      return askPlatform("/phoneLogin", fields)
+      return publicPlatformRequest("/phoneLogin", fields)
     }, "注册失败")
 
   const bind = (fields: Fields) =>
     tools.signIn(
       () =>
-        askPlatform("/ai/auth/weixin/website/bindPhone", {
+        publicPlatformRequest("/ai/auth/weixin/website/bindPhone", {
           authTicket,
           ...fields,
           accountName: textIn(wechatUser.nickName) || fields.phone,

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react"
 import { Field } from "../../ui/field.tsx"
 import { Input, type InputProps } from "../../ui/input.tsx"
-import type { Fault } from "../../ui/use-form-errors.ts"
+import type { FieldError } from "../../ui/use-form-errors.ts"
 
 interface TextFieldProps extends Omit<InputProps, "onChange"> {
   label: string
-  fault?: Fault
+  fault?: FieldError
   onChange: (value: string) => void
   /** Shown beside the input. */
   beside?: ReactNode

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
-import { askPlatform, payloadOf, textIn } from "./ask-platform.ts"
+import { payloadOf, publicPlatformRequest, textIn } from "./public-request.ts"
 
 interface Captcha {
   uuid: string
@@ -41,7 +41,7 @@ export function useCaptcha(onError: (error: unknown) => void): [captcha: Captcha
 }
 
 async function fetchCaptcha(): Promise<Captcha> {
-  const { captchaEnabled, img, uuid } = payloadOf(await askPlatform("/captchaImage"))
+  const { captchaEnabled, img, uuid } = payloadOf(await publicPlatformRequest("/captchaImage"))
   const isOff = captchaEnabled === false
   return { uuid: textIn(uuid), image: isOff ? "" : textIn(img), isOff }
 }

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react"
 import { toast } from "sonner"
 import { inChinese } from "../in-chinese.tsx"
-import { askPlatform, payloadOf, textIn } from "./ask-platform.ts"
+import { payloadOf, publicPlatformRequest, textIn } from "./public-request.ts"
 import { useCountdown } from "./use-countdown.ts"
 import type { SignIn } from "./use-sign-in.ts"
 
@@ -13,22 +13,22 @@ export function useMessageCode({ fail, clearError }: Pick<SignIn, "fail" | "clea
   const [uuid, setUuid] = useState("")
   const [isSending, setSending] = useState(false)
   const [secondsLeft, startCountdown] = useCountdown()
-  const isUnderWay = useRef(false)
+  const isInProgress = useRef(false)
 
   const send = async (phone: string) => {
-    if (isUnderWay.current || secondsLeft > 0) return
-    isUnderWay.current = true
+    if (isInProgress.current || secondsLeft > 0) return
+    isInProgress.current = true
     setSending(true)
     clearError()
     try {
-      const answer = await askPlatform("/sendPhoneMessage", { phone: phone.trim() })
+      const answer = await publicPlatformRequest("/sendPhoneMessage", { phone: phone.trim() })
       setUuid(textIn(payloadOf(answer).uuid))
       startCountdown(resendSeconds)
       toast.success(inChinese("验证码已发送"))
     } catch (error) {
       fail(error, "发送验证码失败")
     } finally {
-      isUnderWay.current = false
+      isInProgress.current = false
       setSending(false)
     }
   }

@@ -3,7 +3,7 @@ import { toast } from "sonner"
 import { errorMessage } from "../../core/errors.ts"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { inChinese } from "../in-chinese.tsx"
-import { apiKeyIn, type Fields } from "./ask-platform.ts"
+import { apiKeyIn, type Fields } from "./public-request.ts"
 
 export interface SignIn {
   /** A sign-in is in progress. */
@@ -25,7 +25,7 @@ export function useSignIn(): SignIn {
   const [isWorking, setWorking] = useState(false)
   const validating = usePlatformApiKeyStore(store => store.validating)
   const storeError = usePlatformApiKeyStore(store => store.error)
-  const isUnderWay = useRef(false)
+  const isInProgress = useRef(false)
   const isShown = useRef(false)
   useEffect(() => {
     isShown.current = true
@@ -41,8 +41,8 @@ export function useSignIn(): SignIn {
   }
 
   const signIn: SignIn["signIn"] = async (request, fallback) => {
-    if (isUnderWay.current) return true
-    isUnderWay.current = true
+    if (isInProgress.current) return true
+    isInProgress.current = true
     setWorking(true)
     setError("")
     try {
@@ -56,7 +56,7 @@ export function useSignIn(): SignIn {
       if (isShown.current) fail(error, fallback)
       return false
     } finally {
-      isUnderWay.current = false
+      isInProgress.current = false
       setWorking(false)
     }
   }

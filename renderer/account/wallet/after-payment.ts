@@ -15,7 +15,7 @@ let lastRefresh = { key: "", at: Number.NEGATIVE_INFINITY }
  * To be called when the credit has risen, for whatever reason. Removes the errors about it from the chats, and makes
  * the gateway use the platform's models again.
  */
-export async function creditHasRisen(): Promise<void> {
+export async function onCreditIncrease(): Promise<void> {
   clearBillingErrors()
   await unlockPlatform().catch(warnOfGateway)
 }
@@ -41,7 +41,7 @@ export async function refreshGatewayAfterRecharge(key: string): Promise<void> {
   }
 }
 
-export function forgetGatewayRefresh(): void {
+export function resetGatewayRefresh(): void {
   lastRefresh = { key: "", at: Number.NEGATIVE_INFINITY }
 }
 

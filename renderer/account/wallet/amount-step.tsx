@@ -3,7 +3,7 @@ import { formatThousands } from "../../core/format.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
-import { firstClick } from "../../ui/ignore-double-click.ts"
+import { ignoreDoubleClick } from "../../ui/ignore-double-click.ts"
 import { AmountField } from "./amount-field.tsx"
 import { PaymentMethods } from "./payment-methods.tsx"
 import { canBuy, currentPrice } from "./state.ts"
@@ -84,7 +84,7 @@ export function BuyLine() {
         <Button
           data-testid="recharge-confirm"
           disabled={!canBuy(wallet)}
-          onClick={firstClick(wallet.startBuy)}
+          onClick={ignoreDoubleClick(wallet.startBuy)}
         >
           立即充值
         </Button>

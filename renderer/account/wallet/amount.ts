@@ -1,6 +1,6 @@
 import { payableAmount, type Tier } from "./price.ts"
 import { getWallet, setWallet } from "./state.ts"
-import { askCoinRate, askMinimumRecharge, askPackage } from "./wallet-requests.ts"
+import { requestCoinRate, requestMinimumRecharge, requestPackage } from "./wallet-requests.ts"
 
 /** The amount that the user buys, and the platform's offers. What can't be loaded stays as it is. */
 
@@ -9,17 +9,17 @@ export const setCustomInput = (amount?: number) => setWallet({ customInput: paya
 export const applyQuickSelect = ({ actualPrice }: Tier) => setCustomInput(actualPrice)
 
 export async function fetchOrmiCoinRate(): Promise<void> {
-  const ormiCoinRate = await askCoinRate().catch(() => undefined)
+  const ormiCoinRate = await requestCoinRate().catch(() => undefined)
   if (ormiCoinRate !== undefined) setWallet({ ormiCoinRate })
 }
 
 export async function fetchMinimumRecharge(): Promise<void> {
-  const minimumRecharge = await askMinimumRecharge().catch(() => undefined)
+  const minimumRecharge = await requestMinimumRecharge().catch(() => undefined)
   if (minimumRecharge && minimumRecharge > 0) setWallet({ minimumRecharge })
 }
 
 export async function fetchPackages(): Promise<void> {
-  const packageData = await askPackage().catch(() => undefined)
+  const packageData = await requestPackage().catch(() => undefined)
   if (!packageData) return
   setWallet({ packageData })
   const preferred = packageData.packageOptions.find(({ isHot }) => isHot === 1)

@@ -7,7 +7,7 @@ import { clearBillingErrors, refreshGatewayAfterRecharge } from "./after-payment
 import { fetchOrmiCoinRate } from "./amount.ts"
 import { refreshBalance } from "./balance.ts"
 import { canBuy, currentPrice, getWallet, setWallet, type WalletState } from "./state.ts"
-import { askOrder, createOrder, type OrderOutcome, orderFailed } from "./wallet-requests.ts"
+import { createOrder, type OrderOutcome, orderFailed, requestOrderOutcome } from "./wallet-requests.ts"
 
 const pollMs = 5000
 
@@ -57,7 +57,7 @@ async function followOrder(orderNo: string): Promise<void> {
   const isOpen = () => getWallet().orderNo === orderNo
   while (isOpen()) {
     await sleep(pollMs)
-    const outcome = isOpen() && (await askOrder(orderNo).catch(() => undefined))
+    const outcome = isOpen() && (await requestOrderOutcome(orderNo).catch(() => undefined))
     if (outcome && isOpen()) await endOrder(orderNo, outcome)
   }
 }
@@ -89,7 +89,7 @@ export function leaveOrder(): void {
   setWallet({ ...noOrder, orderResult: null })
   if (!orderNo) return
   const look = async () => {
-    if ((await askOrder(orderNo)) !== "paid" || currentUserId() !== userId) return
+    if ((await requestOrderOutcome(orderNo)) !== "paid" || currentUserId() !== userId) return
     // Another purchase that has begun in the meantime continues.
     if (getWallet().buyFlag) await afterPayment(orderNo)
     else await endOrder(orderNo, "paid")
@@ -98,6 +98,6 @@ export function leaveOrder(): void {
 }
 
 /** To be called when the user has signed out. */
-export function forgetOrder(): void {
+export function cancelPurchase(): void {
   newestPurchase++
 }

@@ -2,7 +2,7 @@ import { QRCodeSVG } from "qrcode.react"
 import { formatThousands } from "../../core/format.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
-import { firstClick } from "../../ui/ignore-double-click.ts"
+import { ignoreDoubleClick } from "../../ui/ignore-double-click.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { useWalletStore } from "./store.ts"
@@ -64,7 +64,7 @@ export const PaymentWayBack = () => (
   <Button
     variant="outline"
     data-testid="recharge-back"
-    onClick={firstClick(useWalletStore.getState().backFromBuy)}
+    onClick={ignoreDoubleClick(useWalletStore.getState().backFromBuy)}
   >
     返 回
   </Button>

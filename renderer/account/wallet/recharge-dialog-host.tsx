@@ -1,8 +1,8 @@
 import { useState } from "react"
-import { onDemand } from "../../files/lazy-load.tsx"
+import { lazyComponent } from "../../files/lazy-load.tsx"
 import { useWalletStore } from "./store.ts"
 
-const RechargeDialog = onDemand(() => import("./recharge-dialog.tsx"))
+const RechargeDialog = lazyComponent(() => import("./recharge-dialog.tsx"))
 
 /** The dialog can be opened from several places. After that it stays mounted, so that it can fade out. */
 export function RechargeDialogHost() {

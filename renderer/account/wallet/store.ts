@@ -1,6 +1,6 @@
 import type { StoreApi, UseBoundStore } from "zustand"
-import { onOtherUser } from "../current-user.ts"
-import { forgetGatewayRefresh } from "./after-payment.ts"
+import { onUserChange } from "../current-user.ts"
+import { resetGatewayRefresh } from "./after-payment.ts"
 import {
   applyQuickSelect,
   fetchMinimumRecharge,
@@ -8,8 +8,8 @@ import {
   fetchPackages,
   setCustomInput,
 } from "./amount.ts"
-import { forgetBalance, refreshBalance, requestBalanceRefresh } from "./balance.ts"
-import { forgetOrder, leaveOrder, startBuy } from "./order.ts"
+import { refreshBalance, requestBalanceRefresh, resetBalanceRequests } from "./balance.ts"
+import { cancelPurchase, leaveOrder, startBuy } from "./order.ts"
 import { getWallet, initialWallet, setWallet, type WalletState, walletStore } from "./state.ts"
 
 const actions = {
@@ -36,9 +36,9 @@ const actions = {
   backFromBuy: leaveOrder,
 
   reset(): void {
-    forgetBalance()
-    forgetOrder()
-    forgetGatewayRefresh()
+    resetBalanceRequests()
+    cancelPurchase()
+    resetGatewayRefresh()
     setWallet(initialWallet)
   },
 }
@@ -50,4 +50,4 @@ const actions = {
 export const useWalletStore = walletStore as unknown as UseBoundStore<StoreApi<WalletState & typeof actions>>
 useWalletStore.setState(actions)
 
-onOtherUser(actions.reset)
+onUserChange(actions.reset)

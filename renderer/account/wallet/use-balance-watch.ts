@@ -2,7 +2,7 @@ import { useEffect } from "react"
 import { isRunEnd } from "../../chat-state/runs/run-record.ts"
 import { hostEvents } from "../../core/host/host-events.ts"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
-import { lookAfterReply } from "./balance.ts"
+import { refreshAfterReply } from "./balance.ts"
 import { useWalletStore } from "./store.ts"
 
 /** Keeps the balance current: replies cost credit, and in other windows it can be bought. */
@@ -21,7 +21,7 @@ export function useBalanceWatch(): void {
 
     if (isKnown) refreshBalance().catch(console.error)
     else look()
-    const stopFollowing = hostEvents.onChatRuntimeEvent(event => isRunEnd(event) && lookAfterReply())
+    const stopFollowing = hostEvents.onChatRuntimeEvent(event => isRunEnd(event) && refreshAfterReply())
     window.addEventListener("focus", look)
     document.addEventListener("visibilitychange", onVisibilityChange)
     return () => {

@@ -17,16 +17,16 @@ function numberIn(value: unknown): number | undefined {
   return isWritten && Number.isFinite(Number(value)) ? Number(value) : undefined
 }
 
-export const askBalance = async (userId: string | number): Promise<number | undefined> =>
+export const requestBalance = async (userId: string | number): Promise<number | undefined> =>
   numberIn(dataOf(await platformRequest(`/ai/vip/balance?userId=${encodeURIComponent(userId)}`)))
 
-const askSetting = async (name: string): Promise<number | undefined> =>
+const requestSetting = async (name: string): Promise<number | undefined> =>
   numberIn((await platformRequest(`/system/config/configKey/${name}`)).msg)
 
-export const askCoinRate = () => askSetting("CNY_TO_ORMICOIN")
-export const askMinimumRecharge = () => askSetting("sys_minimum_recharge")
+export const requestCoinRate = () => requestSetting("CNY_TO_ORMICOIN")
+export const requestMinimumRecharge = () => requestSetting("sys_minimum_recharge")
 
-export async function askPackage(): Promise<RechargePackage | undefined> {
+export async function requestPackage(): Promise<RechargePackage | undefined> {
   const body = await platformRequest<Raw<RechargePackage>[]>("/ai/setting/list?packageType=2")
   const [first] = dataOf(body) ?? []
   if (!first) return undefined
@@ -90,7 +90,7 @@ export async function createOrder({ userId, packageId, price, method }: NewOrder
 export type OrderOutcome = "paid" | "failed" | "expired"
 
 /** Returns undefined while the order awaits its payment. */
-export async function askOrder(orderNo: string): Promise<OrderOutcome | undefined> {
+export async function requestOrderOutcome(orderNo: string): Promise<OrderOutcome | undefined> {
   const path = `/ai/order/getOrderByOrderNo?orderNo=${encodeURIComponent(orderNo)}`
   const order = dataOf(await platformRequest<Raw<{ orderStatus: 0; validDate: 0 }>>(path))
   return order && outcomeOf(order, usePlatformApiKeyStore.getState().utcOffset)

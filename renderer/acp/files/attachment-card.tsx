@@ -1,9 +1,9 @@
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { formatAttachmentSize } from "../../chat-view/file-size.ts"
 import { shownAddress } from "../../chat-view/markdown/shown-host.ts"
-import { fileUriToDisplayPath } from "../../core/file-addresses.ts"
+import { fileUriToDisplayPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { fileExtensionOf, fileTypeFields, folderMimeType, isDrawable } from "../../files/file-types.ts"
 import { attachmentPreviewTarget, chooseAttachmentOpenMode } from "../../files/open-modes.ts"
@@ -24,7 +24,7 @@ interface AttachmentCardProps {
 export function AcpAttachmentCard({ part, tone = "assistant" }: AttachmentCardProps) {
   const { t } = useTranslation("chat")
   const { reference, access } = part
-  const name = showHidden(reference.name.split(/[\\/]/).at(-1) || reference.name)
+  const name = escapeHidden(reference.name.split(/[\\/]/).at(-1) || reference.name)
   if (reference.mimeType === folderMimeType) return <FolderCard name={name} path={reference.displayPath} />
 
   const file = access.status === "available" ? access : undefined
@@ -49,7 +49,7 @@ export function AcpAttachmentCard({ part, tone = "assistant" }: AttachmentCardPr
   const path =
     file?.target.kind === "remote"
       ? shownAddress(file.target.url)
-      : showHidden(reference.displayPath ?? fileUriToDisplayPath(reference.uri))
+      : escapeHidden(reference.displayPath ?? fileUriToDisplayPath(reference.uri))
   const size = file?.size ?? reference.size ?? 0
   const Icon = fileIcon({ ...fileTypeFields(name), mimeType: file?.mimeType ?? reference.mimeType ?? "" })
   const hasMenu = !isUser && mode === "preview" && file?.target.kind === "local"

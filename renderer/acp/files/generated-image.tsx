@@ -2,14 +2,14 @@ import { Check, Copy, Download } from "lucide-react"
 import type { MouseEvent } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
-import { Picture } from "../../chat-view/markdown/image.tsx"
+import { Image } from "../../chat-view/markdown/image.tsx"
 import { imageSource } from "../../chat-view/markdown/image-source.ts"
-import { placeOf } from "../../chat-view/media/image-size.ts"
+import { reservedSpace } from "../../chat-view/media/image-size.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { useDone } from "../../ui/use-done.ts"
 import type { AcpImagePart } from "../timeline/types.ts"
-import { copyPicture, savePicture } from "./image-actions.ts"
+import { copyImage, saveImage } from "./image-actions.ts"
 import { UnsupportedContent } from "./unsupported-content.tsx"
 
 /**
@@ -21,16 +21,16 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
   const [isCopied, showCopied] = useDone()
   const [isSaved, showSaved] = useDone()
   if (!imageSource(part.source)) return <UnsupportedContent />
-  if (part.waits) return <Picture source={part.source} alt={part.alt} />
+  if (part.waits) return <Image source={part.source} alt={part.alt} />
 
-  const copy = () => copyPicture(part).then(copied => copied && showCopied(), warn)
+  const copy = () => copyImage(part).then(copied => copied && showCopied(), warn)
   const save = () =>
-    savePicture(part).then(
+    saveImage(part).then(
       saved => saved && showSaved(),
       error => toast.error(t("acp.saveImageFailed", { error: errorMessage(error) })),
     )
   // The element around the image may handle clicks, too.
-  const alone = (action: () => void) => (event: MouseEvent) => {
+  const withoutPropagation = (action: () => void) => (event: MouseEvent) => {
     event.stopPropagation()
     action()
   }
@@ -38,9 +38,9 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
     <span
       data-testid="acp-image-part"
       className="group relative block w-fit max-w-full [&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
-      style={part.size && placeOf(part.size)}
+      style={part.size && reservedSpace(part.size)}
     >
-      <Picture source={part.source} alt={part.alt} waits={false} />
+      <Image source={part.source} alt={part.alt} waits={false} />
       <span className="pointer-events-none absolute inset-0 [container-type:size] group-has-[[src='data:,']]:hidden">
         {/* On a low or narrow image, the buttons stick out, and cover only its edge. An icon has none. */}
         <span className="pointer-events-auto absolute right-[min(8px,100cqw-74px)] bottom-[min(8px,100cqh-42px)] flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100 [@container(width<100px)_and_(height<50px)]:hidden">
@@ -48,13 +48,13 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
             icon={isCopied ? Check : Copy}
             label={t(isCopied ? "acp.imageCopied" : "acp.copyImage")}
             data-testid="acp-image-copy"
-            onClick={alone(copy)}
+            onClick={withoutPropagation(copy)}
           />
           <IconButton
             icon={isSaved ? Check : Download}
             label={t(isSaved ? "acp.imageSaved" : "acp.saveImage")}
             data-testid="acp-image-save"
-            onClick={alone(save)}
+            onClick={withoutPropagation(save)}
           />
         </span>
       </span>

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { shownAddress } from "../../chat-view/markdown/shown-host.ts"
-import { fileUriToDisplayPath, fileUrlToPath } from "../../core/file-addresses.ts"
+import { fileUriToDisplayPath, fileUrlToPath } from "../../core/file-urls.ts"
 import { imageExtensionForMime, splitImageDataUrl } from "./image-types.ts"
 
 test.each([

@@ -1,15 +1,15 @@
 import type { AttachmentFileRef } from "../../../common/file-refs.ts"
 import type { SaveImageRequest } from "../../../common/host/media.ts"
 import { readFileAsBase64 } from "../../chat-view/composer/attachments/read-file.ts"
-import { copyImageToClipboard, writePicture } from "../../chat-view/media/copy-image.ts"
-import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { copyImageToClipboard, writeImage } from "../../chat-view/media/copy-image.ts"
+import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import type { AcpImagePart } from "../timeline/types.ts"
 import { imageExtensionForMime, splitImageDataUrl } from "./image-types.ts"
 
 /** Returns whether the image was copied. Images from the web can't be. */
-export async function copyPicture(part: AcpImagePart): Promise<boolean> {
-  if (part.fileRef) return writePicture(await readOriginal(part.fileRef))
+export async function copyImage(part: AcpImagePart): Promise<boolean> {
+  if (part.fileRef) return writeImage(await readOriginal(part.fileRef))
   const source = part.source.trim()
   return copyImageToClipboard({
     preview: source,
@@ -19,19 +19,19 @@ export async function copyPicture(part: AcpImagePart): Promise<boolean> {
 }
 
 /** Returns false if the user cancels, or for an image from the web, which can't be saved. */
-export async function savePicture(part: AcpImagePart): Promise<boolean> {
-  const picture = await pictureToSave(part)
-  if (!picture) return false
-  const extension = imageExtensionForMime(picture.mimeType)
+export async function saveImage(part: AcpImagePart): Promise<boolean> {
+  const image = await imageToSave(part)
+  if (!image) return false
+  const extension = imageExtensionForMime(image.mimeType)
   const answer = await hostApi.media.saveImage({
-    ...picture,
+    ...image,
     defaultFileName: `generated-image.${extension}`,
   })
   if (!answer.success && answer.error) throw new Error(answer.error)
   return answer.success
 }
 
-async function pictureToSave(
+async function imageToSave(
   part: AcpImagePart,
 ): Promise<(SaveImageRequest & { mimeType: string }) | undefined> {
   if (part.fileRef) {

@@ -1,6 +1,6 @@
 import { Diff } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { LazyRows } from "../../chat-view/lazy-rows.tsx"
 import { LineCounts } from "../../chat-view/line-counts.tsx"
 import { fileTypeFields } from "../../files/file-types.ts"
@@ -24,7 +24,7 @@ export const AcpTurnFileActivity = ({ summaries, workspaceRoot }: FileActivityPr
       data-testid="acp-turn-file-activity"
       items={summaries}
       rowHeight={34}
-      nameOf={({ relativePath }) => showHidden(relativePath)}
+      placeholderOf={({ relativePath }) => escapeHidden(relativePath)}
     >
       {summary => <FileRow key={summary.relativePath} summary={summary} workspaceRoot={workspaceRoot} />}
     </LazyRows>
@@ -62,7 +62,7 @@ function FileRow({ summary, workspaceRoot }: { summary: TurnFileSummary; workspa
       >
         <FileTypeIcon {...fileTypeFields(path)} className="shrink-0 text-faint" />
         <span className="truncate font-mono text-[12px]" title={path}>
-          {showHidden(path)}
+          {escapeHidden(path)}
         </span>
         <span className={cx("shrink-0 text-[12px] text-faint", !isDeleted && "@max-[340px]:hidden")}>
           {actionText}

@@ -6,12 +6,12 @@ import type { AcpAttachmentAccess } from "../timeline/types.ts"
 type AvailableAccess = Extract<AcpAttachmentAccess, { status: "available" }>
 
 /** Caches thumbnails, so that an image that scrolls back into view is there immediately. */
-const known = new WeakMap<AvailableAccess, string>()
+const thumbnailCache = new WeakMap<AvailableAccess, string>()
 
 function useThumbnail(access: AvailableAccess): string | undefined {
   const [, redraw] = useState({})
   useEffect(() => {
-    if (known.has(access)) return
+    if (thumbnailCache.has(access)) return
     let isCurrent = true
     const { identity: key, mimeType, target } = access
     hostApi.media
@@ -19,7 +19,7 @@ function useThumbnail(access: AvailableAccess): string | undefined {
       .then(thumbnails => {
         const preview = thumbnails[key]?.preview
         if (!preview) return
-        known.set(access, preview)
+        thumbnailCache.set(access, preview)
         if (isCurrent) redraw({})
       })
       .catch(() => {})
@@ -27,7 +27,7 @@ function useThumbnail(access: AvailableAccess): string | undefined {
       isCurrent = false
     }
   }, [access])
-  return known.get(access)
+  return thumbnailCache.get(access)
 }
 
 interface UserImageProps {

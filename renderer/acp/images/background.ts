@@ -7,7 +7,7 @@ import { namedTaskId, sessionOfTask } from "./tasks.ts"
 const held = new Map<string, Map<string, ImageGenerationEvidence>>()
 
 /** Adds an image to its chat, immediately or as soon as that is shown. */
-export async function bringPicture(
+export async function bringImage(
   evidence: ImageGenerationEvidence,
   sessionKey = sessionOf(evidence),
 ): Promise<void> {
@@ -20,7 +20,7 @@ export async function bringPicture(
   }
   const isOver = await projectImageGenerationCompletion(evidence)
   // The user has left the chat meanwhile, or its generation has changed.
-  if (!isOver) await bringPicture(evidence, key)
+  if (!isOver) await bringImage(evidence, key)
 }
 
 function sessionOf(evidence: ImageGenerationEvidence): string | undefined {
@@ -28,7 +28,7 @@ function sessionOf(evidence: ImageGenerationEvidence): string | undefined {
   return (taskId && sessionOfTask(taskId)) || evidence.sessionKey
 }
 
-export function takeHeldPictures(sessionKey: string): ImageGenerationEvidence[] {
+export function takeHeldImages(sessionKey: string): ImageGenerationEvidence[] {
   const found = [...(held.get(sessionKey)?.values() ?? [])]
   held.delete(sessionKey)
   return found

@@ -47,7 +47,7 @@ export function reserve(timeline: AcpTimeline, key: string, owner?: string): str
 }
 
 /** Whether an unnamed attempt is adding the images. Such an attempt can't become outdated, as the named ones can. */
-export const areOnTheirWay = (key: string) => Boolean(deliveries.get(key)?.owner?.startsWith(unnamed))
+export const isDeliveryPending = (key: string) => Boolean(deliveries.get(key)?.owner?.startsWith(unnamed))
 
 export const isOwner = (key: string, owner: string) => deliveries.get(key)?.owner === owner
 
@@ -66,11 +66,11 @@ const priorities: Partial<Record<ImageGenerationEvidence["source"], number>> = {
 }
 
 export function noteCaption(key: string, { source, caption: text }: ImageGenerationEvidence): void {
-  keepCaption(key, { text, priority: priorities[source] ?? 2 })
+  setCaptionIfBetter(key, { text, priority: priorities[source] ?? 2 })
 }
 
 /** Returns false if there is a caption with this priority or a higher one. */
-export function keepCaption(key: string, caption: Caption): boolean {
+export function setCaptionIfBetter(key: string, caption: Caption): boolean {
   if ((captionOf(key)?.priority ?? 0) >= caption.priority) return false
   change(key, { caption })
   return true

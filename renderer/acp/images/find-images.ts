@@ -1,6 +1,6 @@
 import i18next from "i18next"
 import type { ResolvedAttachment } from "../../../common/host/files.ts"
-import { measurePicture } from "../../chat-view/media/image-size.ts"
+import { measureImage } from "../../chat-view/media/image-size.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { resolveAttachment } from "../session/attachments.ts"
 import { sanitizeAttachmentName } from "../session/transcript/attachment-name.ts"
@@ -45,7 +45,7 @@ export async function findFiles(
 }
 
 /** Returns thumbnails that refer to their files. Leaves out images that can't be drawn. */
-export async function drawPictures(files: readonly FoundFile[], { record }: Search): Promise<AcpImagePart[]> {
+export async function drawImages(files: readonly FoundFile[], { record }: Search): Promise<AcpImagePart[]> {
   const paths = files.flatMap(({ target, identity: key, mimeType }) =>
     target.kind === "local" ? { attachmentFileRef: target.ref, key, mimeType } : [],
   )
@@ -54,7 +54,7 @@ export async function drawPictures(files: readonly FoundFile[], { record }: Sear
   const drawn = files.map(
     async ({ identity, mimeType, target, candidate }): Promise<AcpImagePart | undefined> => {
       const source = previews?.[identity]?.preview
-      const size = source && (await measurePicture(source))
+      const size = source && (await measureImage(source))
       if (!size) return undefined
       return {
         kind: "image",

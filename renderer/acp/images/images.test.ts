@@ -8,7 +8,7 @@ const b = "agent:main:b"
 const task = "11111111-2222-3333-4444-555555555555"
 const started = `Background task started for image generation (${task})`
 /** Replaces the browser's `Image`. */
-class Picture {
+class Image {
   naturalWidth = 512
   naturalHeight = 512
   onload = () => {}
@@ -26,7 +26,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["Date"] })
   page = await startPage()
   images = await import("./index.ts")
-  vi.stubGlobal("Image", Picture)
+  vi.stubGlobal("Image", Image)
   page.host.always("files", "resolveAttachment", ({ ref, name = "" }) =>
     ref.uri.includes("lost")
       ? { ok: false, displayName: name, error: "notFound" }
@@ -89,7 +89,7 @@ const message = (text: string) => ({
   content: [{ type: "text", text }],
 })
 const deliver = (text = "Generated image is ready.\nMEDIA:/m/lake.png") =>
-  images.takeChatMessage({
+  images.handleChatMessage({
     runId: `image_generate:${task}`,
     sessionKey: a,
     state: "final",
@@ -188,7 +188,7 @@ test("what names neither task nor call belongs to the last task, for a while", a
   const details = { sourceReplySink: "internal-ui", sourceReply: { mediaUrl: "/m/lake.png" } }
   const event = { type: "tool.completed", runId: "r", sessionKey: a, name: "message", result: { details } }
   // The only task was replayed, and nothing says that the image belongs to it.
-  images.takeRuntimeEvent(event)
+  images.handleRuntimeEvent(event)
   await page.host.settled()
   expect(page.shown()).toEqual(["tool:draw"])
 
@@ -201,11 +201,11 @@ test("what names neither task nor call belongs to the last task, for a while", a
   )
   page.host.frame()
   vi.setSystemTime(Date.now() + 196_000)
-  images.takeRuntimeEvent(event)
+  images.handleRuntimeEvent(event)
   await page.host.settled()
   expect(page.shown()).toEqual(["tool:draw", "tool:again"])
   vi.setSystemTime(Date.now() - 2000)
-  images.takeRuntimeEvent(event)
+  images.handleRuntimeEvent(event)
   await shows("tool:draw", "tool:again", ready)
 })
 

@@ -3,8 +3,8 @@ import { changeSession } from "../session/background.ts"
 import { type ImageEvidenceSource, imageEvidence } from "../session/image-evidence.ts"
 import { getSession } from "../session/state.ts"
 import { trace } from "../session/trace.ts"
-import { bringPicture, takeHeldPictures } from "./background.ts"
-import { areOnTheirWay, forgetDeliveries, isDelivered } from "./deliveries.ts"
+import { bringImage, takeHeldImages } from "./background.ts"
+import { forgetDeliveries, isDelivered, isDeliveryPending } from "./deliveries.ts"
 import {
   type ImageGenerationEvidence,
   type ImageGenerationStart,
@@ -32,8 +32,8 @@ const images: ImageEvidenceSource = {
     forgetTasks(sessionKey)
     forgetDeliveries(sessionKey)
   },
-  updatesApplied: takeUpdates,
-  sessionShown: sessionKey => takeHeldPictures(sessionKey).forEach(bring),
+  updatesApplied: handleUpdates,
+  sessionShown: sessionKey => takeHeldImages(sessionKey).forEach(bring),
   readTranscript,
   hasOpenTasks(sessionKey) {
     const { activeSessionKey, pendingImageGenerationTaskIds } = getSession()
@@ -42,19 +42,19 @@ const images: ImageEvidenceSource = {
 }
 imageEvidence.source = images
 
-export const takeChatMessage = (event: unknown) => bring(imageGenerationEvidenceFromChatMessage(event))
-export const takeRuntimeEvent = (event: unknown) => bring(imageGenerationEvidenceFromRuntimeEvent(event))
+export const handleChatMessage = (event: unknown) => bring(imageGenerationEvidenceFromChatMessage(event))
+export const handleRuntimeEvent = (event: unknown) => bring(imageGenerationEvidenceFromRuntimeEvent(event))
 
 function bring(evidence: ImageGenerationEvidence | undefined): void {
   if (!evidence) return
-  bringPicture(evidence).catch(error => console.error("An image could not be shown:", error))
+  bringImage(evidence).catch(error => console.error("An image could not be shown:", error))
 }
 
-function takeUpdates(updates: readonly AcpSessionUpdateEnvelope[]): void {
+function handleUpdates(updates: readonly AcpSessionUpdateEnvelope[]): void {
   for (const envelope of updates) {
     const { historical = false, generation } = envelope
     const start = imageGenerationStartFromUpdate(envelope)
-    if (start && takeStart(start, generation, { historical }) && !historical) {
+    if (start && recordStart(start, generation, { historical }) && !historical) {
       changeSession(envelope, ({ pendingImageGenerationTaskIds: pending }) => ({
         pendingImageGenerationTaskIds: [...pending, start.taskId],
       }))
@@ -63,7 +63,7 @@ function takeUpdates(updates: readonly AcpSessionUpdateEnvelope[]): void {
   }
 }
 
-function takeStart(
+function recordStart(
   start: ImageGenerationStart,
   generation: number,
   details: { historical: boolean; source?: string },
@@ -90,11 +90,11 @@ function readTranscript({
       if (!isCurrent()) return
       const { generation } = getSession()
       const details = { historical: true, source: "transcript-history" }
-      for (const start of starts) takeStart(start, generation, details)
+      for (const start of starts) recordStart(start, generation, details)
       for (const completion of completions.toReversed()) {
         if (!isCurrent()) return
         const key = imageGenerationEvidenceKey(completion)
-        if (isDelivered(getSession().timeline, key) || areOnTheirWay(key)) continue
+        if (isDelivered(getSession().timeline, key) || isDeliveryPending(key)) continue
         const staleReason = "stale-transcript-supplement"
         await projectImageGenerationCompletion(completion, { isCurrent, staleReason, reservationOwner })
       }

@@ -1,5 +1,5 @@
 import i18next from "i18next"
-import { oneByOne } from "../../chat-view/media/image-queue.ts"
+import { runInQueue } from "../../chat-view/media/image-queue.ts"
 import { setTimeline } from "../session/attachments.ts"
 import { getSession, isShown } from "../session/state.ts"
 import { trace } from "../session/trace.ts"
@@ -9,22 +9,22 @@ import {
   captionOf,
   isDelivered,
   isOwner,
-  keepCaption,
   noteCaption,
   noteDelivered,
   release,
   reserve,
+  setCaptionIfBetter,
 } from "./deliveries.ts"
 import {
   defaultCaption,
   type ImageGenerationEvidence,
   imageGenerationEvidenceKey,
 } from "./evidence/evidence.ts"
-import { drawPictures, findFiles } from "./find-images.ts"
+import { drawImages, findFiles } from "./find-images.ts"
 import {
   findImageSegmentByMedia,
-  pictureItemId,
-  pictureMessageId,
+  imageItemId,
+  imageMessageId,
   replaceImageGenerationCaption,
 } from "./segments.ts"
 import { findTask, namedTaskId, tasksOf } from "./tasks.ts"
@@ -81,9 +81,7 @@ export async function projectImageGenerationCompletion(
   if (!owner) {
     const { timeline } = getSession()
     const caption = evidence.authoritativeCaption && captionText(key)
-    const captioned = caption
-      ? replaceImageGenerationCaption(timeline, pictureItemId(key), caption)
-      : timeline
+    const captioned = caption ? replaceImageGenerationCaption(timeline, imageItemId(key), caption) : timeline
     record("projection-deduped")
     if (isDelivered(timeline, key)) finish(captioned)
     else if (captioned !== timeline) setTimeline(captioned)
@@ -100,9 +98,9 @@ export async function projectImageGenerationCompletion(
     return !isLeft
   }
   const search = { sessionKey, generation, isWanted, record }
-  const found = await oneByOne(async () => {
+  const found = await runInQueue(async () => {
     const resolved = isWanted() ? await findFiles(evidence, search) : undefined
-    return resolved && { ...resolved, images: await drawPictures(resolved.files, search) }
+    return resolved && { ...resolved, images: await drawImages(resolved.files, search) }
   })
   if (!found) return drop("stale-resolution")
   if (!isWanted()) return drop(isActive() ? "stale-projection" : "stale-generation")
@@ -117,7 +115,7 @@ export async function projectImageGenerationCompletion(
   const same = findImageSegmentByMedia(timeline, images)
   if (same) {
     const caption = captionOf(key)
-    const isBetter = caption && keepCaption(same.compat?.evidenceId ?? "", caption)
+    const isBetter = caption && setCaptionIfBetter(same.compat?.evidenceId ?? "", caption)
     const text = isBetter && captionText(key)
     finish(text ? replaceImageGenerationCaption(timeline, same.id, text) : timeline)
     settle(same.id)
@@ -130,13 +128,13 @@ export async function projectImageGenerationCompletion(
   const calls = [evidence.toolCallId, task.toolCallId, tasksOf(sessionKey).at(-1)?.toolCallId]
   finish(
     insertImageGenerationSegment(timeline, {
-      messageId: pictureMessageId(key),
+      messageId: imageMessageId(key),
       evidenceId: key,
       parts: [{ kind: "markdown", text: caption }, ...images],
       afterItemId: calls.map(id => `tool:${id}`).find(id => timeline.itemsById.get(id)),
     }),
   )
-  settle(pictureItemId(key))
+  settle(imageItemId(key))
   record("projection-appended", { imageCount: images.length, missingCount })
   return true
 }

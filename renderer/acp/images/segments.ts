@@ -7,8 +7,8 @@ const hexUnits = (text: string) =>
   ).join("")
 
 /** Returns the id of the message that shows the images of an evidence key. */
-export const pictureMessageId = (key: string) => `compat:image-generation:${hexUnits(key)}`
-export const pictureItemId = (key: string) => `${pictureMessageId(key)}:0`
+export const imageMessageId = (key: string) => `compat:image-generation:${hexUnits(key)}`
+export const imageItemId = (key: string) => `${imageMessageId(key)}:0`
 
 const identities = (parts: readonly AcpMessagePart[]) =>
   parts

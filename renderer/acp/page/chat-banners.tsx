@@ -6,7 +6,7 @@ import { hasRuntime } from "../../chat-view/chat-runtimes.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
 import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { Button } from "../../ui/button.tsx"
 import { promptAt } from "../session/prompt-outbox.ts"
 import { useAcpSessionStore } from "../session/store.ts"
@@ -42,19 +42,19 @@ export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; r
 export function AcpErrorBanner({ sessionKey, isNew }: { sessionKey: string; isNew: boolean }) {
   const { t } = useTranslation(["chat", "settings"])
   const error = useAcpSessionStore(acp => (acp.timeline.sessionId === sessionKey ? acp.error : null))
-  const isOfPrompt = useAcpSessionStore(
+  const isPromptFailure = useAcpSessionStore(
     () => isNew || !hasLoadFailed(sessionKey) || promptAt(sessionKey, "returned") !== undefined,
   )
   const isAsNew = useAcpSessionStore(() => isUnanswered(sessionKey))
   const clearError = useAcpSessionStore(session => session.clearError)
-  if (!error || (isAsNew && !isOfPrompt)) return null
+  if (!error || (isAsNew && !isPromptFailure)) return null
   return (
     <Banner
       data-testid="acp-error-banner"
       icon={TriangleAlert}
       tone="danger"
-      title={isOfPrompt ? t("acp.promptFailed") : t("acp.loadFailed")}
-      message={messageText(error)}
+      title={isPromptFailure ? t("acp.promptFailed") : t("acp.loadFailed")}
+      message={translateMessage(error)}
       onDismiss={clearError}
     >
       {lacksCredit(error, sessionKey) && <RechargeButton />}

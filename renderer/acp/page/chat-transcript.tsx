@@ -8,7 +8,7 @@ import { findAdmission, findRun } from "../../chat-view/runs.ts"
 import type { RowsHandle } from "../../chat-view/transcript/virtual-rows.tsx"
 import { showFile } from "../../files/show-file.ts"
 import { useAcpSessionStore } from "../session/store.ts"
-import { takeAnswer } from "../transcript/double-click-guard.ts"
+import { acceptAnswer } from "../transcript/double-click-guard.ts"
 import { AcpTranscript } from "../transcript/transcript.tsx"
 import { realPath } from "./real-paths.ts"
 import { retryPrompt } from "./retry-prompt.ts"
@@ -63,7 +63,7 @@ export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
 /** Sends the user's answer. The composer gets the focus, which would be lost with the pressed button. */
 function onPermissionSelect(requestId: string, optionId: string, shownAt: number): void {
   focusComposer()
-  if (!takeAnswer(shownAt)) {
+  if (!acceptAnswer(shownAt)) {
     toast.info(i18next.t("chat:acp.notAnsweredYet"), { id: "not-answered-yet" })
     return
   }

@@ -41,10 +41,10 @@ const pending = new Map<string, Promise<boolean>>()
 export function loadChat(place: ChatPlace, createIfMissing: boolean): Promise<boolean> {
   const { sessionKey, workspacePath, withoutFolder } = place
   const { activeSessionKey, loading, loadSession } = useAcpSessionStore.getState()
-  const known = pending.get(sessionKey)
+  const pendingLoad = pending.get(sessionKey)
   // A load that another one has replaced returns false even if it succeeds, so it isn't shared.
-  if (known && loading && activeSessionKey === sessionKey && isSessionOpen(place)) {
-    return known
+  if (pendingLoad && loading && activeSessionKey === sessionKey && isSessionOpen(place)) {
+    return pendingLoad
   }
   const request: AcpLoadRequest = {
     sessionKey,

@@ -1,8 +1,8 @@
 import { useChatStore } from "../../chat-state/store.ts"
 import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
-import { useSpokenEnd } from "../../chat-view/page/use-announced-end.ts"
-import { useWorkspaceChoices } from "../../chat-view/page/use-page-place.ts"
+import { useAnnouncedEnd } from "../../chat-view/page/use-announced-end.ts"
+import { useWorkspaceChoices } from "../../chat-view/page/use-open-chat.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { sendFromPage } from "./send-prompt.ts"
 import type { ChatPage } from "./use-chat-page.ts"
@@ -23,7 +23,7 @@ export function PageComposer({ page, onTurnStart }: PageComposerProps) {
   const isCancelling = useAcpSessionStore(acp => acp.cancelling)
   const isSending = useAcpSessionStore(acp => acp.sending)
   const openKey = useAcpSessionStore(acp => acp.activeSessionKey)
-  useSpokenEnd(openKey, isSending || isCancelling)
+  useAnnouncedEnd(openKey, isSending || isCancelling)
   const hasList = useChatStore(chat => chat.sessionsListed)
   const { label, options, select } = useWorkspaceChoices(workspacePath)
   return (

@@ -1,10 +1,10 @@
 import type { RefObject } from "react"
 import { useCurrentAgent } from "../../chat-view/current-agent.ts"
-import { useWorkspaceChoices } from "../../chat-view/page/use-page-place.ts"
+import { useWorkspaceChoices } from "../../chat-view/page/use-open-chat.ts"
 import { PanelPlace } from "../../files/panel/panel-place.tsx"
 import type { ChatPage } from "./use-chat-page.ts"
 import { useFileActivity } from "./use-file-activity.ts"
-import { useLastWriting } from "./use-last-writing.ts"
+import { useFileRefreshSignal } from "./use-file-refresh-signal.ts"
 
 interface PagePanelProps {
   page: ChatPage
@@ -24,7 +24,7 @@ export function PagePanel({ page, containerRef }: PagePanelProps) {
       agent={agent}
       workspacePath={page.workspacePath}
       workspaceLabel={label}
-      refreshSignal={useLastWriting()}
+      refreshSignal={useFileRefreshSignal()}
     />
   )
 }

@@ -4,7 +4,7 @@ import type { QuestionEntry } from "../../chat-view/page/question-directory.tsx"
 import type { AcpMessageSegment, AcpTimeline } from "../timeline/types.ts"
 import { oneLine } from "../transcript/turn-steps.ts"
 
-const longestTitle = 64
+const maxTitleLength = 64
 export const noQuestions: readonly QuestionEntry[] = []
 
 let last: {
@@ -37,7 +37,7 @@ export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[]
 
 function titleOf({ parts }: AcpMessageSegment, number: number): string {
   for (const part of parts) {
-    if (part.kind === "markdown" && part.text.trim()) return oneLine(typedPrompt(part.text), longestTitle)
+    if (part.kind === "markdown" && part.text.trim()) return oneLine(typedPrompt(part.text), maxTitleLength)
   }
   return i18next.t("chat:questionDirectory.fallback", { number })
 }

@@ -1,6 +1,6 @@
 import { clearDraft, getDraft, holdsSentText } from "../../chat-view/composer/draft.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
-import { keptPrompts } from "../session/prompt-outbox.ts"
+import { outbox } from "../session/prompt-outbox.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 
 /** Retries a prompt that is shown as failed. */
@@ -16,7 +16,7 @@ export function retryPrompt(messageId: string): void {
 
 /** Whether the composer still holds this prompt, having got it back when sending failed. */
 function isInComposer(messageId: string): boolean {
-  const prompt = keptPrompts.get(messageId)
+  const prompt = outbox.get(messageId)
   const stagingIds = prompt?.media?.map(({ stagingId }) => stagingId) ?? []
   const attachmentIds = getDraft().attachments.map(({ id }) => id)
   return !!prompt && holdsSentText(prompt.message) && attachmentIds.join() === stagingIds.join()

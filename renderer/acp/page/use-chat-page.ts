@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
-import { usePagePlace } from "../../chat-view/page/use-page-place.ts"
+import { useOpenChat } from "../../chat-view/page/use-open-chat.ts"
 import { hasNoGateway, isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useAcpSessionStore } from "../session/store.ts"
@@ -17,7 +17,7 @@ export type ChatPhase = "loading" | "no-gateway" | "empty" | "failed" | "shown"
 
 /** Returns the selected chat and its loading state. Nothing in it changes while a reply streams in. */
 export function useChatPage() {
-  const place = usePagePlace()
+  const place = useOpenChat()
   const { sessionKey, session, workspacePath } = place
   const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
   const isWithoutGateway = useGatewayStore(hasNoGateway)
@@ -26,7 +26,7 @@ export function useChatPage() {
   )
   const workspaceStatus = useWorkspaceCheck({ sessionKey, workspacePath, executionCwd }, isReady)
   const isLocal = session?.createdLocally === true
-  const isToCome = useSessionLoading({
+  const isLoadPending = useSessionLoading({
     sessionKey,
     workspacePath,
     workspaceStatus,
@@ -34,7 +34,7 @@ export function useChatPage() {
     isLocal,
     isGatewayReady: isReady,
   })
-  const isLoading = useAcpSessionStore(acp => acp.loading) || isToCome
+  const isLoading = useAcpSessionStore(acp => acp.loading) || isLoadPending
   // Until the chat is loaded, the store still holds the previous one.
   const isInStore = useAcpSessionStore(({ timeline }) => timeline.sessionId === sessionKey)
   const hasItems = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > 0)
@@ -48,21 +48,21 @@ export function useChatPage() {
   if (isWithoutGateway) phase = "no-gateway"
   else if (isLoading) phase = "loading"
   // A prompt that was written while the chat loads is shown immediately.
-  if (!isToCome && isInStore && hasItems) phase = canShow ? "shown" : "loading"
-  return { ...place, executionCwd, workspaceStatus, phase: useDrawnPhase(sessionKey, phase), isLoading }
+  if (!isLoadPending && isInStore && hasItems) phase = canShow ? "shown" : "loading"
+  return { ...place, executionCwd, workspaceStatus, phase: useDeferredPhase(sessionKey, phase), isLoading }
 }
 
 export type ChatPage = ReturnType<typeof useChatPage>
 
 /** Smaller timelines render within one frame. */
-const manyItems = 500
+const maxItemsPerFrame = 500
 
 /**
  * Lets React render a long transcript in several tasks, so that the page responds to input in between. Returns the
  * previous phase until the transcript is ready.
  */
-function useDrawnPhase(sessionKey: string, phase: ChatPhase): ChatPhase {
-  const isLong = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > manyItems)
+function useDeferredPhase(sessionKey: string, phase: ChatPhase): ChatPhase {
+  const isLong = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > maxItemsPerFrame)
   const newest = useMemo(() => ({ sessionKey, phase }), [sessionKey, phase])
   const drawn = useDeferredValue(newest)
   return isLong && phase === "shown" && drawn.sessionKey === sessionKey ? drawn.phase : phase

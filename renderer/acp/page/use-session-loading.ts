@@ -1,5 +1,5 @@
 import { useCallback, useEffect } from "react"
-import { historyLoaders } from "../../chat-state/history-loaders.ts"
+import { sessionHooks } from "../../chat-state/session-hooks.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-session.ts"
@@ -59,8 +59,8 @@ export function useSessionLoading(session: SessionOfPage): boolean {
       },
     }
     page.load(false)
-    historyLoaders.add(page)
-    return () => void historyLoaders.delete(page)
+    sessionHooks.add(page)
+    return () => void sessionHooks.delete(page)
   }, [canLoad, sessionKey, load])
 
   return !isLocal && !isOpen && !hasFailed && (isReadable || workspaceStatus === "checking")

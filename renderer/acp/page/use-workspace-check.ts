@@ -11,7 +11,7 @@ interface Check {
   isAvailable: boolean
 }
 
-const searchMs = 2000
+const pollIntervalMs = 2000
 
 /** Returns whether the chat's folder exists. Polls a missing folder until it is back. */
 export function useWorkspaceCheck(
@@ -20,7 +20,7 @@ export function useWorkspaceCheck(
 ): WorkspaceStatus {
   const { sessionKey, workspacePath, executionCwd } = place
   const [last, setLast] = useState<Check | null>(null)
-  const [searches, setSearches] = useState(0)
+  const [pollCount, setPollCount] = useState(0)
   // The gateway creates its default folder on its first start.
   const mayBeMissing = !isGatewayReady && isDefaultWorkspace(workspacePath)
 
@@ -38,7 +38,7 @@ export function useWorkspaceCheck(
     return () => {
       isCurrent = false
     }
-  }, [sessionKey, workspacePath, executionCwd, mayBeMissing, isGatewayReady, searches])
+  }, [sessionKey, workspacePath, executionCwd, mayBeMissing, isGatewayReady, pollCount])
 
   const isKnown =
     last?.sessionKey === sessionKey &&
@@ -49,7 +49,7 @@ export function useWorkspaceCheck(
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer, which can be slow, is followed by a search.
   useEffect(() => {
     if (status !== "unavailable") return
-    const timer = setTimeout(() => setSearches(count => count + 1), searchMs)
+    const timer = setTimeout(() => setPollCount(count => count + 1), pollIntervalMs)
     return () => clearTimeout(timer)
   }, [status, last])
   return status

@@ -54,8 +54,8 @@ test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
       ...[deliverSome, deliverSome, deliverSome, deliverSome, speak, speak, speak, write, write],
       ...[() => open(pick(chats)!), () => page.host.frame(), retry, () => page.session().cancel()],
       ...[withRun(run => host.end(run)), withRun(run => host.end(run, "no model"))],
-      ...[withRun(run => host.lose(run)), withRun(run => !run.answer && host.block(run))],
-      ...[withRun(run => run.answer && host.mislay(run)), () => page.session().continueRun()],
+      ...[withRun(run => host.breakConnection(run)), withRun(run => !run.answer && host.block(run))],
+      ...[withRun(run => run.answer && host.losePrompt(run)), () => page.session().continueRun()],
     ]
     open(chats[0]!)
     for (let step = 0; step < 80; step++) {

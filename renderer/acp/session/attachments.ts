@@ -1,6 +1,6 @@
 import type { ResolvedAttachment } from "../../../common/host/files.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { given } from "../../core/host/methods.ts"
+import { withoutUndefined } from "../../core/host/methods.ts"
 import {
   applyAttachmentResolution,
   listPendingAttachments,
@@ -13,7 +13,7 @@ import { movePrompts } from "./prompt-outbox.ts"
 import { getSession, isShown, setSession } from "./state.ts"
 import type { AcpSessionState, SessionRef } from "./types.ts"
 
-const beingResolved = new Set<string>()
+const pendingResolutions = new Set<string>()
 
 /** Resolves attachments through the host, in the background. Skips those that are already being resolved. */
 export function resolvePendingAttachments(session: SessionRef, entries: readonly PendingAttachment[]): void {
@@ -21,12 +21,12 @@ export function resolvePendingAttachments(session: SessionRef, entries: readonly
   for (const { attachment, fingerprint: expectedFingerprint } of entries) {
     const { attachmentId } = attachment
     const key = JSON.stringify([sessionKey, generation, attachmentId, expectedFingerprint])
-    if (beingResolved.has(key)) continue
-    beingResolved.add(key)
+    if (pendingResolutions.has(key)) continue
+    pendingResolutions.add(key)
     const { name, mimeType, size, ...reference } = attachment.reference
     resolveAttachment({ ...session, ...reference }, { name, mimeType, size })
       .then(result => {
-        beingResolved.delete(key)
+        pendingResolutions.delete(key)
         if (!isShown(sessionKey, generation)) return
         const resolution = { attachmentId, expectedFingerprint, result }
         setSession({ timeline: applyAttachmentResolution(getSession().timeline, resolution) })
@@ -46,9 +46,9 @@ export async function resolveAttachment(
   { sessionKey, generation, uri, stagingId, transcriptMessageId }: AttachmentReference,
   details: { name: string; mimeType?: string; size?: number },
 ): Promise<ResolvedAttachment> {
-  const ref = given({ sessionKey, generation, uri, stagingId, transcriptMessageId })
+  const ref = withoutUndefined({ sessionKey, generation, uri, stagingId, transcriptMessageId })
   try {
-    return await hostApi.files.resolveAttachment(given({ ref, ...details }))
+    return await hostApi.files.resolveAttachment(withoutUndefined({ ref, ...details }))
   } catch {
     return { ok: false, displayName: details.name, error: "operationFailed" }
   }

@@ -3,7 +3,7 @@ import { setTimeline } from "./attachments.ts"
 import { promptsOf } from "./prompt-outbox.ts"
 import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, isShown } from "./state.ts"
-import type { AcpSessionState, KeptPrompt, SessionRef } from "./types.ts"
+import type { AcpSessionState, OutboxPrompt, SessionRef } from "./types.ts"
 
 /** The part of a session's state that is kept while another session is shown. `keptPrompts` holds its prompts. */
 export type SessionContent = Pick<
@@ -32,13 +32,13 @@ export function contentOf(session: SessionContent): SessionContent {
 }
 
 /** Drops a session whose work is done. Loading it again restores all of it. */
-export function forgetBackground({ sessionKey, generation }: SessionRef | KeptPrompt): void {
+export function forgetBackground({ sessionKey, generation }: SessionRef | OutboxPrompt): void {
   if (backgroundSessions.get(sessionKey)?.generation === generation) backgroundSessions.delete(sessionKey)
 }
 
 /** Changes the session if this generation of it is shown or in the background. Returns where it was. */
 export function changeSession(
-  { sessionKey, generation = -1 }: SessionRef | KeptPrompt,
+  { sessionKey, generation = -1 }: SessionRef | OutboxPrompt,
   change: (session: SessionContent) => Partial<SessionContent>,
 ): "shown" | "background" | undefined {
   if (isShown(sessionKey, generation)) {
@@ -54,6 +54,6 @@ export function changeSession(
 }
 
 export const changeTimelineOf = (
-  session: SessionRef | KeptPrompt,
+  session: SessionRef | OutboxPrompt,
   change: (timeline: AcpTimeline) => AcpTimeline,
 ) => changeSession(session, ({ timeline }) => ({ timeline: change(timeline) }))

@@ -1,7 +1,7 @@
 import { sessionNotLoaded } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { hostAnswer } from "./host-answer.ts"
-import { sendWaitingPrompt } from "./prompts.ts"
+import { callHost } from "./call-host.ts"
+import { sendQueuedPrompt } from "./prompts.ts"
 import { getSession, setSession } from "./state.ts"
 import { visit } from "./visit.ts"
 
@@ -9,13 +9,13 @@ import { visit } from "./visit.ts"
 export async function cancelPrompt(): Promise<void> {
   const { activeSessionKey: sessionKey, recovery } = getSession()
   if (!sessionKey) return
-  const { number } = visit
+  const { id } = visit
   setSession({ cancelling: true, error: null })
-  const answer = await hostAnswer(() => hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
-  if (visit.number !== number) return
+  const answer = await callHost(() => hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
+  if (visit.id !== id) return
   setSession({ cancelling: false })
   // If the agent's process is gone, the host reports an error although it has cancelled the recovery.
   const hasFailed = !answer.success && !(recovery && answer.error === sessionNotLoaded)
   if (hasFailed) setSession({ error: answer.error })
-  sendWaitingPrompt(sessionKey)
+  sendQueuedPrompt(sessionKey)
 }

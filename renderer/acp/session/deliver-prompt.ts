@@ -10,49 +10,50 @@ import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { adoptGeneration } from "./attachments.ts"
 import { changeTimelineOf } from "./background.ts"
+import { callHost } from "./call-host.ts"
 import { endTurn, failTurn } from "./end-turn.ts"
-import { hostAnswer } from "./host-answer.ts"
 import { showPrompt } from "./prompt-echo.ts"
-import { changePrompt, keepPrompt, keptPrompts, promptsOf } from "./prompt-outbox.ts"
+import { changePrompt, keepPrompt, outbox, promptsOf } from "./prompt-outbox.ts"
 import { applyRun } from "./runs.ts"
 import { getSession, isShown, setSession } from "./state.ts"
-import type { KeptPrompt, PromptMedia } from "./types.ts"
+import type { OutboxPrompt, PromptMedia } from "./types.ts"
 import { withdrawPrompt } from "./withdrawn-prompts.ts"
 
 /**
  * Sends a prompt to the session that the host has open. Settles when its turn ends, or when a recovery takes over.
  * Returns false if the composer has to take the prompt back.
  */
-export async function deliverPrompt(prompt: KeptPrompt, generation: number): Promise<boolean> {
-  let sending = begin(prompt, generation)
+export async function deliverPrompt(prompt: OutboxPrompt, generation: number): Promise<boolean> {
+  let sending = startAttempt(prompt, generation)
   let answer = await send(sending)
   if (!answer.success && answer.error === sessionNotLoaded) {
     const reopened = await reopenSession(sending)
     if (reopened.success) {
-      sending = begin(prompt, getSession().generation)
+      sending = startAttempt(prompt, getSession().generation)
       answer = await send(sending)
     } else answer = reopened
   }
   if (!answer.success && answer.error === unknownAttachment) {
-    const attached = await attachAgain(prompt)
+    const attached = await restageMedia(prompt)
     if (attached.success) {
-      sending = begin({ ...prompt, media: attached.media }, sending.generation!)
+      sending = startAttempt({ ...prompt, media: attached.media }, sending.generation!)
       answer = await send(sending)
     } else answer = attached
   }
-  return settle(sending, answer)
+  return applyResponse(sending, answer)
 }
 
-function begin(prompt: KeptPrompt, generation: number): KeptPrompt {
+function startAttempt(prompt: OutboxPrompt, generation: number): OutboxPrompt {
   const { sessionKey, messageId } = prompt
-  for (const other of promptsOf(sessionKey)) if (other.messageId !== messageId) leaveBehind(other, generation)
+  for (const other of promptsOf(sessionKey))
+    if (other.messageId !== messageId) abandonPrompt(other, generation)
   const sending = keepPrompt({
     ...prompt,
     stage: "sent",
     generation,
     promptAttemptId: `prompt-attempt:${crypto.randomUUID()}`,
     startedAtMs: Date.now(),
-    isOpen: true,
+    awaitsResponse: true,
     run: undefined,
     isFromTranscript: false,
   })
@@ -62,35 +63,35 @@ function begin(prompt: KeptPrompt, generation: number): KeptPrompt {
 }
 
 /** Gives up on an earlier prompt: once the chat continues, it can't be answered any more. */
-function leaveBehind(prompt: KeptPrompt, generation: number): void {
+function abandonPrompt(prompt: OutboxPrompt, generation: number): void {
   const { messageId, stage, sentAt, isFromTranscript } = prompt
   if (stage === "sent") changePrompt(messageId, { stage: "unclear", run: undefined })
   const wentBack = sentAt === undefined && !isFromTranscript
   if (wentBack && stage !== "withdrawn") withdrawPrompt(prompt, generation)
 }
 
-function send({ sessionKey, cwd, message, modelRef, media, messageId, promptAttemptId }: KeptPrompt) {
+function send({ sessionKey, cwd, message, modelRef, media, messageId, promptAttemptId }: OutboxPrompt) {
   const prompt = { sessionKey, cwd, message, ...(modelRef && { modelRef }), ...(media && { media }) }
   const ask = () => hostApi.chat.sendAcpPrompt({ ...prompt, messageId, promptAttemptId })
-  return hostAnswer<AcpPromptResult>(ask, "ACP prompt failed")
+  return callHost<AcpPromptResult>(ask, "ACP prompt failed")
 }
 
 /** Makes the agent's new process load the session. The transcript stays on screen. */
-async function reopenSession({ sessionKey, generation = -1 }: KeptPrompt): Promise<AcpLoadResult> {
+async function reopenSession({ sessionKey, generation = -1 }: OutboxPrompt): Promise<AcpLoadResult> {
   const refusal: AcpFailure = { success: false, error: sessionNotLoaded }
   const { workspaceRoot, cwd } = getSession()
   if (!isShown(sessionKey, generation) || !workspaceRoot || !cwd) return refusal
   const ask = () => hostApi.chat.loadAcpSession({ sessionKey, workspaceRoot, cwd })
-  const answer = await hostAnswer(ask, "ACP session load failed")
+  const answer = await callHost(ask, "ACP session load failed")
   if (!isShown(sessionKey, generation)) return refusal
   if (answer.success) adoptGeneration(answer.generation)
   return answer
 }
 
 /** Stages the files again: a restarted host no longer knows the copies, which are still on disk. */
-async function attachAgain({
+async function restageMedia({
   media = [],
-}: KeptPrompt): Promise<{ success: true; media: PromptMedia[] } | AcpFailure> {
+}: OutboxPrompt): Promise<{ success: true; media: PromptMedia[] } | AcpFailure> {
   const attach = async (file: PromptMedia) => {
     const { id: stagingId, stagedPath: filePath } = await stageAgain(file.filePath)
     return { ...file, stagingId, filePath }
@@ -103,10 +104,10 @@ async function attachAgain({
   }
 }
 
-function settle({ messageId, promptAttemptId }: KeptPrompt, answer: AcpPromptResult): boolean {
-  const prompt = keptPrompts.get(messageId)
+function applyResponse({ messageId, promptAttemptId }: OutboxPrompt, answer: AcpPromptResult): boolean {
+  const prompt = outbox.get(messageId)
   if (!prompt || prompt.promptAttemptId !== promptAttemptId) return answer.success
-  changePrompt(messageId, { isOpen: false })
+  changePrompt(messageId, { awaitsResponse: false })
   const { run, stage } = prompt
   if (stage === "waiting") return true
   // The run isn't over: recovery events will report its end.

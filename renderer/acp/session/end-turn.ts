@@ -2,30 +2,30 @@ import type { AcpFailure } from "../../../common/host/chat.ts"
 import { changeSession, changeTimelineOf, forgetBackground } from "./background.ts"
 import { cancelOpenPermissions } from "./permission-items.ts"
 import { hasReply, removePrompt } from "./prompt-echo.ts"
-import { changePrompt, forgetPrompt, wentBack } from "./prompt-outbox.ts"
+import { changePrompt, forgetPrompt, returnedToComposer } from "./prompt-outbox.ts"
 import { finishTiming } from "./runs.ts"
 import { setSession } from "./state.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { OutboxPrompt } from "./types.ts"
 
 /** Called when the host has answered the prompt, and its reply is complete. */
-export function endTurn(prompt: KeptPrompt): void {
+export function endTurn(prompt: OutboxPrompt): void {
   const { sessionKey, messageId, generation = -1, stage } = prompt
   finishTiming(prompt)
   // A prompt whose reply was stopped can be retried.
   if (stage !== "failed") forgetPrompt(messageId)
-  const place = changeTimelineOf(prompt, cancelOpenPermissions)
-  if (place === "shown") supplementTurn({ sessionKey, generation }, messageId)
+  const shownWhere = changeTimelineOf(prompt, cancelOpenPermissions)
+  if (shownWhere === "shown") supplementTurn({ sessionKey, generation }, messageId)
   else forgetBackground(prompt)
 }
 
 /** Returns true if the prompt stays in the chat for a retry. Otherwise the composer takes it back. */
-export function failTurn(prompt: KeptPrompt, { error: text, errorCode }: AcpFailure): boolean {
-  const { messageId, goesBack } = prompt
+export function failTurn(prompt: OutboxPrompt, { error: text, errorCode }: AcpFailure): boolean {
+  const { messageId, returnsToComposer } = prompt
   const hasTimedOut = errorCode === "upstream_timeout"
   const error = hasTimedOut ? "chat:acp.upstreamTimeout" : text
-  let stays = !goesBack || hasTimedOut
-  const place = changeSession(prompt, ({ timeline, turnTimingsByUserMessageId }) => {
+  let stays = !returnsToComposer || hasTimedOut
+  const shownWhere = changeSession(prompt, ({ timeline, turnTimingsByUserMessageId }) => {
     const { [messageId]: _timing, ...timings } = turnTimingsByUserMessageId
     stays ||= hasReply(timeline, messageId)
     return {
@@ -33,9 +33,9 @@ export function failTurn(prompt: KeptPrompt, { error: text, errorCode }: AcpFail
       turnTimingsByUserMessageId: timings,
     }
   })
-  const outcome = stays ? { stage: "failed" as const } : wentBack
+  const outcome = stays ? { stage: "failed" as const } : returnedToComposer
   changePrompt(messageId, { ...outcome, error, run: undefined })
-  if (place === "shown") setSession({ error })
+  if (shownWhere === "shown") setSession({ error })
   else forgetBackground(prompt)
   return stays
 }

@@ -14,7 +14,7 @@ let frame = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 let apply: (events: readonly HostEvent[]) => void = () => {}
 
-export function onWaitingEvents(listener: typeof apply): void {
+export function setEventHandler(listener: typeof apply): void {
   apply = listener
 }
 
@@ -22,12 +22,12 @@ export function onWaitingEvents(listener: typeof apply): void {
 export function queueHostEvent(event: HostEvent): void {
   waiting.push(event)
   if (waiting.length > 1) return
-  frame = requestAnimationFrame(applyWaitingEvents)
+  frame = requestAnimationFrame(flushEvents)
   // A minimised window draws no frames.
-  timer = setTimeout(applyWaitingEvents, 50)
+  timer = setTimeout(flushEvents, 50)
 }
 
-export function applyWaitingEvents(): void {
+export function flushEvents(): void {
   if (waiting.length === 0) return
   cancelAnimationFrame(frame)
   clearTimeout(timer)

@@ -1,5 +1,5 @@
 import { hostEvents } from "../../core/host/host-events.ts"
-import { type HostEvent, onWaitingEvents, queueHostEvent } from "./event-queue.ts"
+import { type HostEvent, queueHostEvent, setEventHandler } from "./event-queue.ts"
 import { applyRecoveryEnvelope } from "./recovery.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
 
@@ -22,7 +22,7 @@ export function applyEvents(events: readonly HostEvent[]): void {
   applyCollected()
 }
 
-onWaitingEvents(applyEvents)
+setEventHandler(applyEvents)
 
 let isSubscribed = false
 

@@ -11,22 +11,23 @@ import { getSession, sessionStore } from "./state.ts"
  */
 const outdated = new Set<string>()
 
-const isShown = () => useSettingsStore.getState().chatRuntime === "acp"
+const isAcpPageSelected = () => useSettingsStore.getState().chatRuntime === "acp"
 
-function bringUpToDate(): void {
+function reloadIfStale(): void {
   const { activeSessionKey: key, loading } = getSession()
-  if (!key || !outdated.has(key) || !isShown() || useChatStore.getState().currentSessionKey !== key) return
+  if (!key || !outdated.has(key) || !isAcpPageSelected() || useChatStore.getState().currentSessionKey !== key)
+    return
   // This is called again when the prompt has been answered.
   if (
     loading ||
-    promptsOf(key).some(prompt => prompt.isOpen || prompt.stage === "waiting" || isReplyGoing(prompt))
+    promptsOf(key).some(prompt => prompt.awaitsResponse || prompt.stage === "waiting" || isReplyGoing(prompt))
   )
     return
   outdated.delete(key)
   reloadSession().catch(error => console.error("A chat could not be brought up to date:", error))
 }
 
-sessionStore.subscribe(bringUpToDate)
+sessionStore.subscribe(reloadIfStale)
 
 useChatStore.subscribe(({ runtimeRuns }, { runtimeRuns: before }) => {
   if (runtimeRuns === before) return
@@ -35,7 +36,7 @@ useChatStore.subscribe(({ runtimeRuns }, { runtimeRuns: before }) => {
     // The origin is known once the run has ended.
     if (sessionKey && origin !== "acp" && !before[run.runId]?.origin) outdated.add(sessionKey)
   }
-  bringUpToDate()
+  reloadIfStale()
 })
 
 useSettingsStore.subscribe(({ chatRuntime }, before) => {
@@ -43,5 +44,5 @@ useSettingsStore.subscribe(({ chatRuntime }, before) => {
   const { currentSessionKey: key, sessions } = useChatStore.getState()
   // A reply that began on the other page may still be running.
   if (!sessions.find(session => session.key === key)?.createdLocally) outdated.add(key)
-  bringUpToDate()
+  reloadIfStale()
 })

@@ -1,7 +1,7 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { sleep } from "../../core/sleep.ts"
-import { askToLoad, endLoad } from "./host-load.ts"
-import { changePrompt, forgetPrompt, keptPrompts, promptAt } from "./prompt-outbox.ts"
+import { failLoad, requestLoad } from "./host-load.ts"
+import { changePrompt, forgetPrompt, outbox, promptAt } from "./prompt-outbox.ts"
 import { showLoadedSession } from "./show-loaded.ts"
 import { visit } from "./visit.ts"
 
@@ -13,9 +13,9 @@ import { visit } from "./visit.ts"
 export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void> {
   const { sessionKey } = request
   const prompt = promptAt(sessionKey, "sent")
-  if (!prompt?.isOpen || prompt.promptAttemptId) return
+  if (!prompt?.awaitsResponse || prompt.promptAttemptId) return
   const { messageId } = prompt
-  const { number } = visit
+  const { id } = visit
   let hasEnded = false
   const ended = new Promise<void>(resolve => {
     changePrompt(messageId, { onRunEnd: resolve })
@@ -27,14 +27,14 @@ export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void
     // The event for a run's end comes shortly before the host counts its prompt as answered.
     if (hasEnded) await sleep(250)
     else await Promise.race([ended, sleep(delay)])
-    if (visit.number !== number || !keptPrompts.get(messageId)?.isOpen) return
+    if (visit.id !== id || !outbox.get(messageId)?.awaitsResponse) return
 
-    const answer = await askToLoad(request)
-    if (visit.number !== number) return
-    if (!answer.success) return endLoad(request, answer.error)
+    const answer = await requestLoad(request)
+    if (visit.id !== id) return
+    if (!answer.success) return failLoad(request, answer.error)
     if (answer.resumedActivePrompt) continue
     if (prompt.isFromTranscript) forgetPrompt(messageId)
-    else changePrompt(messageId, { isOpen: false })
+    else changePrompt(messageId, { awaitsResponse: false })
     const waiting = promptAt(sessionKey, "waiting")
     if (waiting) changePrompt(waiting.messageId, { generation: undefined })
     showLoadedSession(request, { answer })

@@ -1,16 +1,16 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { hostAnswer } from "./host-answer.ts"
+import { callHost } from "./call-host.ts"
 import { removePrompt } from "./prompt-echo.ts"
-import { changePrompt, promptAt, wentBack } from "./prompt-outbox.ts"
+import { changePrompt, promptAt, returnedToComposer } from "./prompt-outbox.ts"
 import { getSession, setSession } from "./state.ts"
 import { visit } from "./visit.ts"
 
-export const askToLoad = (request: AcpLoadRequest) =>
-  hostAnswer(() => hostApi.chat.loadAcpSession(request), "ACP session load failed")
+export const requestLoad = (request: AcpLoadRequest) =>
+  callHost(() => hostApi.chat.loadAcpSession(request), "ACP session load failed")
 
 /** Shows the error and clears the active session, so that the page can load it again. */
-export function endLoad({ sessionKey }: AcpLoadRequest, error: string): void {
+export function failLoad({ sessionKey }: AcpLoadRequest, error: string): void {
   visit.heldEvents = []
   const returned = returnWaitingPrompt(sessionKey)
   const { timeline } = getSession()
@@ -26,7 +26,7 @@ export function endLoad({ sessionKey }: AcpLoadRequest, error: string): void {
 export function returnWaitingPrompt(sessionKey: string): string | undefined {
   const prompt = promptAt(sessionKey, "waiting")
   if (!prompt?.onSettled) return undefined
-  changePrompt(prompt.messageId, { ...wentBack, onSettled: undefined })
+  changePrompt(prompt.messageId, { ...returnedToComposer, onSettled: undefined })
   prompt.onSettled(false)
   return prompt.messageId
 }

@@ -5,14 +5,14 @@ import type { SessionUpdate } from "../timeline/reducer.ts"
 import { backgroundSessions, contentOf, keepInBackground } from "./background.ts"
 import { applyEvents } from "./events.ts"
 import { followUnfinishedRun } from "./follow-unfinished-run.ts"
-import { askToLoad, endLoad, returnWaitingPrompt } from "./host-load.ts"
+import { failLoad, requestLoad, returnWaitingPrompt } from "./host-load.ts"
 import { imageEvidence } from "./image-evidence.ts"
-import { keptPrompts, promptsOf, promptsRead, showPromptsOf } from "./prompt-outbox.ts"
-import { sendWaitingPrompt, sendWaitingUnder } from "./prompts.ts"
+import { outbox, promptsOf, promptsRead, showPromptsOf } from "./prompt-outbox.ts"
+import { sendQueuedPrompt, sendQueuedPromptOf } from "./prompts.ts"
 import { contentOfLoaded, showLoadedSession } from "./show-loaded.ts"
 import { emptySession, getSession, setSession } from "./state.ts"
 import { cancelSupplements } from "./transcript/supplement.ts"
-import type { KeptPrompt, SessionPlace } from "./types.ts"
+import type { OutboxPrompt, SessionPlace } from "./types.ts"
 import { visit } from "./visit.ts"
 
 /** Shows a new session that only this page knows. The agent creates it with the first prompt. */
@@ -33,33 +33,33 @@ export async function reloadSession(): Promise<void> {
 export async function loadSession(request: AcpLoadRequest, isShownAlready = false): Promise<boolean> {
   const { sessionKey } = request
   // The host accepts prompts only for the session that it has open, so prompts for the previous session go first.
-  const before = keptPrompts.values().some(awaitsLoad) ? visit.arrival : undefined
+  const before = outbox.values().some(awaitsLoad) ? visit.hostLoad : undefined
   leaveSession()
-  const { number } = visit
-  const isOvertaken = () => visit.number !== number
+  const { id } = visit
+  const isStale = () => visit.id !== id
 
-  const known = backgroundSessions.get(sessionKey)
+  const background = backgroundSessions.get(sessionKey)
   if (isShownAlready) setSession({ loading: true })
-  else setSession({ ...emptySession(request), ...(known && contentOf(known)), loading: true })
+  else setSession({ ...emptySession(request), ...(background && contentOf(background)), loading: true })
   showPromptsOf(sessionKey)
 
-  const arrival = arrive(request, before, isOvertaken)
-  visit.arrival = arrival
-  const loaded = await arrival
-  if (!loaded || isOvertaken()) return false
+  const hostLoad = openOnHost(request, before, isStale)
+  visit.hostLoad = hostLoad
+  const loaded = await hostLoad
+  if (!loaded || isStale()) return false
   const { answer: first, cronUpdates } = loaded
   if (!first.success) {
-    if (isShownAlready) stayAsBefore(request)
-    else endLoad(request, first.error)
+    if (isShownAlready) abortReload(request)
+    else failLoad(request, first.error)
     return false
   }
   // The page was reloaded during the reply, and lacks its beginning.
   const isUnknownRun =
     first.resumedActivePrompt === true && backgroundSessions.get(sessionKey)?.generation !== first.generation
-  const answer = isUnknownRun ? await askToLoad({ ...request, replay: true }) : first
-  if (isOvertaken()) return false
+  const answer = isUnknownRun ? await requestLoad({ ...request, replay: true }) : first
+  if (isStale()) return false
   if (!answer.success) {
-    endLoad(request, answer.error)
+    failLoad(request, answer.error)
     return false
   }
   // The replay includes these updates.
@@ -72,45 +72,45 @@ export async function loadSession(request: AcpLoadRequest, isShownAlready = fals
 }
 
 /** Called when a reload failed: the host still has the session open as it was. */
-function stayAsBefore({ sessionKey }: AcpLoadRequest): void {
+function abortReload({ sessionKey }: AcpLoadRequest): void {
   backgroundSessions.delete(sessionKey)
   setSession({ loading: false })
   applyEvents(visit.heldEvents.splice(0))
-  sendWaitingPrompt(sessionKey)
+  sendQueuedPrompt(sessionKey)
 }
 
 function leaveSession(): void {
   keepInBackground()
   cancelSupplements()
-  visit.number++
+  visit.id++
   visit.heldEvents = []
 }
 
-const awaitsLoad = ({ stage, generation }: KeptPrompt) => stage === "waiting" && generation === undefined
+const awaitsLoad = ({ stage, generation }: OutboxPrompt) => stage === "waiting" && generation === undefined
 
 /**
  * Makes the host open the session, and reads the history of a scheduled task. If the user has left the session by then,
  * prompts that waited for it are sent all the same.
  */
-async function arrive(
+async function openOnHost(
   request: AcpLoadRequest,
   before: Promise<unknown> | undefined,
-  isOvertaken: () => boolean,
+  isStale: () => boolean,
 ): Promise<{ answer: AcpLoadResult; cronUpdates: SessionUpdate[] } | undefined> {
   const { sessionKey } = request
-  const isWanted = () => !isOvertaken() || promptsOf(sessionKey).some(awaitsLoad)
+  const isWanted = () => !isStale() || promptsOf(sessionKey).some(awaitsLoad)
   if (before) await before
   if (!isWanted()) return undefined
-  const answer = await askToLoad(request)
+  const answer = await requestLoad(request)
   await promptsRead
-  const hasHistory = answer.success && !request.createIfMissing && !isOvertaken()
+  const hasHistory = answer.success && !request.createIfMissing && !isStale()
   const cronUpdates = hasHistory ? await readCronHistory(sessionKey) : []
   const loaded = { answer, cronUpdates }
-  if (!isOvertaken() || !isWanted()) return loaded
+  if (!isStale() || !isWanted()) return loaded
   if (!answer.success) returnWaitingPrompt(sessionKey)
   else if (!answer.resumedActivePrompt && answer.generation !== undefined) {
     backgroundSessions.set(sessionKey, contentOfLoaded(sessionKey, { answer, cronUpdates }))
-    sendWaitingUnder(sessionKey, answer.generation)
+    sendQueuedPromptOf(sessionKey, answer.generation)
   }
   return loaded
 }

@@ -1,7 +1,7 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import type { AcpPermissionItem } from "../timeline/types.ts"
 import { changeTimelineOf } from "./background.ts"
-import { hostAnswer } from "./host-answer.ts"
+import { callHost } from "./call-host.ts"
 import { changeOpenPermission, openPermission } from "./permission-items.ts"
 import { getSession, setSession } from "./state.ts"
 
@@ -20,7 +20,7 @@ export async function respondPermission(requestId: string, optionId: string): Pr
     ? ({ outcome: "cancelled" } as const)
     : ({ outcome: "selected", optionId } as const)
   const ask = () => hostApi.chat.respondAcpPermission({ sessionKey, requestId, outcome })
-  const answer = await hostAnswer(ask, "ACP permission failed")
+  const answer = await callHost(ask, "ACP permission failed")
 
   const change: Partial<AcpPermissionItem> = { answering: false }
   if (answer.success) {
@@ -28,10 +28,10 @@ export async function respondPermission(requestId: string, optionId: string): Pr
     if (!isCancelled) change.selectedOptionId = optionId
   }
   let isOpen = false
-  const place = changeTimelineOf({ sessionKey, generation }, current => {
+  const shownWhere = changeTimelineOf({ sessionKey, generation }, current => {
     isOpen = openPermission(current, requestId) !== undefined
     return changeOpenPermission(current, requestId, change)
   })
   // If the run has withdrawn the question, the error doesn't matter.
-  if (place === "shown") setSession({ error: answer.success || !isOpen ? null : answer.error })
+  if (shownWhere === "shown") setSession({ error: answer.success || !isOpen ? null : answer.error })
 }

@@ -1,7 +1,7 @@
 import { createAttachmentPart } from "../timeline/attachments.ts"
 import { changeTimeline, type TimelineDraft } from "../timeline/draft.ts"
 import { formatResourceLinkText } from "../timeline/prompt-text.ts"
-import { hasLaterQuestion } from "../timeline/segments.ts"
+import { hasLaterPrompt } from "../timeline/segments.ts"
 import type { AcpMessagePart, AcpMessageSegment, AcpTimeline } from "../timeline/types.ts"
 import type { SentPrompt } from "./types.ts"
 
@@ -9,14 +9,14 @@ import type { SentPrompt } from "./types.ts"
 export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued = false } = {}): AcpTimeline {
   const { messageId } = prompt
   return changeTimeline(timeline, draft => {
-    const known = findLastEcho(draft, messageId)
+    const existing = findLastEcho(draft, messageId)
     // A repeated prompt moves to the end, or its reply would seem to answer a later question.
-    const isOutOfPlace = known !== undefined && hasLaterQuestion(draft, known.id)
-    if (isOutOfPlace && known.optimistic) draft.remove(known.id)
+    const isOutOfPlace = existing !== undefined && hasLaterPrompt(draft, existing.id)
+    if (isOutOfPlace && existing.optimistic) draft.remove(existing.id)
     // The agent's own copy stays in its place, and the repeated prompt gets a new one.
-    const isNew = !known || (isOutOfPlace && !known.optimistic)
-    const segmentIndex = isNew ? draft.segmentCount(messageId) : known.segmentIndex
-    const id = isNew ? `${messageId}:${segmentIndex}` : known.id
+    const isNew = !existing || (isOutOfPlace && !existing.optimistic)
+    const segmentIndex = isNew ? draft.segmentCount(messageId) : existing.segmentIndex
+    const id = isNew ? `${messageId}:${segmentIndex}` : existing.id
     draft.put({
       kind: "message-segment",
       id,
@@ -24,7 +24,7 @@ export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued =
       messageId,
       segmentIndex,
       // The transcript's copy can name files that the prompt itself no longer does.
-      ...(known && !prompt.media ? withoutEcho(known) : promptContent(prompt)),
+      ...(existing && !prompt.media ? segmentContent(existing) : promptContent(prompt)),
       userPromptTextBlocksOptimistic: true,
       blockCount: 0,
       optimistic: true,
@@ -43,7 +43,10 @@ function findLastEcho(draft: TimelineDraft, messageId: string): AcpMessageSegmen
   }
 }
 
-const withoutEcho = ({ parts, userPromptTextBlocks }: AcpMessageSegment) => ({ parts, userPromptTextBlocks })
+const segmentContent = ({ parts, userPromptTextBlocks }: AcpMessageSegment) => ({
+  parts,
+  userPromptTextBlocks,
+})
 
 function promptContent(prompt: SentPrompt) {
   const text = prompt.message.trim()

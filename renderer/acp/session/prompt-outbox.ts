@@ -1,8 +1,8 @@
-import { historyLoaders } from "../../chat-state/history-loaders.ts"
+import { sessionHooks } from "../../chat-state/session-hooks.ts"
 import { createPersistentMap } from "../../core/persistent-map.ts"
 import { viewOfPrompts } from "./prompt-view.ts"
 import { getSession, setSession } from "./state.ts"
-import type { KeptPrompt, SentPrompt } from "./types.ts"
+import type { OutboxPrompt, SentPrompt } from "./types.ts"
 import { endUnsentNotice } from "./unsent-notice.ts"
 
 /**
@@ -15,9 +15,9 @@ const {
   values: prompts,
   isRead: promptsRead,
   save,
-} = createPersistentMap<KeptPrompt, SentPrompt & { stage?: "withdrawn" }>("kept-prompts", {
+} = createPersistentMap<OutboxPrompt, SentPrompt & { stage?: "withdrawn" }>("kept-prompts", {
   idOf: ({ messageId }) => messageId,
-  toKept: prompt => {
+  toStored: prompt => {
     const { sessionKey, cwd, message, modelRef, media, messageId, sentAt, stage, isFromTranscript } = prompt
     if (isFromTranscript) return undefined
     const kept = { sessionKey, cwd, message, modelRef, media, messageId, sentAt }
@@ -25,29 +25,29 @@ const {
   },
   // Earlier versions didn't store `sentAt`. Today an explicit `undefined` means that the prompt went back to the
   // composer.
-  fromKept: prompt => ({ sentAt: Date.now(), stage: "unclear", ...prompt }),
+  fromStored: prompt => ({ sentAt: Date.now(), stage: "unclear", ...prompt }),
 })
-export const keptPrompts: ReadonlyMap<string, KeptPrompt> = prompts
+export const outbox: ReadonlyMap<string, OutboxPrompt> = prompts
 export { promptsRead }
 
 export const promptsOf = (sessionKey: string) =>
   [...prompts.values()].filter(prompt => prompt.sessionKey === sessionKey)
 
-export const promptAt = (sessionKey: string, stage: KeptPrompt["stage"]) =>
+export const promptAt = (sessionKey: string, stage: OutboxPrompt["stage"]) =>
   promptsOf(sessionKey).find(prompt => prompt.stage === stage)
 
-export function keepPrompt(prompt: KeptPrompt): KeptPrompt {
+export function keepPrompt(prompt: OutboxPrompt): OutboxPrompt {
   prompts.set(prompt.messageId, prompt)
   changed(prompt.sessionKey)
   return prompt
 }
 
-export function changePrompt(messageId: string, change: Partial<KeptPrompt>): void {
+export function changePrompt(messageId: string, change: Partial<OutboxPrompt>): void {
   const prompt = prompts.get(messageId)
   if (prompt) keepPrompt({ ...prompt, ...change })
 }
 
-export const wentBack = { stage: "returned", sentAt: undefined } as const
+export const returnedToComposer = { stage: "returned", sentAt: undefined } as const
 
 export function forgetPrompt(messageId: string): void {
   const prompt = prompts.get(messageId)
@@ -57,7 +57,7 @@ export function forgetPrompt(messageId: string): void {
 }
 
 /** Deletes a chat's prompts with the chat. A chat that has some doesn't count as unused. */
-historyLoaders.add({
+sessionHooks.add({
   forget: sessionKeys => {
     for (const { messageId } of sessionKeys.flatMap(promptsOf)) {
       forgetPrompt(messageId)

@@ -1,10 +1,10 @@
 import { isRunActive } from "./run-state.ts"
-import type { AcpSessionState, KeptPrompt, PromptDelivery } from "./types.ts"
+import type { AcpSessionState, OutboxPrompt, PromptDelivery } from "./types.ts"
 
 type Timings = AcpSessionState["turnTimingsByUserMessageId"]
 
 /** Derives the state that the page shows from the prompts of its chat. */
-export function viewOfPrompts(prompts: readonly KeptPrompt[], timings: Timings) {
+export function viewOfPrompts(prompts: readonly OutboxPrompt[], timings: Timings) {
   const sent = prompts.find(({ stage }) => stage === "sent")
   const run = sent?.run
   const isGoing = isReplyGoing(sent)
@@ -22,10 +22,10 @@ export function viewOfPrompts(prompts: readonly KeptPrompt[], timings: Timings) 
   } satisfies Partial<AcpSessionState>
 }
 
-function deliveryOf({ messageId, stage, error = "" }: KeptPrompt): [string, PromptDelivery][] {
+function deliveryOf({ messageId, stage, error = "" }: OutboxPrompt): [string, PromptDelivery][] {
   if (stage === "waiting") return [[messageId, { status: "queued" }]]
   return stage === "failed" ? [[messageId, { status: "failed", error }]] : []
 }
 
-export const isReplyGoing = (prompt: KeptPrompt | undefined): boolean =>
+export const isReplyGoing = (prompt: OutboxPrompt | undefined): boolean =>
   prompt?.stage === "sent" && (!prompt.run || isRunActive(prompt.run))

@@ -3,36 +3,42 @@ import { setTimeline } from "./attachments.ts"
 import { changeTimelineOf } from "./background.ts"
 import { deliverPrompt } from "./deliver-prompt.ts"
 import { showPrompt } from "./prompt-echo.ts"
-import { changePrompt, forgetPrompt, keepPrompt, keptPrompts, promptAt, promptsOf } from "./prompt-outbox.ts"
+import { changePrompt, forgetPrompt, keepPrompt, outbox, promptAt, promptsOf } from "./prompt-outbox.ts"
 import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, setSession } from "./state.ts"
 import { trace } from "./trace.ts"
-import type { AcpPrompt, KeptPrompt } from "./types.ts"
-import { tellUnsent } from "./unsent-notice.ts"
+import type { AcpPrompt, OutboxPrompt } from "./types.ts"
+import { notifyUnsent } from "./unsent-notice.ts"
 
 export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
-  const messageId = prompt.messageId ?? findRefused(prompt)?.messageId ?? `user:${crypto.randomUUID()}`
-  return submit({ ...prompt, messageId, sentAt: Date.now(), stage: "waiting", goesBack: true })
+  const messageId =
+    prompt.messageId ?? findFailedDuplicate(prompt)?.messageId ?? `user:${crypto.randomUUID()}`
+  return submit({ ...prompt, messageId, sentAt: Date.now(), stage: "waiting", returnsToComposer: true })
 }
 
 export async function retryPrompt(messageId: string): Promise<boolean> {
-  const prompt = keptPrompts.get(messageId)
+  const prompt = outbox.get(messageId)
   if (prompt?.stage !== "failed") return false
-  return submit({ ...prompt, sentAt: prompt.sentAt ?? Date.now(), stage: "waiting", goesBack: false })
+  return submit({
+    ...prompt,
+    sentAt: prompt.sentAt ?? Date.now(),
+    stage: "waiting",
+    returnsToComposer: false,
+  })
 }
 
 /**
  * Finds the last prompt if it failed or was rejected, and has the same content. With the same id, the gateway doesn't
  * store it twice.
  */
-function findRefused({ sessionKey, message, media = [] }: AcpPrompt): KeptPrompt | undefined {
+function findFailedDuplicate({ sessionKey, message, media = [] }: AcpPrompt): OutboxPrompt | undefined {
   const last = promptsOf(sessionKey).at(-1)
   const ids = (files: typeof media = []) => files.map(({ stagingId }) => stagingId).join()
   const isRefused = last?.stage === "returned" || last?.stage === "failed"
   return isRefused && last.message === message && ids(last.media) === ids(media) ? last : undefined
 }
 
-async function submit(prompt: KeptPrompt): Promise<boolean> {
+async function submit(prompt: OutboxPrompt): Promise<boolean> {
   const { sessionKey, messageId } = prompt
   const { activeSessionKey, loading, generation } = getSession()
   if (activeSessionKey !== sessionKey) return false
@@ -41,16 +47,17 @@ async function submit(prompt: KeptPrompt): Promise<boolean> {
     trace("prompt:queue_full", "prompt", { sessionKey, generation }, { messageId })
     return false
   }
-  if (loading) return new Promise(onSettled => wait({ ...prompt, generation: undefined, onSettled }))
+  if (loading) return new Promise(onSettled => enqueuePrompt({ ...prompt, generation: undefined, onSettled }))
   if (!isBusy(sessionKey)) return deliver(prompt, generation)
-  wait({ ...prompt, generation, goesBack: false })
+  enqueuePrompt({ ...prompt, generation, returnsToComposer: false })
   return true
 }
 
 /** Whether a reply is running, or the host has yet to answer the last prompt. */
-const isBusy = (sessionKey: string) => promptsOf(sessionKey).some(one => one.isOpen || isReplyGoing(one))
+const isBusy = (sessionKey: string) =>
+  promptsOf(sessionKey).some(one => one.awaitsResponse || isReplyGoing(one))
 
-function wait(prompt: KeptPrompt): void {
+function enqueuePrompt(prompt: OutboxPrompt): void {
   const { sessionKey, messageId } = prompt
   const { generation, timeline } = getSession()
   // A repeated prompt becomes the newest one.
@@ -61,14 +68,14 @@ function wait(prompt: KeptPrompt): void {
 }
 
 /** Sends the queued prompt if its session is shown and idle. */
-export function sendWaitingPrompt(sessionKey: string): void {
+export function sendQueuedPrompt(sessionKey: string): void {
   const { activeSessionKey, loading, cancelling, generation } = getSession()
-  if (activeSessionKey !== sessionKey) giveUpWaiting(sessionKey)
-  else if (!loading && !cancelling) sendWaitingUnder(sessionKey, generation)
+  if (activeSessionKey !== sessionKey) failQueuedPrompt(sessionKey)
+  else if (!loading && !cancelling) sendQueuedPromptOf(sessionKey, generation)
 }
 
 /** Sends the queued prompt if its session is idle. The host must have the session open; the page needn't show it. */
-export function sendWaitingUnder(sessionKey: string, generation: number): void {
+export function sendQueuedPromptOf(sessionKey: string, generation: number): void {
   const prompt = promptAt(sessionKey, "waiting")
   // Deleting a chat ends its reply. The next prompt would create the chat again.
   if (deletingSessions.has(sessionKey)) return
@@ -77,15 +84,15 @@ export function sendWaitingUnder(sessionKey: string, generation: number): void {
   deliver(prompt, generation).catch(error => console.error("A waiting prompt could not be sent:", error))
 }
 
-async function deliver(prompt: KeptPrompt, generation: number): Promise<boolean> {
+async function deliver(prompt: OutboxPrompt, generation: number): Promise<boolean> {
   const isAccepted = await deliverPrompt(prompt, generation)
   prompt.onSettled?.(isAccepted)
-  sendWaitingPrompt(prompt.sessionKey)
+  sendQueuedPrompt(prompt.sessionKey)
   return isAccepted
 }
 
 /** Marks the queued prompt as failed if the reply before it has ended while another chat is shown. */
-function giveUpWaiting(sessionKey: string): void {
+function failQueuedPrompt(sessionKey: string): void {
   const prompt = promptAt(sessionKey, "waiting")
   // Without a generation, it is sent when its chat is loaded.
   if (prompt?.generation === undefined || isBusy(sessionKey)) return
@@ -93,5 +100,5 @@ function giveUpWaiting(sessionKey: string): void {
   if (deletingSessions.has(sessionKey)) return
   changeTimelineOf(prompt, timeline => showPrompt(timeline, prompt))
   changePrompt(prompt.messageId, { stage: "failed", error: "chat:acp.promptRetryFailed" })
-  tellUnsent(prompt)
+  notifyUnsent(prompt)
 }

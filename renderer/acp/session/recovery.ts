@@ -3,12 +3,12 @@ import { lastReplies } from "../../chat-state/history/last-replies.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { backgroundSessions, changeTimelineOf } from "./background.ts"
 import { showPrompt } from "./prompt-echo.ts"
-import { changePrompt, keptPrompts, promptAt } from "./prompt-outbox.ts"
-import { sendWaitingPrompt } from "./prompts.ts"
+import { changePrompt, outbox, promptAt } from "./prompt-outbox.ts"
+import { sendQueuedPrompt } from "./prompts.ts"
 import { isRunActive } from "./run-state.ts"
 import { applyRun } from "./runs.ts"
 import { getSession } from "./state.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { OutboxPrompt } from "./types.ts"
 import { holdEvents } from "./updates.ts"
 
 export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
@@ -17,16 +17,18 @@ export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
   if (!backgroundSessions.has(sessionKey) && holdEvents([{ kind: "recovery", envelope: report }])) return
   const prompt = findPrompt(report)
   if (!prompt) return
-  if (isLost(report) && (prompt.resendings ?? 0) < mostResendings) {
-    sendAgain(prompt, report).catch(error => console.error("A prompt could not be looked for:", error))
+  if (isLost(report) && (prompt.resendCount ?? 0) < maxResends) {
+    resendUnlessAnswered(prompt, report).catch(error =>
+      console.error("A prompt could not be looked for:", error),
+    )
     return
   }
   applyRun(prompt, report)
-  if (!isRunActive(report)) sendWaitingPrompt(sessionKey)
+  if (!isRunActive(report)) sendQueuedPrompt(sessionKey)
 }
 
 /** Returns undefined if the report is about an attempt that a newer one has replaced. */
-function findPrompt(report: AcpRunRecoveryEnvelope): KeptPrompt | undefined {
+function findPrompt(report: AcpRunRecoveryEnvelope): OutboxPrompt | undefined {
   const prompt = promptAt(report.sessionKey, "sent")
   if (prompt?.generation !== report.generation) return undefined
   const { messageId, promptAttemptId } = prompt
@@ -39,7 +41,7 @@ function findPrompt(report: AcpRunRecoveryEnvelope): KeptPrompt | undefined {
 
 const recentMessages = 100
 /** Limits the retries of a prompt that crashes the process each time. */
-const mostResendings = 3
+const maxResends = 3
 
 /** Whether the gateway doesn't know the run, or couldn't be asked: there is nothing for the user to confirm. */
 const isLost = ({ state, reason = "" }: AcpRunRecoveryEnvelope) =>
@@ -49,32 +51,32 @@ const isLost = ({ state, reason = "" }: AcpRunRecoveryEnvelope) =>
  * Sends a prompt again that may have been lost when a process died. With the same message id this is idempotent: it is
  * answered once, whatever the gateway already has.
  */
-async function sendAgain(prompt: KeptPrompt, report: AcpRunRecoveryEnvelope): Promise<void> {
+async function resendUnlessAnswered(prompt: OutboxPrompt, report: AcpRunRecoveryEnvelope): Promise<void> {
   const { sessionKey, messageId, promptAttemptId } = prompt
   const history = await hostApi.sessions
     .history({ sessionKey, limit: recentMessages })
     .catch(() => ({ success: false }) as const)
-  const current = keptPrompts.get(messageId)
+  const current = outbox.get(messageId)
   if (current?.stage !== "sent" || current.promptAttemptId !== promptAttemptId) return
   const reply = history.success ? lastReplies(history.messages).get(messageId) : undefined
   if (reply?.stopReason === "stop") {
     applyRun(current, { ...report, state: "terminal", reason: undefined })
-    sendWaitingPrompt(sessionKey)
-  } else repeat(current)
+    sendQueuedPrompt(sessionKey)
+  } else requeuePrompt(current)
 }
 
 /** Resumes the shown chat's run after the user has confirmed it: an interrupted command may have had any effect. */
 export function continueRun(): void {
   const { activeSessionKey } = getSession()
   const prompt = activeSessionKey && promptAt(activeSessionKey, "sent")
-  if (prompt && prompt.run?.state === "blocked") repeat(prompt)
+  if (prompt && prompt.run?.state === "blocked") requeuePrompt(prompt)
 }
 
-function repeat(prompt: KeptPrompt): void {
-  const { sessionKey, messageId, resendings = 0 } = prompt
+function requeuePrompt(prompt: OutboxPrompt): void {
+  const { sessionKey, messageId, resendCount = 0 } = prompt
   changeTimelineOf(prompt, timeline => showPrompt(timeline, prompt, { queued: true }))
   // Without a generation, it is also sent if its chat is shown again only later.
-  const again = { stage: "waiting", generation: undefined, run: undefined, goesBack: false } as const
-  changePrompt(messageId, { ...again, resendings: resendings + 1 })
-  sendWaitingPrompt(sessionKey)
+  const again = { stage: "waiting", generation: undefined, run: undefined, returnsToComposer: false } as const
+  changePrompt(messageId, { ...again, resendCount: resendCount + 1 })
+  sendQueuedPrompt(sessionKey)
 }

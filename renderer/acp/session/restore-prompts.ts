@@ -2,7 +2,7 @@ import { setTimeline } from "./attachments.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { changePrompt, promptsOf } from "./prompt-outbox.ts"
 import { getSession } from "./state.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { OutboxPrompt } from "./types.ts"
 import { endUnsentNotice } from "./unsent-notice.ts"
 import { hideWithdrawn } from "./withdrawn-prompts.ts"
 
@@ -32,12 +32,12 @@ export function restorePrompts(sessionKey: string): void {
   }
 }
 
-function isOfThisLoad({ stage, generation, run }: KeptPrompt): boolean {
+function isOfThisLoad({ stage, generation, run }: OutboxPrompt): boolean {
   if (generation === getSession().generation || (stage === "waiting" && generation === undefined)) return true
   // A blocked run is followed across loads: it can still end, or be confirmed by the user.
   return stage === "sent" && run?.state === "blocked"
 }
 
-function showAgain(prompt: KeptPrompt): void {
+function showAgain(prompt: OutboxPrompt): void {
   setTimeline(showPrompt(getSession().timeline, prompt, { queued: prompt.stage === "waiting" }))
 }

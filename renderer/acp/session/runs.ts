@@ -1,31 +1,31 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import { changeSession, changeTimelineOf, forgetBackground } from "./background.ts"
 import { cancelOpenPermissions } from "./permission-items.ts"
-import { changePrompt, forgetPrompt, keptPrompts } from "./prompt-outbox.ts"
-import { isBrokenOff, isRunActive } from "./run-state.ts"
+import { changePrompt, forgetPrompt, outbox } from "./prompt-outbox.ts"
+import { isInterrupted, isRunActive } from "./run-state.ts"
 import { getSession, setSession } from "./state.ts"
 import { trace } from "./trace.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { OutboxPrompt } from "./types.ts"
 
-export function applyRun({ messageId }: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
-  const prompt = keptPrompts.get(messageId)
+export function applyRun({ messageId }: OutboxPrompt, run: AcpRunRecoveryEnvelope): void {
+  const prompt = outbox.get(messageId)
   // A run that needs the user's confirmation doesn't continue by itself.
   if (!prompt || (prompt.run?.state === "blocked" && isRunActive(run))) return
   if (!isRunActive(run)) finishTiming(prompt)
   changePrompt(messageId, { run })
   // The host has withdrawn the run's questions. The agent repeats those that still matter.
-  const place = run.state === "running" ? undefined : changeTimelineOf(prompt, cancelOpenPermissions)
+  const shownWhere = run.state === "running" ? undefined : changeTimelineOf(prompt, cancelOpenPermissions)
   if (run.state === "terminal") endRun(prompt, run)
   // If the host has yet to answer the prompt, `endTurn` does this.
-  if (place === "shown" && !isRunActive(run) && !prompt.isOpen) {
+  if (shownWhere === "shown" && !isRunActive(run) && !prompt.awaitsResponse) {
     supplementTurn({ sessionKey: prompt.sessionKey, generation: getSession().generation }, messageId)
   }
 }
 
-function endRun(prompt: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
-  const { sessionKey, messageId, isOpen, onRunEnd } = prompt
-  if (isBrokenOff(run)) {
+function endRun(prompt: OutboxPrompt, run: AcpRunRecoveryEnvelope): void {
+  const { sessionKey, messageId, awaitsResponse, onRunEnd } = prompt
+  if (isInterrupted(run)) {
     // Most reasons are codes, some are messages.
     const error = run.reason?.includes(" ") ? run.reason : "chat:acp.runCancelled"
     const { activeSessionKey, cancelling } = getSession()
@@ -33,13 +33,13 @@ function endRun(prompt: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
     trace("prompt:cancelled", "prompt", run, { messageId })
     // A user who has just stopped the reply needs no error.
     if (activeSessionKey === sessionKey && !cancelling) setSession({ error })
-  } else if (!isOpen) forgetPrompt(messageId)
+  } else if (!awaitsResponse) forgetPrompt(messageId)
   // Until the host has answered the prompt, a load continues from the background copy.
-  if (!isOpen) forgetBackground(prompt)
+  if (!awaitsResponse) forgetBackground(prompt)
   onRunEnd?.()
 }
 
-export function finishTiming(prompt: KeptPrompt): void {
+export function finishTiming(prompt: OutboxPrompt): void {
   const { messageId, startedAtMs = Date.now() } = prompt
   const durationMs = Math.max(0, Date.now() - startedAtMs)
   const timing = { source: "live", status: "complete", durationMs } as const

@@ -7,7 +7,7 @@ import { backgroundSessions, contentOf, type SessionContent } from "./background
 import { applyEvents } from "./events.ts"
 import { imageEvidence } from "./image-evidence.ts"
 import { showPromptsOf } from "./prompt-outbox.ts"
-import { sendWaitingPrompt } from "./prompts.ts"
+import { sendQueuedPrompt } from "./prompts.ts"
 import { restorePrompts } from "./restore-prompts.ts"
 import { getSession, setSession } from "./state.ts"
 import { supplementSession } from "./transcript/supplement.ts"
@@ -25,14 +25,14 @@ interface Loaded {
 /** Shows the loaded session, merged with its background updates. */
 export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void {
   const { sessionKey } = request
-  const known = backgroundSessions.get(sessionKey)
+  const background = backgroundSessions.get(sessionKey)
   const { answer } = loaded
   const content = contentOfLoaded(sessionKey, loaded)
   backgroundSessions.delete(sessionKey)
   const { generation } = content
   setSession({ ...content, loading: false, error: null })
   resolvePendingAttachments({ sessionKey, generation }, listPendingAttachments(content.timeline))
-  if (known?.generation !== generation && !content.pendingImageGenerationTaskIds.length) {
+  if (background?.generation !== generation && !content.pendingImageGenerationTaskIds.length) {
     imageEvidence.source?.sessionStarted(sessionKey)
   }
   imageEvidence.source?.updatesApplied(updatesOf(sessionKey, answer, generation))
@@ -43,20 +43,20 @@ export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void
   restorePrompts(sessionKey)
 
   if (!request.createIfMissing && !getSession().recovery) supplementSession({ sessionKey, generation })
-  sendWaitingPrompt(sessionKey)
+  sendQueuedPrompt(sessionKey)
 }
 
 /** Builds the session's state from the response. If its reply is still running, continues from the background copy. */
 export function contentOfLoaded(sessionKey: string, { answer, cronUpdates = [] }: Loaded): SessionContent {
-  const known = backgroundSessions.get(sessionKey)
-  const generation = answer.generation ?? known?.generation ?? getSession().generation
-  const isContinued = answer.resumedActivePrompt && known?.generation === generation
+  const background = backgroundSessions.get(sessionKey)
+  const generation = answer.generation ?? background?.generation ?? getSession().generation
+  const isContinued = answer.resumedActivePrompt && background?.generation === generation
   const before: SessionContent = isContinued
-    ? contentOf(known)
+    ? contentOf(background)
     : {
         generation,
         timeline: createEmptyAcpTimeline(sessionKey, generation),
-        pendingImageGenerationTaskIds: known?.pendingImageGenerationTaskIds ?? [],
+        pendingImageGenerationTaskIds: background?.pendingImageGenerationTaskIds ?? [],
         turnTimingsByUserMessageId: {},
       }
   const timeline = reduceAcpSessionUpdates(before.timeline, updatesOf(sessionKey, answer, generation))

@@ -48,7 +48,7 @@ export interface SentPrompt extends AcpPrompt {
 }
 
 /** A prompt with its delivery state. `keptPrompts` holds all of them. */
-export interface KeptPrompt extends SentPrompt {
+export interface OutboxPrompt extends SentPrompt {
   /**
    * - waiting: queued until its chat is loaded and idle.
    * - sent: the host has it. `run` is set once the run is lost, blocked or over.
@@ -64,15 +64,15 @@ export interface KeptPrompt extends SentPrompt {
   promptAttemptId?: string
   startedAtMs?: number
   /** The host has yet to answer it. */
-  isOpen?: boolean
+  awaitsResponse?: boolean
   run?: AcpRunRecoveryEnvelope
   error?: string
   /** Read from the transcript, so it needn't be stored. */
   isFromTranscript?: boolean
   /** How often it was sent again to recover its run. */
-  resendings?: number
+  resendCount?: number
   /** The composer takes it back if it is rejected. */
-  goesBack?: boolean
+  returnsToComposer?: boolean
   /** Called after the first attempt. */
   onSettled?: (isAccepted: boolean) => void
   onRunEnd?: () => void

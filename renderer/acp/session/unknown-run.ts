@@ -1,25 +1,25 @@
 import type { AcpMessageSegment } from "../timeline/types.ts"
-import { keepPrompt, keptPrompts, promptAt } from "./prompt-outbox.ts"
+import { keepPrompt, outbox, promptAt } from "./prompt-outbox.ts"
 import { getSession } from "./state.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { OutboxPrompt } from "./types.ts"
 
 /** Marks the last question as sent: its reply is still running, but was requested before the page was reloaded. */
 export function adoptUnknownRun(sessionKey: string): void {
   const { generation } = getSession()
   if (promptAt(sessionKey, "sent")?.generation === generation) return
-  const question = questions().at(-1)
+  const question = userMessages().at(-1)
   const messageId = question?.messageId ?? `unknown:${sessionKey}`
   keepPrompt({
-    ...(keptPrompts.get(messageId) ?? promptOf(sessionKey, question, messageId)),
+    ...(outbox.get(messageId) ?? promptFromMessage(sessionKey, question, messageId)),
     stage: "sent",
     generation,
     startedAtMs: Date.now(),
-    isOpen: true,
+    awaitsResponse: true,
   })
 }
 
 /** Returns the user's messages in the shown session. */
-export function questions(): AcpMessageSegment[] {
+export function userMessages(): AcpMessageSegment[] {
   const { itemOrder, itemsById } = getSession().timeline
   return itemOrder.flatMap(id => {
     const item = itemsById.get(id)
@@ -28,11 +28,11 @@ export function questions(): AcpMessageSegment[] {
 }
 
 /** Recreates a prompt from its message in the transcript. */
-export function promptOf(
+export function promptFromMessage(
   sessionKey: string,
   question: AcpMessageSegment | undefined,
   messageId: string,
-): KeptPrompt {
+): OutboxPrompt {
   const texts = question?.parts.flatMap(part => (part.kind === "markdown" ? [part.text] : []))
   const message = texts?.join("\n") ?? ""
   return {

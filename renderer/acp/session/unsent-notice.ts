@@ -2,10 +2,10 @@ import i18next from "i18next"
 import { toast } from "sonner"
 import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { openSession } from "../../core/chat-list/open-session.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { OutboxPrompt } from "./types.ts"
 
 /** Shows an error without a timeout: users who have switched to another chat take the message for sent. */
-export function tellUnsent({ sessionKey, messageId, message, media = [] }: KeptPrompt): void {
+export function notifyUnsent({ sessionKey, messageId, message, media = [] }: OutboxPrompt): void {
   toast.error(i18next.t("chat:acp.promptRetryFailed"), {
     id: messageId,
     description: typedPrompt(message).trim() || media.map(({ fileName }) => fileName).join(", "),

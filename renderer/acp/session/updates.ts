@@ -15,14 +15,14 @@ export function applyUpdates(updates: Updates): void {
 }
 
 function applyToSession(updates: Updates): void {
-  const place = changeTimelineOf(updates[0]!, timeline => reduceAcpSessionUpdates(timeline, updates))
-  if (place) imageEvidence.source?.updatesApplied(updates)
+  const shownWhere = changeTimelineOf(updates[0]!, timeline => reduceAcpSessionUpdates(timeline, updates))
+  if (shownWhere) imageEvidence.source?.updatesApplied(updates)
   else holdEvents(updates.map(envelope => ({ kind: "update", envelope })))
 }
 
 export function applyPermissionRequest(envelope: AcpPermissionRequestEnvelope): void {
-  const place = changeTimelineOf(envelope, timeline => addPermissionItem(timeline, envelope))
-  if (!place) holdEvents([{ kind: "permission", envelope }])
+  const shownWhere = changeTimelineOf(envelope, timeline => addPermissionItem(timeline, envelope))
+  if (!shownWhere) holdEvents([{ kind: "permission", envelope }])
 }
 
 /** Holds events back while their session loads. Returns false if it isn't loading. */

@@ -3,10 +3,10 @@ import type { AcpTimeline } from "../timeline/types.ts"
 import { changeTimelineOf } from "./background.ts"
 import { hasReply } from "./prompt-echo.ts"
 import { changePrompt } from "./prompt-outbox.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { OutboxPrompt } from "./types.ts"
 
 /** Hides a prompt that went back to the composer, perhaps before a reload, when another one replaces it. */
-export function withdrawPrompt({ sessionKey, messageId }: KeptPrompt, generation: number): void {
+export function withdrawPrompt({ sessionKey, messageId }: OutboxPrompt, generation: number): void {
   // The transcript keeps the prompt forever, so its id has to be stored forever as well.
   changePrompt(messageId, { stage: "withdrawn", message: "", media: undefined, error: undefined })
   changeTimelineOf({ sessionKey, generation }, timeline => hideWithdrawn(timeline, messageId))

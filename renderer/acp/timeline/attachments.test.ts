@@ -52,7 +52,7 @@ const names = (timeline: AcpTimeline) =>
     return parts.map(part => (part.kind === "attachment" ? part.reference.name : part.kind))
   })
 
-const picture = { kind: "image", source: "", mediaIdentity: "x" } as const
+const image = { kind: "image", source: "", mediaIdentity: "x" } as const
 
 test.each<[string, AcpTimeline, string[]]>([
   [
@@ -70,7 +70,7 @@ test.each<[string, AcpTimeline, string[]]>([
     timelineOf(["user", file("a:x")], ["assistant", file("b:x")], ["user"], ["assistant", file("c:x")]),
     ["a:x", "b:x", "c:x"],
   ],
-  ["a picture shows its file already", timelineOf(["assistant", file("a:x"), picture]), ["image"]],
+  ["a picture shows its file already", timelineOf(["assistant", file("a:x"), image]), ["image"]],
 ])("the same file is shown once: %s", (_name, timeline, expected) => {
   expect(names(resolveAll(timeline))).toEqual(expected)
 })
@@ -137,7 +137,7 @@ test.each([
 })
 
 describe("segments from other evidence", () => {
-  const chat = timelineOf(["user"], ["assistant", picture], ["user"], ["assistant"])
+  const chat = timelineOf(["user"], ["assistant", image], ["user"], ["assistant"])
 
   test("files from the transcript end their turn, and are replaced in place", () => {
     const media = {
@@ -154,7 +154,7 @@ describe("segments from other evidence", () => {
   })
 
   test("pictures stand behind the call that began them, and stay there", () => {
-    const images = { messageId: "i", evidenceId: "e", parts: [picture] }
+    const images = { messageId: "i", evidenceId: "e", parts: [image] }
     const once = insertImageGenerationSegment(chat, { ...images, afterItemId: "1:0" })
     expect(once.itemOrder).toEqual(["0:0", "1:0", "i:0", "2:0", "3:0"])
     expect(insertImageGenerationSegment(once, images).itemOrder).toEqual(once.itemOrder)

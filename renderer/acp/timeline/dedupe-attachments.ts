@@ -37,13 +37,13 @@ function isUserSide(item: AcpTimelineItem): boolean {
 
 function findRepeated(run: readonly AcpTimelineItem[], repeated: Set<AcpMessagePart>): void {
   const parts = run.flatMap(partsOf)
-  const pictures = new Set(parts.map(part => part.kind === "image" && part.mediaIdentity))
+  const images = new Set(parts.map(part => part.kind === "image" && part.mediaIdentity))
   const kept = new Map<string, AcpAttachmentPart>()
   for (const part of parts) {
     if (part.kind !== "attachment" || part.access.status !== "available") continue
     const { identity } = part.access
     const earlier = kept.get(identity)
-    if (pictures.has(identity) || (earlier && priority(part) <= priority(earlier))) {
+    if (images.has(identity) || (earlier && priority(part) <= priority(earlier))) {
       repeated.add(part)
       continue
     }

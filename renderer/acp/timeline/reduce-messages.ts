@@ -4,6 +4,7 @@ import {
   contentBlockParts,
   describedFiles,
 } from "./content-parts.ts"
+import { continueText } from "./continue-text.ts"
 import type { TimelineDraft } from "./draft.ts"
 import { promptTextBlocks } from "./prompt-text.ts"
 import {
@@ -11,10 +12,9 @@ import {
   ensureOpenSegment,
   findUserSegment,
   foldPart,
-  hasLaterQuestion,
+  hasLaterPrompt,
   mergeConfirmedParts,
 } from "./segments.ts"
-import { goOnWithText } from "./truncate-text.ts"
 import type { AcpMessageSegment } from "./types.ts"
 import { asList, asText } from "./values.ts"
 
@@ -24,10 +24,10 @@ type Update = Record<string, unknown>
 export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update): void {
   if (!update.content) return
   const messageId = asText(update.messageId) ?? defaultMessageId(draft, role)
-  if (role === "user") openQuestion(draft, messageId)
-  else if (update.goesOn) goOnWithText(draft, messageId)
+  if (role === "user") openPromptSegment(draft, messageId)
+  else if (update.goesOn) continueText(draft, messageId)
   const open = ensureOpenSegment(draft, role, messageId)
-  const segment = role === "user" && saysAgain(open, update.content) ? toldAnew(open) : open
+  const segment = role === "user" && hasSameText(open, update.content) ? asOptimistic(open) : open
   const { segmentIndex, blockCount: blockIndex, optimistic } = segment
   const parts = contentBlockParts(update.content, { role, messageId, segmentIndex, blockIndex })
   const isEcho = role === "user" && optimistic
@@ -46,12 +46,12 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
  * Whether the message already has this text. After a crash, a prompt is sent again, and the agent's copy of it can
  * arrive twice: in the transcript, and for the second attempt.
  */
-function saysAgain({ parts }: AcpMessageSegment, block: unknown): boolean {
+function hasSameText({ parts }: AcpMessageSegment, block: unknown): boolean {
   const [text] = promptTextBlocks([block])
   return Boolean(text) && parts.some(part => part.kind === "markdown" && part.text === text)
 }
 
-const toldAnew = (segment: AcpMessageSegment): AcpMessageSegment => ({
+const asOptimistic = (segment: AcpMessageSegment): AcpMessageSegment => ({
   ...segment,
   blockCount: 0,
   optimistic: true,
@@ -79,11 +79,11 @@ function textBlocksWith(segment: AcpMessageSegment, block: unknown): TextBlocks 
  * Makes the agent's copy of a prompt replace the optimistic one, even if it arrives late. A prompt that is repeated
  * after a later one becomes a new message.
  */
-function openQuestion(draft: TimelineDraft, messageId: string): void {
+function openPromptSegment(draft: TimelineDraft, messageId: string): void {
   const echo = findUserSegment(draft, messageId)
   const open = draft.openSegment(messageId)
   if (echo?.optimistic) draft.setOpenSegment(messageId, echo.id)
-  else if (open && hasLaterQuestion(draft, open)) draft.setOpenSegment(messageId, undefined)
+  else if (open && hasLaterPrompt(draft, open)) draft.setOpenSegment(messageId, undefined)
 }
 
 export function setWholeMessage(draft: TimelineDraft, role: Role, update: Update): void {

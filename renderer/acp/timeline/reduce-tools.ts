@@ -1,6 +1,6 @@
 import { acpToolContentsToParts, acpToolContentToPart } from "./content-parts.ts"
 import type { TimelineDraft } from "./draft.ts"
-import { withoutWrittenCall } from "./text-tool-call.ts"
+import { removeTextToolCall } from "./text-tool-call.ts"
 import type { AcpMessagePart, AcpToolCallItem, AcpToolStatus } from "./types.ts"
 import { asList, asRecord, asText } from "./values.ts"
 
@@ -25,7 +25,7 @@ export function setToolCall(draft: TimelineDraft, update: Update, historical: bo
   // the user asked for, so its text stays: the card doesn't show it.
   const isReadable = !title.endsWith(": ?")
   if (said && isReadable && !draft.item(known.id))
-    draft.put(withoutWrittenCall(said, title.split(":", 1)[0]!))
+    draft.put(removeTextToolCall(said, title.split(":", 1)[0]!))
   draft.closeSegments()
   draft.put({
     ...known,

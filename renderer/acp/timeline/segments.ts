@@ -40,7 +40,7 @@ export function findUserSegment(draft: TimelineDraft, messageId: string): AcpMes
   }
 }
 
-export function hasLaterQuestion(draft: TimelineDraft, itemId: string): boolean {
+export function hasLaterPrompt(draft: TimelineDraft, itemId: string): boolean {
   return draft.order.slice(draft.order.indexOf(itemId) + 1).some(id => {
     const item = draft.item(id)
     return item?.kind === "message-segment" && item.role === "user" && !item.queued

@@ -1,7 +1,7 @@
 type Changes<Item> = ReadonlyMap<string, Item | undefined>
 
 const none: Changes<never> = new Map()
-const mostChanges = 30
+const maxRecentChanges = 30
 
 /**
  * A timeline's items by id, immutable: each word that arrives makes a new object. So recent changes are in a small map,
@@ -31,7 +31,7 @@ export class TimelineItems<Item> {
   /** Returns a changed copy. `undefined` removes an item. */
   with(changes: Changes<Item>): TimelineItems<Item> {
     const recent = new Map([...this.#recent, ...changes])
-    if (recent.size <= mostChanges) return new TimelineItems(this.#settled, recent)
+    if (recent.size <= maxRecentChanges) return new TimelineItems(this.#settled, recent)
     const settled = new Map(this.#settled)
     for (const [id, item] of recent) {
       if (item) settled.set(id, item)

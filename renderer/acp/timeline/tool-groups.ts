@@ -20,7 +20,7 @@ export function groupConsecutiveToolCalls(
     run = []
   }
   for (const item of items) {
-    if (item.kind === "tool-call" && !tellsStandIn(item)) {
+    if (item.kind === "tool-call" && !isFallbackNotice(item)) {
       run.push(item)
       continue
     }
@@ -35,7 +35,7 @@ export function groupConsecutiveToolCalls(
  * Whether the item says that another model answers now. It is never folded away, since it names the provider that now
  * gets the chat. The title comes from `tellStandIn` in the gateway.
  */
-export const tellsStandIn = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
+export const isFallbackNotice = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
 
 function groupOf(items: readonly AcpToolCallItem[]): ToolCallGroup {
   const first = items[0]!

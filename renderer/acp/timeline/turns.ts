@@ -28,7 +28,7 @@ let last: { timeline: AcpTimeline; runs: AcpTimelineItem[][]; groups: AcpTurnGro
  * object, so that its views don't re-render.
  */
 export function groupTimelineTurns(timeline: AcpTimeline): AcpTurnGroup[] {
-  const runs = withLastItem(timeline) ?? runsOf(timeline)
+  const runs = updateLastItem(timeline) ?? splitBySide(timeline)
   const isSame = (index: number) =>
     runs[index] === last?.runs[index] && runs[index - 1] === last?.runs[index - 1]
   const groups = runs.map((run, index) =>
@@ -41,7 +41,7 @@ export function groupTimelineTurns(timeline: AcpTimeline): AcpTurnGroup[] {
 /**
  * Updates only the last item, since nothing else changes while a reply grows. Returns undefined if more has changed.
  */
-function withLastItem({ itemOrder, itemsById }: AcpTimeline): AcpTimelineItem[][] | undefined {
+function updateLastItem({ itemOrder, itemsById }: AcpTimeline): AcpTimelineItem[][] | undefined {
   if (!last || itemOrder !== last.timeline.itemOrder) return undefined
   const lastId = itemOrder.at(-1)
   const item = itemsById.get(lastId ?? "")
@@ -50,7 +50,7 @@ function withLastItem({ itemOrder, itemsById }: AcpTimeline): AcpTimelineItem[][
   return [...last.runs.slice(0, -1), [...last.runs.at(-1)!.slice(0, -1), item]]
 }
 
-function runsOf(timeline: AcpTimeline): AcpTimelineItem[][] {
+function splitBySide(timeline: AcpTimeline): AcpTimelineItem[][] {
   const runs: AcpTimelineItem[][] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)

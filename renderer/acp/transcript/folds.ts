@@ -1,5 +1,5 @@
 import { createContext, useContext, useEffect, useState } from "react"
-import { useOpenWish } from "../../chat-view/expanded-state.ts"
+import { useExpandedOverride } from "../../chat-view/expanded-state.ts"
 import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
 
 /** What is open or folded in the transcript. */
@@ -10,7 +10,7 @@ export const foldDelayMs = 1000
 export const FoldScope = createContext("")
 export const foldId = (scope: string, id: string) => `${scope} ${id}`
 
-export const useFoldWish = (id: string) => useOpenWish(foldId(useContext(FoldScope), id))
+export const useFoldWish = (id: string) => useExpandedOverride(foldId(useContext(FoldScope), id))
 
 /** Milliseconds. When a tool call was first seen finished, by fold id. */
 const finishedAt = new Map<string, number>()

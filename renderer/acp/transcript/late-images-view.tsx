@@ -4,7 +4,7 @@ import type { AcpMessageSegment } from "../timeline/types.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 
 /** The images that a tool call has requested, or why there are none. */
-export function LatePictures({ items }: { items?: readonly AcpMessageSegment[] }) {
+export function LateImages({ items }: { items?: readonly AcpMessageSegment[] }) {
   const whole = useRef<HTMLDivElement>(null)
   useScrollAnchor(whole, items)
   return (

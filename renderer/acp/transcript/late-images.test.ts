@@ -1,21 +1,21 @@
 import { expect, test } from "vitest"
 import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
-import { picturesByCall } from "./late-images.ts"
+import { imagesByCall } from "./late-images.ts"
 
 const call = (id: string, output = "") =>
   ({ kind: "tool-call", id, outputParts: [{ kind: "markdown", text: output }] }) as unknown as AcpToolCallItem
 const started = `Background task started for image generation (${crypto.randomUUID()})`
 const says = (id: string, compat?: object) => ({ kind: "message-segment", id, compat }) as AcpTimelineItem
-const picture = (id: string) => says(id, { source: "image-generation" })
+const image = (id: string) => says(id, { source: "image-generation" })
 const ids = (items: readonly AcpTimelineItem[] = []) => items.map(({ id }) => id)
 
 test("pictures leave the calls around them together, and belong to the one above them", () => {
   const [read, draw, write] = [call("read"), call("draw"), call("write")]
-  const all = [read, draw, picture("1"), picture("2"), write, says("answer"), picture("3")]
-  const { items, picturesOf } = picturesByCall(all)
+  const all = [read, draw, image("1"), image("2"), write, says("answer"), image("3")]
+  const { items, picturesOf: imagesOf } = imagesByCall(all)
   expect(ids(items)).toEqual(["read", "draw", "write", "answer", "3"])
-  expect(ids(picturesOf([read, draw, write]))).toEqual(["1", "2"])
-  expect(picturesOf([write])).toBeUndefined()
+  expect(ids(imagesOf([read, draw, write]))).toEqual(["1", "2"])
+  expect(imagesOf([write])).toBeUndefined()
 })
 
 test.each([
@@ -28,16 +28,16 @@ test.each([
 ])("pictures stand below the last line %j: %s", (text, isBelow) => {
   const calls = [call("circle", started), call("square", started)] as const
   const last = { ...says("last"), parts: [{ kind: "markdown", text }] } as AcpTimelineItem
-  const items = [calls[0], picture("1"), calls[1], picture("2"), last]
-  const { picturesOf } = picturesByCall(items)
-  expect(ids(picturesOf([last]))).toEqual(isBelow ? ["1", "2"] : [])
-  expect(ids(picturesOf(calls))).toEqual(isBelow ? [] : ["1", "2"])
+  const items = [calls[0], image("1"), calls[1], image("2"), last]
+  const { picturesOf: imagesOf } = imagesByCall(items)
+  expect(ids(imagesOf([last]))).toEqual(isBelow ? ["1", "2"] : [])
+  expect(ids(imagesOf(calls))).toEqual(isBelow ? [] : ["1", "2"])
   // The images would move up and down while the text grows.
-  expect(ids(picturesByCall(items, true).picturesOf(calls))).toEqual(["1", "2"])
+  expect(ids(imagesByCall(items, true).picturesOf(calls))).toEqual(["1", "2"])
 })
 
 test("a picture that came while the agent went on working stays where it is when the turn ends", () => {
   const draw = call("draw", started)
   const last = { ...says("last"), parts: [{ kind: "markdown", text: "Done." }] } as AcpTimelineItem
-  expect(ids(picturesByCall([draw, picture("1"), call("read"), last]).picturesOf([draw]))).toEqual(["1"])
+  expect(ids(imagesByCall([draw, image("1"), call("read"), last]).picturesOf([draw]))).toEqual(["1"])
 })

@@ -1,10 +1,10 @@
 import { startedTaskId } from "../../chat-state/image-task-ids.ts"
 import type { AcpMessageSegment, AcpTimelineItem } from "../timeline/types.ts"
-import { writtenPart } from "./written-part.ts"
+import { visiblePart } from "./visible-part.ts"
 
 type Items = readonly AcpTimelineItem[]
 
-const isPicture = (item: AcpTimelineItem | undefined): item is AcpMessageSegment =>
+const isImage = (item: AcpTimelineItem | undefined): item is AcpMessageSegment =>
   item?.kind === "message-segment" && item.compat?.source === "image-generation"
 
 /**
@@ -13,48 +13,47 @@ const isPicture = (item: AcpTimelineItem | undefined): item is AcpMessageSegment
  * a single line follows these calls and ends the turn, it mostly announces the images: then they are drawn in its row,
  * below it.
  */
-export function picturesByCall(
+export function imagesByCall(
   items: Items,
   isRunning = false,
 ): {
   items: Items
   picturesOf(places: Items): AcpMessageSegment[] | undefined
 } {
-  const pictures = new Map<AcpTimelineItem, AcpMessageSegment[]>()
+  const images = new Map<AcpTimelineItem, AcpMessageSegment[]>()
   const others: AcpTimelineItem[] = []
   for (const item of items) {
     const last = others.at(-1)
-    if (isPicture(item) && last?.kind === "tool-call")
-      pictures.set(last, [...(pictures.get(last) ?? []), item])
+    if (isImage(item) && last?.kind === "tool-call") images.set(last, [...(images.get(last) ?? []), item])
     else others.push(item)
   }
-  if (pictures.size === 0) return { items, picturesOf: () => undefined }
+  if (images.size === 0) return { items, picturesOf: () => undefined }
 
-  const picturesOf = (places: Items) => {
-    const found = places.flatMap(place => pictures.get(place) ?? [])
+  const imagesOf = (places: Items) => {
+    const found = places.flatMap(place => images.get(place) ?? [])
     return found.length > 0 ? found : undefined
   }
   const steps = others.filter(({ kind }) => kind !== "thought")
   const last = steps.pop()
   // A growing text may become longer than a line.
-  if (!isRunning && last && isLine(last)) {
-    const orders = steps.slice(steps.findLastIndex(step => !hasOrdered(step)) + 1)
-    const above = picturesOf(orders)
-    for (const order of orders) pictures.delete(order)
-    if (above) pictures.set(last, above)
+  if (!isRunning && last && isSingleLine(last)) {
+    const orders = steps.slice(steps.findLastIndex(step => !hasStartedImageTask(step)) + 1)
+    const above = imagesOf(orders)
+    for (const order of orders) images.delete(order)
+    if (above) images.set(last, above)
   }
-  return { items: others, picturesOf }
+  return { items: others, picturesOf: imagesOf }
 }
 
-const hasOrdered = (item: AcpTimelineItem) =>
+const hasStartedImageTask = (item: AcpTimelineItem) =>
   item.kind === "tool-call" &&
   item.outputParts.some(part => part.kind === "markdown" && startedTaskId(part.text))
 
-const longestLine = 160
+const maxLineLength = 160
 
-function isLine(item: AcpTimelineItem): boolean {
+function isSingleLine(item: AcpTimelineItem): boolean {
   if (item.kind !== "message-segment" || item.compat || item.parts.length !== 1) return false
   const [part] = item.parts
-  const text = (part?.kind === "markdown" && writtenPart(part)?.text.trim()) || ""
-  return text !== "" && text.length <= longestLine && !text.includes("\n")
+  const text = (part?.kind === "markdown" && visiblePart(part)?.text.trim()) || ""
+  return text !== "" && text.length <= maxLineLength && !text.includes("\n")
 }

@@ -1,9 +1,9 @@
 import type { Components } from "react-markdown"
 import { baseElements } from "../../chat-view/markdown/elements.tsx"
-import { Picture } from "../../chat-view/markdown/image.tsx"
+import { Image } from "../../chat-view/markdown/image.tsx"
 import { MarkdownView, type MarkdownViewProps } from "../../chat-view/markdown/markdown-view.tsx"
 import { imageTypeOf } from "../../chat-view/media/image-name.ts"
-import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { fileUrlToPath } from "../../core/file-urls.ts"
 import { AcpGeneratedImagePart } from "../files/generated-image.tsx"
 
 const elements: Components = {
@@ -14,7 +14,7 @@ const elements: Components = {
     typeof src === "string" && fileUrlToPath(src) ? (
       <AcpGeneratedImagePart part={{ kind: "image", source: src, alt, mimeType: imageTypeOf(src) }} />
     ) : (
-      <Picture source={src} alt={alt} />
+      <Image source={src} alt={alt} />
     ),
 }
 

@@ -1,12 +1,12 @@
 import { Check, ShieldQuestion } from "lucide-react"
 import { useState } from "react"
 import { useTranslation } from "react-i18next"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import type { AcpPermissionItem, AcpPermissionOption } from "../timeline/types.ts"
-import { answerName } from "./answer-name.ts"
+import { optionName } from "./option-name.ts"
 import { questionTitle } from "./question-title.ts"
 import { shortenGaps } from "./shorten-gaps.ts"
 
@@ -46,7 +46,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const state = stateOf(item)
   const prominent = prominentOption(options)
   const title = questionTitle(item.title, t)
-  const shown = (text: string) => showHidden(shortenGaps(text, t))
+  const shown = (text: string) => escapeHidden(shortenGaps(text, t))
   return (
     // biome-ignore lint/a11y/useSemanticElements: a set of fields has a look of its own.
     <div
@@ -89,12 +89,12 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
                 // The name can contain a folder. The user must see all of what is allowed, so it wraps.
                 className="h-auto! min-h-[27px] max-w-full py-[3px] text-left whitespace-normal!"
               >
-                <span className="wrap-anywhere">{shown(answerName(option.name, t))}</span>
+                <span className="wrap-anywhere">{shown(optionName(option.name, t))}</span>
               </Button>
             ) : (
               <PastOption
                 key={option.optionId}
-                name={shown(answerName(option.name, t))}
+                name={shown(optionName(option.name, t))}
                 isChosen={status === "selected" && option.optionId === selectedOptionId}
               />
             ),

@@ -1,10 +1,10 @@
 import i18next from "i18next"
 import { beforeAll, expect, test } from "vitest"
-import { startTexts } from "../../core/i18n.ts"
-import { answerName } from "./answer-name.ts"
+import { initTranslations } from "../../core/i18n.ts"
+import { optionName } from "./option-name.ts"
 import { questionTitle } from "./question-title.ts"
 
-beforeAll(() => startTexts("ru"))
+beforeAll(() => initTranslations("ru"))
 const texts = () => i18next.getFixedT(null, "chat")
 
 test.each([
@@ -24,5 +24,5 @@ test.each([
   ["Allow writing in ~/a and b and /c in this chat", "Разрешить запись в ~/a and b и /c в этом чате"],
   ["Yes, and $& {{what}}", "Yes, and $& {{what}}"],
 ])("the answer %j reads %j", (name, shown) => {
-  expect(answerName(name, texts())).toBe(shown)
+  expect(optionName(name, texts())).toBe(shown)
 })

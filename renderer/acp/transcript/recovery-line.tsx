@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
-import type { RecoveryText } from "./recovery-place.ts"
+import type { RecoveryText } from "./recovery-text.ts"
 import { useTranscriptActions } from "./transcript-context.ts"
 
 export function RecoveryLine({ text }: { text: RecoveryText }) {

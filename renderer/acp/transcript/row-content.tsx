@@ -1,6 +1,6 @@
 import { NoteLine } from "../../chat-view/transcript/note-line.tsx"
 import { AcpAttachmentCard } from "../files/attachment-card.tsx"
-import { LatePictures } from "./late-images-view.tsx"
+import { LateImages } from "./late-images-view.tsx"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { AcpPermissionCard } from "./permission-card.tsx"
 import { AcpPlanCard } from "./plan-card.tsx"
@@ -43,7 +43,7 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
               isGrowing={row.isGrowing}
             />
           </div>
-          <LatePictures items={row.pictures} />
+          <LateImages items={row.pictures} />
         </>
       )
     case "thought":
@@ -58,14 +58,14 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
       return (
         <>
           <AcpToolCallCard item={row.item} />
-          <LatePictures items={row.pictures} />
+          <LateImages items={row.pictures} />
         </>
       )
     case "tool-group":
       return (
         <>
           <AcpToolCallGroup group={row.group} from={row.from} isFolded={row.isFolded} />
-          <LatePictures items={row.pictures} />
+          <LateImages items={row.pictures} />
         </>
       )
     case "turn-end":

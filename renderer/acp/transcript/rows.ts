@@ -19,10 +19,10 @@ import type {
   AcpThoughtItem,
   AcpToolCallItem,
 } from "../timeline/types.ts"
-import { picturesByCall } from "./late-images.ts"
+import { imagesByCall } from "./late-images.ts"
 import { type PartPiece, partPieces } from "./part-pieces.ts"
-import type { RecoveryText } from "./recovery-place.ts"
-import { writtenPart } from "./written-part.ts"
+import type { RecoveryText } from "./recovery-text.ts"
+import { visiblePart } from "./visible-part.ts"
 
 /**
  * A row of the transcript, which is a virtual list: a turn can have thousands of rows, and only those near the view are
@@ -57,17 +57,17 @@ export type RowContent =
       /** Whether the row continues the text of the row above. */
       isContinued: boolean
       isGrowing: boolean
-      pictures?: Pictures
+      pictures?: Images
     }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
   | { kind: "note"; item: AcpNoteItem }
   | { kind: "permission"; item: AcpPermissionItem }
-  | { kind: "tool"; item: AcpToolCallItem; pictures?: Pictures }
+  | { kind: "tool"; item: AcpToolCallItem; pictures?: Images }
   /**
    * Consecutive tool calls. The first of their rows has the heading. The others are empty while the group is folded.
    */
-  | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean; pictures?: Pictures }
+  | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean; pictures?: Images }
   | {
       kind: "turn-end"
       turn: AcpAssistantTurn
@@ -79,7 +79,7 @@ export type RowContent =
   | { kind: "recovery"; text: RecoveryText }
 
 /** Images that the row's tool calls have requested, or why there are none. */
-type Pictures = readonly AcpMessageSegment[]
+type Images = readonly AcpMessageSegment[]
 
 export type RowOf<Kind extends RowContent["kind"]> = Extract<TranscriptRow, { kind: Kind }>
 
@@ -192,7 +192,7 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
   const failure = delivery?.status === "failed" ? delivery.error : undefined
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
   const isRunning = timing?.status === "running"
-  const { items, picturesOf } = picturesByCall(turn.items, isRunning)
+  const { items, picturesOf: imagesOf } = imagesByCall(turn.items, isRunning)
   const rows: KeyedContent[] = [[`head:${id}`, { kind: "turn-head", turn, timing, run, admission }]]
 
   for (const item of groupConsecutiveToolCalls(items)) {
@@ -201,13 +201,16 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
       const isFolded = isGroupFolded(item, foldsByDefault)
       for (let from = 0; from < item.items.length; from += toolsPerRow) {
         const isEnd = from + toolsPerRow >= item.items.length
-        const pictures = isEnd ? picturesOf(item.items) : undefined
-        rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded, pictures }])
+        const images = isEnd ? imagesOf(item.items) : undefined
+        rows.push([
+          `${item.id}/${from}`,
+          { kind: "tool-group", group: item, from, isFolded, pictures: images },
+        ])
       }
     } else if (item.kind === "message-segment") {
-      rows.push(...answerRows(item, isRunning && item === items.at(-1), picturesOf([item])))
+      rows.push(...answerRows(item, isRunning && item === items.at(-1), imagesOf([item])))
     } else if (item.kind === "tool-call") {
-      rows.push([item.id, { kind: "tool", item, pictures: picturesOf([item]) }])
+      rows.push([item.id, { kind: "tool", item, pictures: imagesOf([item]) }])
     } else rows.push([item.id, { kind: item.kind, item } as RowContent])
   }
   rows.push([`end:${id}`, { kind: "turn-end", turn, timing, failure, recovery, changedFiles }])
@@ -215,10 +218,10 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
 }
 
 /** Returns the rows of a reply. A long text takes several. */
-function answerRows(item: AcpMessageSegment, isGrowing: boolean, pictures?: Pictures): KeyedContent[] {
+function answerRows(item: AcpMessageSegment, isGrowing: boolean, images?: Images): KeyedContent[] {
   const pieces = item.parts.flatMap((part): AnswerPiece[] => {
     if (part.kind !== "markdown") return [{ part }]
-    const written = writtenPart(part, isGrowing)
+    const written = visiblePart(part, isGrowing)
     return written ? partPieces(written) : []
   })
   const growing = isGrowing ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
@@ -231,7 +234,7 @@ function answerRows(item: AcpMessageSegment, isGrowing: boolean, pictures?: Pict
       addresses,
       isContinued: index > 0 && part.kind === "markdown" && pieces[index - 1]!.part.kind === "markdown",
       isGrowing: index === growing,
-      pictures: index === pieces.length - 1 ? pictures : undefined,
+      pictures: index === pieces.length - 1 ? images : undefined,
     },
   ])
 }

@@ -1,14 +1,14 @@
 import { ChevronDown, ChevronRight, FileText, Globe, type LucideIcon, Search, Wrench } from "lucide-react"
 import { memo } from "react"
 import { useTranslation } from "react-i18next"
-import { showHidden } from "../../../common/hidden-characters.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { asRecord, asText } from "../timeline/values.ts"
 import { isFinished, useFoldWish, useIsFresh } from "./folds.ts"
+import { isGatewayNotice, toolTitle } from "./gateway-notice.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
-import { isOwnStep, toolTitle } from "./own-step.ts"
 import { ToolStatus } from "./tool-status.tsx"
 
 const icons: Record<string, LucideIcon> = { read: FileText, search: Search, fetch: Globe }
@@ -38,7 +38,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
       <Icon size={13} aria-hidden className="shrink-0 text-faint" />
       {!grouped && <span className="shrink-0 text-[12px] text-faint narrow:hidden">{t("acp.tool")}</span>}
       <span className="min-w-0 flex-1 truncate text-start font-mono text-[12px] text-muted" title={title}>
-        {showHidden(title)}
+        {escapeHidden(title)}
       </span>
       <ToolStatus status={item.status} />
     </>
@@ -84,8 +84,8 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
       {/* The heading truncates the command, and its text can't be copied. */}
       {!isGlimpse && command && (
         <pre className="max-h-[24rem] overflow-auto px-2.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap wrap-anywhere">
-          {showHidden(command)}
-          {folder && <span className="text-faint select-none">{`\n(in ${showHidden(folder)})`}</span>}
+          {escapeHidden(command)}
+          {folder && <span className="text-faint select-none">{`\n(in ${escapeHidden(folder)})`}</span>}
         </pre>
       )}
       {item.error && (
@@ -95,7 +95,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
       )}
       {item.outputParts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: output has no other identity.
-        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} isReason={isOwnStep(item.title)} />
+        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} isReason={isGatewayNotice(item.title)} />
       ))}
     </div>
   )
@@ -118,7 +118,7 @@ function ToolOutput({ part, isGlimpse, isReason }: ToolOutputProps) {
         isGlimpse ? "flex max-h-[107px] flex-col-reverse" : "max-h-[24rem]",
       )}
     >
-      <span>{isReason ? messageText(part.text) : part.text}</span>
+      <span>{isReason ? translateMessage(part.text) : part.text}</span>
     </pre>
   )
 }

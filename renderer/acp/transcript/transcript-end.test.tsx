@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from "react-dom/server"
 import { beforeAll, expect, test } from "vitest"
-import { startTexts } from "../../core/i18n.ts"
+import { initTranslations } from "../../core/i18n.ts"
 import { sampleTimeline } from "../../dev/transcripts.ts"
 import { TooltipProvider } from "../../ui/tooltip.tsx"
 import { addPermissionItem, changeOpenPermission } from "../session/permission-items.ts"
@@ -12,7 +12,7 @@ import { RowContentView } from "./row-content.tsx"
 import { buildRows } from "./rows.ts"
 import { TranscriptContext } from "./transcript-context.ts"
 
-beforeAll(() => startTexts("en"))
+beforeAll(() => initTranslations("en"))
 
 test.each([
   ["yes", "Done", "Allow once"],

@@ -9,11 +9,11 @@ import { groupTimelineTurns } from "../timeline/turns.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
 import { FoldScope, noteFinishedTools } from "./folds.ts"
 import { noteHover } from "./hovered-turn.ts"
-import { findRecoveringGroup, recoveryText } from "./recovery-place.ts"
+import { findRecoveringGroup, recoveryText } from "./recovery-text.ts"
 import { TranscriptRowView } from "./row-view.tsx"
 import { buildRows } from "./rows.ts"
 import { type TranscriptActions, TranscriptContext } from "./transcript-context.ts"
-import { useSpokenQuestion } from "./use-announced-question.ts"
+import { useAnnouncedQuestion } from "./use-announced-question.ts"
 import { useGroupFolds } from "./use-group-folds.ts"
 
 export interface TranscriptProps {
@@ -53,7 +53,7 @@ export function AcpTranscript({
   const { sessionId } = snapshot
   const isGroupFolded = useGroupFolds(sessionId)
   const groups = useMemo(() => groupTimelineTurns(snapshot), [snapshot])
-  useSpokenQuestion(groups.findLast(group => group.kind === "assistant-turn")?.items)
+  useAnnouncedQuestion(groups.findLast(group => group.kind === "assistant-turn")?.items)
   const rows = useMemo(() => {
     const text = recoveryText(recovery)
     const recovering = findRecoveringGroup(groups, recovery)

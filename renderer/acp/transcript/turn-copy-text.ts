@@ -1,5 +1,5 @@
 import type { AcpTimelineItem } from "../timeline/types.ts"
-import { writtenPart } from "./written-part.ts"
+import { visiblePart } from "./visible-part.ts"
 
 /** Returns the text that is copied for a turn: the agent's replies, without reasoning and tool calls. */
 export function turnCopyText(items: readonly AcpTimelineItem[]): string {
@@ -9,7 +9,7 @@ export function turnCopyText(items: readonly AcpTimelineItem[]): string {
     .map(({ parts }) =>
       parts
         .filter(part => part.kind === "markdown")
-        .map(part => writtenPart(part)?.text ?? "")
+        .map(part => visiblePart(part)?.text ?? "")
         .filter(isWritten)
         .join("\n\n"),
     )

@@ -5,7 +5,7 @@ import { RecoveryLine } from "./recovery-line.tsx"
 import type { RowOf } from "./rows.ts"
 import { useTranscriptActions } from "./transcript-context.ts"
 import { TurnFooter } from "./turn-footer.tsx"
-import { writtenPart } from "./written-part.ts"
+import { visiblePart } from "./visible-part.ts"
 
 /** The end of a turn: its files, its duration or why it failed, and the state of its recovery. */
 export function TurnEnd({ row }: { row: RowOf<"turn-end"> }) {
@@ -15,7 +15,7 @@ export function TurnEnd({ row }: { row: RowOf<"turn-end"> }) {
   const hasText = turn.items.some(
     item =>
       item.kind === "message-segment" &&
-      item.parts.some(part => part.kind === "markdown" && writtenPart(part)?.text.trim()),
+      item.parts.some(part => part.kind === "markdown" && visiblePart(part)?.text.trim()),
   )
   return (
     <div className="flex flex-col gap-[12px] not-empty:pt-[12px]">

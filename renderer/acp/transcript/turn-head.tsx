@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { admissionText } from "../../chat-view/admission-text.ts"
 import { ExecutionGraph } from "../../chat-view/execution-graph/execution-graph.tsx"
 import { hasRunStatus } from "../../chat-view/execution-graph/run-status.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { useFoldWish } from "./folds.ts"
 import type { RowOf } from "./rows.ts"
 import { useTranscriptActions } from "./transcript-context.ts"
@@ -26,7 +26,7 @@ export function TurnHead({ row }: { row: Head }) {
         // The line is in the space above the reply, so that nothing moves when it appears and disappears.
         <p
           data-testid="chat-admission-state"
-          title={admission.waitReason && messageText(admission.waitReason)}
+          title={admission.waitReason && translateMessage(admission.waitReason)}
           className="absolute inset-x-0 top-[2px] truncate pl-[35px] text-[12px] text-muted leading-[16px]"
         >
           {admissionText(admission, t)}

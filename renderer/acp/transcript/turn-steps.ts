@@ -2,10 +2,10 @@ import i18next from "i18next"
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
-import { toolTitle } from "./own-step.ts"
+import { toolTitle } from "./gateway-notice.ts"
 
-const longestLabel = 160
-const longestError = 320
+const maxLabelLength = 160
+const maxErrorLength = 320
 
 /** Returns the steps of a turn for its execution graph. */
 export function projectTurnSteps(
@@ -18,14 +18,14 @@ export function projectTurnSteps(
 function stepsOf(item: AcpTimelineItem, hasEnded: boolean): ExecutionStep[] {
   const place = { id: item.id, depth: 1, parentId: topStep }
   if (item.kind === "thought") {
-    const detail = oneLine(markdownText(item.parts), longestLabel)
+    const detail = oneLine(markdownText(item.parts), maxLabelLength)
     const label = i18next.t("chat:executionGraph.thinkingLabel")
     const status = hasEnded ? "completed" : "running"
     return [{ ...place, label, kind: "thinking", status, ...(detail && { detail }) }]
   }
   if (item.kind === "tool-call") {
-    const label = oneLine(toolTitle(item.title), longestLabel) || i18next.t("chat:executionGraph.toolLabel")
-    const detail = item.error === undefined ? undefined : oneLine(item.error, longestError)
+    const label = oneLine(toolTitle(item.title), maxLabelLength) || i18next.t("chat:executionGraph.toolLabel")
+    const detail = item.error === undefined ? undefined : oneLine(item.error, maxErrorLength)
     return [
       {
         ...place,
@@ -39,7 +39,7 @@ function stepsOf(item: AcpTimelineItem, hasEnded: boolean): ExecutionStep[] {
   if (item.kind === "plan") {
     return item.entries.map((entry, index) => {
       const { content, status } = (entry ?? {}) as Record<string, unknown>
-      const label = typeof content === "string" ? oneLine(content, longestLabel) : ""
+      const label = typeof content === "string" ? oneLine(content, maxLabelLength) : ""
       return {
         ...place,
         id: `${item.id}:${index}`,
@@ -64,7 +64,7 @@ const markdownText = (parts: readonly AcpMessagePart[]) =>
     .join(" ")
 
 /** Collapses whitespace into single spaces. Truncates a long text, which then ends in dots. */
-export function oneLine(text: string, longest: number): string {
+export function oneLine(text: string, maxLength: number): string {
   const line = text.replace(/\s+/g, " ").trim()
-  return line.length > longest ? `${line.slice(0, longest - 3).replace(/[\uD800-\uDBFF]$/, "")}...` : line
+  return line.length > maxLength ? `${line.slice(0, maxLength - 3).replace(/[\uD800-\uDBFF]$/, "")}...` : line
 }

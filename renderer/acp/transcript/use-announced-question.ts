@@ -8,7 +8,7 @@ import { questionTitle } from "./question-title.ts"
  * Announces permission questions to screen readers, wherever the view and the focus are, since the agent waits for the
  * answer.
  */
-export function useSpokenQuestion(items: readonly AcpTimelineItem[] | undefined): void {
+export function useAnnouncedQuestion(items: readonly AcpTimelineItem[] | undefined): void {
   const { t } = useTranslation("chat")
   const said = useRef(new Set<string>())
   useEffect(() => {

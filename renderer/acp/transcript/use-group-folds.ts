@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react"
-import { openWishes } from "../../chat-view/expanded-state.ts"
+import { expandedOverrides } from "../../chat-view/expanded-state.ts"
 import type { ToolCallGroup } from "../timeline/tool-groups.ts"
 import type { AcpToolCallItem } from "../timeline/types.ts"
 import { foldDelayMs, foldId } from "./folds.ts"
@@ -14,7 +14,7 @@ interface WaitingFold {
  * `foldDelayMs` after its last change. What the user has opened or folded stays so.
  */
 export function useGroupFolds(scope: string) {
-  const wishes = openWishes()
+  const wishes = expandedOverrides()
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
   const seenOpen = useRef(new Set<string>())
   const waiting = useRef(new Map<string, WaitingFold>())

@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next"
-import { User } from "../../chat-view/transcript/speaker.tsx"
+import { UserSpeaker } from "../../chat-view/transcript/speaker.tsx"
 import type { PromptDelivery } from "../session/types.ts"
 import type { AcpMessageSegment } from "../timeline/types.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
@@ -15,7 +15,7 @@ export function AcpMessageBubble({ item, delivery }: MessageBubbleProps) {
   const { t } = useTranslation("chat")
   return (
     <div data-testid="acp-user-message" className="ml-auto flex w-fit max-w-4/5 flex-col items-end gap-1.5">
-      <User />
+      <UserSpeaker />
       {item.parts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a prompt stay as they are.
         <AcpMessagePartView key={index} part={part} tone="user" />

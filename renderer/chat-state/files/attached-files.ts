@@ -1,4 +1,4 @@
-import { percentDecoded } from "../../core/file-addresses.ts"
+import { percentDecoded } from "../../core/file-urls.ts"
 import { fileBaseName } from "../../files/file-types.ts"
 import type { AttachedFile } from "../types.ts"
 import { chatImageCache } from "./image-cache.ts"
@@ -64,12 +64,12 @@ export function mergeAttachedFiles(first: Files, second: Files): AttachedFile[] 
   for (const file of second ?? []) {
     const index = merged.findIndex(known => isSameFile(known, file))
     if (index < 0) merged.push(file)
-    else merged[index] = completed(merged[index]!, file)
+    else merged[index] = withMissingFields(merged[index]!, file)
   }
   return merged.length > 0 ? merged : undefined
 }
 
-const completed = (known: AttachedFile, more: AttachedFile): AttachedFile => ({
+const withMissingFields = (known: AttachedFile, more: AttachedFile): AttachedFile => ({
   ...known,
   preview: known.preview ?? more.preview,
   fileSize: known.fileSize || more.fileSize,

@@ -13,8 +13,8 @@ export const extractMediaUrls = (text: string): Set<string> =>
   new Set([...extractFileUrls(text).map(({ externalUrl }) => externalUrl), ...extractMarkdownImageUrls(text)])
 
 const kinds = ["", "output", "media", "video", "audio"]
-const oneAddress = kinds.flatMap(kind => (kind ? [`${kind}Url`, `${kind}_url`] : ["url"]))
-const manyAddresses = [
+const urlFields = kinds.flatMap(kind => (kind ? [`${kind}Url`, `${kind}_url`] : ["url"]))
+const urlListFields = [
   ...["urls", "outputUrls", "output_urls", "mediaUrls", "media_urls", "imageUrls", "image_urls"],
   ...["videoUrls", "video_urls", "audioUrls", "audio_urls", "ossUrlList", "oss_url_list"],
 ]
@@ -34,9 +34,9 @@ export function extractStructuredUrls(value: unknown): FileUrl[] {
     } else if (Array.isArray(one)) {
       one.forEach(visit)
     } else if (isObject(one)) {
-      const address = oneAddress.map(name => one[name]).find(isGiven)
+      const address = urlFields.map(name => one[name]).find(isGiven)
       add(address, one.mimeType ?? one.mime_type)
-      for (const name of manyAddresses) visit(one[name])
+      for (const name of urlListFields) visit(one[name])
     }
   }
   visit(value)

@@ -14,19 +14,19 @@ function imageOf(block: ContentBlock): AttachedFile | undefined {
   if (block.source) {
     const source = messageFields(block.source)
     const [type, data, url] = [source.media_type, source.data, source.url].map(filledText)
-    if (source.type === "url" && url) return picture(type, url)
-    return source.type === "base64" && data ? picture(type, dataUrl(type, data)) : undefined
+    if (source.type === "url" && url) return image(type, url)
+    return source.type === "base64" && data ? image(type, dataUrl(type, data)) : undefined
   }
   const [type, data, url, alt] = [block.mimeType, block.data, block.url, block.alt].map(filledText)
-  if (data) return picture(type, dataUrl(type, data))
+  if (data) return image(type, dataUrl(type, data))
   return url
-    ? { ...picture(type, null), fileName: alt ?? "image", gatewayUrl: url, source: "gateway-media" }
+    ? { ...image(type, null), fileName: alt ?? "image", gatewayUrl: url, source: "gateway-media" }
     : undefined
 }
 
 const dataUrl = (type = "image/jpeg", data: string) => `data:${type};base64,${data}`
 
-const picture = (mimeType = "image/jpeg", preview: string | null): AttachedFile => ({
+const image = (mimeType = "image/jpeg", preview: string | null): AttachedFile => ({
   fileName: "image",
   mimeType,
   fileSize: 0,

@@ -3,7 +3,7 @@ import type { AttachedFile } from "../types.ts"
 /** Caches what is known about files, by absolute path. Stored, so that images appear immediately after a restart. */
 
 const storageKey = "tessro:image-cache"
-const mostStored = 100
+const maxStored = 100
 
 export const chatImageCache = new Map<string, AttachedFile>(stored())
 
@@ -22,7 +22,7 @@ function isEntry(entry: unknown): entry is [string, AttachedFile] {
 
 /** Even few previews can exceed the storage's quota. In that case, the older half is dropped. */
 export function saveImageCache(): void {
-  let entries = [...chatImageCache].slice(-mostStored)
+  let entries = [...chatImageCache].slice(-maxStored)
   while (entries.length > 0) {
     try {
       window.localStorage.setItem(storageKey, JSON.stringify(entries))

@@ -1,4 +1,4 @@
-import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { fileUrlToPath } from "../../core/file-urls.ts"
 import { mimeTypeFromPath } from "./mime-types.ts"
 import { type MediaRef, trimTrailingPunctuation } from "./path-scanners.ts"
 
@@ -30,14 +30,14 @@ export function extractMarkdownImageRefs(text: string): MarkdownImageRef[] {
       continue
     }
     const filePath = trimTrailingPunctuation(address)
-    if (!filePath || found.has(filePath) || !isLocalPicture(filePath)) continue
+    if (!filePath || found.has(filePath) || !isLocalImage(filePath)) continue
     found.set(filePath, { filePath, mimeType: mimeTypeFromPath(filePath), fileName })
   }
   return [...found.values()]
 }
 
 /** Whether an image's URL is a path: an absolute one like `~/a`, or a relative one like `out/cat.png`. */
-const isLocalPicture = (path: string) =>
+const isLocalImage = (path: string) =>
   /^(?:~?\/(?!\/)|[a-z]:[\\/])/i.test(path) ||
   (!/^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(path) && /\.(?:png|jpe?g|gif|webp|bmp|avif|svg)$/i.test(path))
 

@@ -8,7 +8,8 @@ export const mediaDescription = /(?:^请根据附件内容回答。)?(?<!\s)\s*\
 const describedFiles = /\[系统已使用 [\s\S]*\n\[Current uploaded media files[^\]]*\]\n([\s\S]*)$/
 
 /** The text that is sent if the user only attached files. */
-export const wordlessTask = /^Process the attached file\(s\)\.(?=\s*\[(?:media attached:|系统已使用) )/i
+export const attachmentsOnlyText =
+  /^Process the attached file\(s\)\.(?=\s*\[(?:media attached:|系统已使用) )/i
 
 /** Returns the attached files that a text names, in markers or below a description of them. */
 export const extractMediaAttachedMarkers = (text: string): MediaRef[] => [

@@ -22,7 +22,7 @@ const result = (toolName: string, content: ChatMessage["content"], more = {}): C
 })
 const says = (content: string): ChatMessage => ({ role: "assistant", content })
 const asks = (content: string): ChatMessage => ({ role: "user", content })
-const picture = (data: string) => ({
+const image = (data: string) => ({
   type: "image",
   source: { type: "base64", media_type: "image/png", data },
 })
@@ -42,10 +42,7 @@ test.each<[string, ChatMessage[], unknown[][]]>([
   ],
   [
     "two pictures of one tool both stay, the first where the call wanted it",
-    [
-      call("image_generate", { path: "/a/cat.png" }),
-      result("image_generate", [picture("AA"), picture("BB")]),
-    ],
+    [call("image_generate", { path: "/a/cat.png" }), result("image_generate", [image("AA"), image("BB")])],
     [[], [], ["/a/cat.png", "data:image/png;base64,BB"]],
   ],
   [
@@ -55,7 +52,7 @@ test.each<[string, ChatMessage[], unknown[][]]>([
   ],
   [
     "what the agent only looked at is none",
-    [call("read", { path: "/a/cat.png" }), result("read", [picture("AA")]), says("A cat")],
+    [call("read", { path: "/a/cat.png" }), result("read", [image("AA")]), says("A cat")],
     [[], [], []],
   ],
   [

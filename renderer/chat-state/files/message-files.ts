@@ -1,4 +1,4 @@
-import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { fileUrlToPath } from "../../core/file-urls.ts"
 import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import { isToolOnlyMessage } from "../history/turn-predicates.ts"
 import { contentBlocks, contentBlocksText } from "../message-text/content.ts"
@@ -13,7 +13,7 @@ import { extractFileUrls, extractLocalFileRefs } from "./path-scanners.ts"
 import { withFiles } from "./tool-paths.ts"
 
 /** Messages. How far before a reply its question is searched for. */
-const mostSteps = 5
+const maxDistance = 5
 
 /** Attaches the files that a message's text names. */
 export const attachMessageRefFiles = (
@@ -26,9 +26,9 @@ export const attachMessageRefFiles = (
     const files = markedFiles(message)
     if (role === "assistant" && !isToolOnlyMessage(message)) {
       const question = messages
-        .slice(Math.max(0, index - mostSteps), index)
+        .slice(Math.max(0, index - maxDistance), index)
         .findLast(earlier => earlier.role === "user")
-      files.push(...namedFiles(message, workspacePath), ...(question ? filesAskedFor(question) : []))
+      files.push(...namedFiles(message, workspacePath), ...(question ? filesMentionedByUser(question) : []))
     }
     return withFiles(message, filterNewAttachments(message._attachedFiles, files))
   })
@@ -67,5 +67,5 @@ function namedFiles({ content }: ChatMessage, workspacePath?: string): AttachedF
 }
 
 /** Returns the files that the user mentioned in the text. Attached ones appear with the question. */
-const filesAskedFor = ({ content }: ChatMessage): AttachedFile[] =>
+const filesMentionedByUser = ({ content }: ChatMessage): AttachedFile[] =>
   extractLocalFileRefs(cleanUserMessageText(contentBlocksText(content))).map(ref => attachedFileFromRef(ref))

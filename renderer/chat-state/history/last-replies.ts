@@ -23,5 +23,5 @@ export function lastReplies(messages: readonly unknown[]): Map<string, StoredMes
 }
 
 /** Whether a reply is missing or was interrupted, except by the user. */
-export const isCutReply = (reply: StoredMessage | undefined): boolean =>
+export const isInterruptedReply = (reply: StoredMessage | undefined): boolean =>
   !reply || reply.stopReason === "toolUse" || (reply.stopReason === "aborted" && reply.stoppedBy !== "user")

@@ -1,5 +1,5 @@
 import { useSettingsStore } from "../../core/stores/settings.ts"
-import { loadElsewhere } from "../history-loaders.ts"
+import { loadElsewhere } from "../session-hooks.ts"
 import { getChat } from "../state.ts"
 import { loadGatewayHistory } from "./load/gateway-history.ts"
 import { loadMemory } from "./load/load-state.ts"

@@ -45,7 +45,7 @@ export const hasVisibleContent = (message: ChatMessage): boolean =>
   hasText(message) || hasImage(message) || firstText(message.text) !== null
 
 /** Whether the provider returned an error instead of a reply, for example because of a wrong API key. */
-export const isWordlessFailure = (message: ChatMessage): boolean =>
+export const isFailureWithoutText = (message: ChatMessage): boolean =>
   isErrorStopMessage(message) && !hasVisibleContent(message)
 
 /** Whether a message is a reply without tool calls. With it, the agent has finished. */

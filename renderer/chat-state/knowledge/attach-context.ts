@@ -1,7 +1,7 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import { splitFrontMatter } from "../../files/preview/kinds/markdown/front-matter.ts"
 import type { ChatMessage } from "../types.ts"
-import { breakUpMarkers } from "./escape-markers.ts"
+import { escapeMarkers } from "./escape-markers.ts"
 import { findNotes } from "./find-notes.ts"
 import { recentUserTexts } from "./recent-user-texts.ts"
 import { dedupeKnowledgeTerms, extractKnowledgeTerms, isWeakKnowledgeTerm } from "./search-terms.ts"
@@ -10,7 +10,7 @@ import { dedupeKnowledgeTerms, extractKnowledgeTerms, isWeakKnowledgeTerm } from
 const knowledgeQuestion =
   /obsidian\s*(?:知识库|知識庫|里面|里|中)|(?:本地)?(?:知识库|知識庫|笔记|筆記)\s*(?:里面|里|中)/i
 
-const mostCharacters = 8000
+const maxCharacters = 8000
 
 const instruction =
   'The user invoked "obsidian knowledge base". In Tessro this means the local knowledge base under ~/.brantlix/knowledge. The relevant local knowledge content is already provided below. Answer from it first. Do not call memory_search. Do not use Obsidian CLI. Do not search for OBSIDIAN_VAULT. Do not scan D:\\W\\Work or other filesystem locations for an Obsidian vault.'
@@ -56,10 +56,10 @@ function termsFor(prompt: string, history: readonly ChatMessage[]): string[] {
 async function readBlock(path: string): Promise<string> {
   const { relPath, content } = await hostApi.knowledge.read(path)
   const text = splitFrontMatter(content).body.trimStart()
-  const excerpt = breakUpMarkers(text.slice(0, mostCharacters).toWellFormed())
+  const excerpt = escapeMarkers(text.slice(0, maxCharacters).toWellFormed())
   const fence = fenceFor(excerpt)
-  const end = text.length > mostCharacters ? "\n[truncated]" : ""
-  return [`File: ${breakUpMarkers(relPath)}`, `${fence}markdown`, excerpt, end, fence].join("\n")
+  const end = text.length > maxCharacters ? "\n[truncated]" : ""
+  return [`File: ${escapeMarkers(relPath)}`, `${fence}markdown`, excerpt, end, fence].join("\n")
 }
 
 /** Returns a Markdown fence that is longer than any in the text. */

@@ -2,4 +2,4 @@
  * Breaks the markers of internal blocks in a note or file, which could otherwise pose as our instructions (prompt
  * injection).
  */
-export const breakUpMarkers = (text: string): string => text.replace(/\[(\/?)(?=TESSRO_INTERNAL_)/g, "[$1 ")
+export const escapeMarkers = (text: string): string => text.replace(/\[(\/?)(?=TESSRO_INTERNAL_)/g, "[$1 ")

@@ -2,9 +2,9 @@ import { localRoot, nameOfNote } from "../../../common/knowledge-notes.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { normalizeKnowledgeTerm } from "./search-terms.ts"
 
-const mostNotes = 3
+const maxNotes = 3
 /** A pasted article has tens of thousands of terms. The first ones show what the question is about. */
-const mostTerms = 300
+const maxTerms = 300
 
 interface Found {
   relPath: string
@@ -14,7 +14,7 @@ interface Found {
 
 /** Returns the paths of the notes that match the terms best. */
 export async function findNotes(terms: string[]): Promise<string[]> {
-  const queries = terms.slice(0, mostTerms)
+  const queries = terms.slice(0, maxTerms)
   const { results } = await hostApi.knowledge.searchAll(queries)
   const best = new Map<string, { relPath: string; mtime: number; score: number }>()
   for (const [index, found] of results.entries()) {
@@ -27,7 +27,7 @@ export async function findNotes(terms: string[]): Promise<string[]> {
   }
   return [...best.values()]
     .sort((a, b) => b.score - a.score || b.mtime - a.mtime)
-    .slice(0, mostNotes)
+    .slice(0, maxNotes)
     .map(({ relPath }) => relPath)
 }
 

@@ -4,7 +4,7 @@ import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { attachmentNoteSection } from "./attachment-section.ts"
 import { guessKnowledgeCategory, knowledgeCategoryPath } from "./category.ts"
-import { breakUpMarkers } from "./escape-markers.ts"
+import { escapeMarkers } from "./escape-markers.ts"
 
 const saveRequest = String.raw`(?:添加到我的知识库|添加到知识库|存入\s*(?:知识库|知識庫)|入库)`
 const knowledgeSave = new RegExp(saveRequest, "i")
@@ -53,7 +53,7 @@ const withResult = (prompt: string, result: string) =>
     prompt,
     "",
     "[TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT]",
-    breakUpMarkers(result),
+    escapeMarkers(result),
     "[/TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT]",
   ].join("\n")
 

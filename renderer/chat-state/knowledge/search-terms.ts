@@ -24,7 +24,7 @@ const namedThings = [
 
 const pieceLengths = [8, 6, 4, 3, 2]
 
-const singleBlanks = (text: string) => text.replace(/\s+/g, " ").trim()
+const collapseWhitespace = (text: string) => text.replace(/\s+/g, " ").trim()
 
 /** Returns the same key for terms that differ only in case, spaces, punctuation or the extension ".md". */
 export const normalizeKnowledgeTerm = (text: string): string =>
@@ -34,10 +34,10 @@ export const normalizeKnowledgeTerm = (text: string): string =>
     .replace(/[^\p{L}\p{N}_-]/gu, "")
 
 const knowledgeQueryText = (text: string): string =>
-  singleBlanks(vaultWords.reduce((rest, word) => rest.replace(word, " "), text))
+  collapseWhitespace(vaultWords.reduce((rest, word) => rest.replace(word, " "), text))
 
 const cleanKnowledgeQuery = (text: string): string =>
-  singleBlanks(knowledgeQueryText(text).replace(fillerWords, " "))
+  collapseWhitespace(knowledgeQueryText(text).replace(fillerWords, " "))
 
 export function isWeakKnowledgeTerm(term: string): boolean {
   const key = normalizeKnowledgeTerm(cleanKnowledgeQuery(term))

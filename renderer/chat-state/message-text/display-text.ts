@@ -6,7 +6,7 @@ import { cleanUserMessageText } from "./user-text.ts"
 
 const cleanReplyText = (text: string) => stripSilentReplyLines(stripMediaReferences(text))
 
-const known = new WeakMap<object, string>()
+const textCache = new WeakMap<object, string>()
 
 /**
  * Returns the text of a message that the user sees, or "" if there is none. Cached, since many callers need it.
@@ -14,8 +14,8 @@ const known = new WeakMap<object, string>()
  */
 export function extractMessageText(message: unknown): string {
   const fields = messageFields(message)
-  const text = known.get(fields) ?? readText(fields)
-  known.set(fields, text)
+  const text = textCache.get(fields) ?? readText(fields)
+  textCache.set(fields, text)
   return text
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import { startTexts } from "../../core/i18n.ts"
+import { initTranslations } from "../../core/i18n.ts"
 import { messageContentText } from "./content.ts"
 import { extractMessageText, extractTextSegments } from "./display-text.ts"
 import { extractImages } from "./images.ts"
@@ -195,7 +195,7 @@ test.each([
 })
 
 test("seconds and milliseconds give the same label", async () => {
-  await startTexts("en")
+  await initTranslations("en")
   vi.useFakeTimers({ now: 2e12 })
   for (const time of [2e9 - 7260, 2e12 - 7_260_000, String(2e9 - 7260)])
     expect(formatMessageTime(time)).toBe("2h ago")

@@ -1,5 +1,5 @@
 import { resourceLinks } from "../../../common/user-turn-text.ts"
-import { mediaDescription, wordlessTask } from "../files/media-markers.ts"
+import { attachmentsOnlyText, mediaDescription } from "../files/media-markers.ts"
 import { unwrapImageDescription } from "./image-description.ts"
 import { stripInternalBlocks } from "./internal-blocks.ts"
 
@@ -11,7 +11,7 @@ const restOfLine = "[^\\n]*\\s*"
 const atStart = (pattern: string) => new RegExp(`^${pattern}`, "i")
 
 export const fileMarkers = [
-  wordlessTask,
+  attachmentsOnlyText,
   mediaDescription,
   /(?<!\s)\s*\[media attached:[^\]]*\]/g,
   resourceLinks,

@@ -15,23 +15,23 @@ import {
 } from "./admissions.ts"
 import { withoutOldRuns } from "./slice.ts"
 
-const longestWaitMs = 10_000
+const timeoutMs = 10_000
 
 export function handleAdmission(admission: ChatAdmission): void {
   const { admissions } = getChat()
   const changed = withAdmissions(admissions, [admission])
-  if (changed !== admissions) take(admission.sessionKey, changed)
+  if (changed !== admissions) applyAdmissions(admission.sessionKey, changed)
 }
 
-function take(sessionKey: string, admissions: Admissions): void {
+function applyAdmissions(sessionKey: string, admissions: Admissions): void {
   if (isSessionRemoved(sessionKey)) return
-  changeTurn(sessionKey, turn => turnBy(turn, { sessionKey, admissions }), {
+  changeTurn(sessionKey, turn => turnChangesBy(turn, { sessionKey, admissions }), {
     admissions: withoutOldRuns(admissions, sessionKey, admission => !isActive(admission)),
   })
 }
 
 /** Returns the changes to a session's turn. Only the end of its own message ends the turn, not that of an older one. */
-function turnBy(
+function turnChangesBy(
   turn: SessionTurn,
   known: { sessionKey: string; admissions: Admissions },
 ): Partial<SessionTurn> {
@@ -49,13 +49,13 @@ export async function refreshAdmissions(sessionKey: string, agentId?: string): P
     const answer = (await hostApi.gateway.rpc(
       "chat.admissions",
       { sessionKey, ...(agentId && { agentId }) },
-      longestWaitMs,
+      timeoutMs,
     )) as { admissions?: unknown } | undefined
     if (!Array.isArray(answer?.admissions)) throw new Error("The gateway answered without admissions")
     const named: ChatAdmission[] = answer.admissions
     const { activeRunId, admissions } = getChat()
     const interrupted = interruptedAdmissions(admissions, sessionKey, { named, askedAt })
-    take(sessionKey, withAdmissions(admissions, [...named, ...interrupted]))
+    applyAdmissions(sessionKey, withAdmissions(admissions, [...named, ...interrupted]))
     // The end of this run was missed, and its last messages may have been, too.
     const chat = getChat()
     if (chat.currentSessionKey === sessionKey && chat.activeRunId !== activeRunId) reloadHistory()

@@ -32,7 +32,7 @@ const endFields = ({
 }: Extract<RuntimeEvent, { type: "run.ended" }>) => ({ recoveryReason, canContinue, partialOutput, origin })
 
 /** The fields by which two events of a type are compared. Events of a type that isn't listed always differ. */
-const tellingFields: Partial<Record<RuntimeEvent["type"], string[]>> = {
+const comparedFields: Partial<Record<RuntimeEvent["type"], string[]>> = {
   "run.started": [],
   "run.ended": ["status", "endedAt"],
   "run.completed": ["eventId"],
@@ -52,7 +52,7 @@ function isDuplicateRunEvent(last: RuntimeEvent | undefined, event: RuntimeEvent
   if (!last || last.runId !== event.runId || last.type !== event.type) return false
   if (typeof last.seq === "number" && typeof event.seq === "number") return last.seq === event.seq
   const [before, now] = [last, event] as unknown as Record<string, unknown>[]
-  return tellingFields[event.type]?.every(name => deepEqual(before![name], now![name])) ?? false
+  return comparedFields[event.type]?.every(name => deepEqual(before![name], now![name])) ?? false
 }
 
 /** Adds an event to its run's record (a reducer). */

@@ -3,7 +3,7 @@ import type { RunFields } from "../types.ts"
 export const initialRuns: RunFields = { runtimeRuns: {}, admissions: {} }
 
 /** Ended runs per chat. Events can still arrive after a run's end, and the page shows the last run. */
-const mostEnded = 10
+const maxEndedRuns = 10
 
 /** Removes a chat's oldest ended runs, since each change copies the records of all runs. */
 export function withoutOldRuns<Run extends { sessionKey?: string }>(
@@ -13,8 +13,8 @@ export function withoutOldRuns<Run extends { sessionKey?: string }>(
 ): Record<string, Run> {
   const entries = Object.entries(runs)
   const ended = entries.filter(([, run]) => run.sessionKey === sessionKey && isOver(run))
-  if (ended.length <= mostEnded) return runs
-  const old = new Set(ended.slice(0, -mostEnded))
+  if (ended.length <= maxEndedRuns) return runs
+  const old = new Set(ended.slice(0, -maxEndedRuns))
   return Object.fromEntries(entries.filter(entry => !old.has(entry)))
 }
 

@@ -1,7 +1,7 @@
 import { defaultAccountId } from "../../../common/channel-types.ts"
 import { agentSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { logged, succeeded } from "../../core/stores/succeeded.ts"
+import { logError, requireSuccess } from "../../core/stores/require-success.ts"
 import { getChat, setChat } from "../state.ts"
 import type { ChannelSession, SessionFields } from "../types.ts"
 import { workspaceOf } from "../workspace.ts"
@@ -12,10 +12,10 @@ import { truncateTitle } from "./title-text.ts"
 
 /** To be called when the gateway was asked to create the session, which then no longer exists on this page only. */
 export const acknowledgeAcpSessionCreated = (key: string, workspacePath?: string, firstUserText?: string) =>
-  setChat(chat => writtenIn(chat, key, { workspacePath, text: firstUserText }))
+  setChat(chat => withWrittenSession(chat, key, { workspacePath, text: firstUserText }))
 
 /** Returns the fields that list a session in which the user writes. A new one gets its first text as title. */
-export function writtenIn(
+export function withWrittenSession(
   { sessions, sessionLabels, sessionUserActivity }: SessionFields,
   key: string,
   { workspacePath, text }: { workspacePath?: string; text?: string },
@@ -39,9 +39,9 @@ export function markSessionNotCreated(key: string): void {
 export async function renameSession(key: string, label: string): Promise<void> {
   const title = label.trim()
   if (!title) throw new Error("Session label cannot be empty")
-  await logged(
+  await logError(
     `[renameSession] API call failed for ${key}:`,
-    hostApi.sessions.rename(key, title).then(answer => succeeded(answer, "Failed to rename session")),
+    hostApi.sessions.rename(key, title).then(answer => requireSuccess(answer, "Failed to rename session")),
   )
   const { sessions, sessionLabels, sessionLastActivity } = getChat()
   const session = findSession(sessions, key)

@@ -1,9 +1,9 @@
 import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { succeeded } from "../../core/stores/succeeded.ts"
-import { forgetSessionsElsewhere } from "../history-loaders.ts"
+import { requireSuccess } from "../../core/stores/require-success.ts"
 import { withoutRunsOf } from "../runs/slice.ts"
+import { forgetSessionsElsewhere } from "../session-hooks.ts"
 import { getChat, setChat } from "../state.ts"
 import { initialTurn } from "../turn/slice.ts"
 import type { ChatState } from "../types.ts"
@@ -27,7 +27,7 @@ async function deleteOnHost(key: string, caller: string): Promise<{ error?: stri
   hostApi.gateway.rpc("chat.abort", { sessionKey: key }).catch(() => {})
   deletingSessions.add(key)
   try {
-    succeeded(await hostApi.sessions.delete(key), "Failed to delete session")
+    requireSuccess(await hostApi.sessions.delete(key), "Failed to delete session")
     return {}
   } catch (error) {
     // A chat from which nothing has reached the gateway has no file to delete.

@@ -13,38 +13,38 @@ import { defaultSessionKey } from "./slice.ts"
 import { classifyHeartbeatOnlySessions } from "./summaries.ts"
 import { openSession } from "./switch.ts"
 import { resolveTitles, seedSessionLabels } from "./titles.ts"
-import { writtenChats } from "./written-chats.ts"
+import { unansweredChats } from "./unanswered-chats.ts"
 
 const throttleMs = 1200
 
-let running: Promise<void> | null = null
+let pendingLoad: Promise<void> | null = null
 let lastReadAt = 0
-let later: ReturnType<typeof setTimeout> | undefined
+let trailingLoad: ReturnType<typeof setTimeout> | undefined
 
 export function loadSessions(force = false): Promise<void> {
-  if (running || (!force && Date.now() - lastReadAt < throttleMs)) {
+  if (pendingLoad || (!force && Date.now() - lastReadAt < throttleMs)) {
     // The caller may know of a chat that is newer than the current list, so the list is loaded again later.
-    later ??= setTimeout(() => {
-      later = undefined
+    trailingLoad ??= setTimeout(() => {
+      trailingLoad = undefined
       loadSessions()
     }, throttleMs)
-    return running ?? Promise.resolve()
+    return pendingLoad ?? Promise.resolve()
   }
   const load = readSessions()
     .catch(error => console.error("Failed to load sessions:", error))
     .finally(() => {
-      if (running === load) running = null
+      if (pendingLoad === load) pendingLoad = null
     })
-  running = load
+  pendingLoad = load
   return load
 }
 
 /** Makes the next call request a new list, even if a request is pending. */
 export function forgetSessionLoads(): void {
-  running = null
+  pendingLoad = null
   lastReadAt = 0
-  clearTimeout(later)
-  later = undefined
+  clearTimeout(trailingLoad)
+  trailingLoad = undefined
 }
 
 async function readSessions(): Promise<void> {
@@ -55,7 +55,7 @@ async function readSessions(): Promise<void> {
   })
   const records = readSessionRecords(answer)
   const heartbeats = await classifyHeartbeatOnlySessions(records)
-  const written = await writtenChats()
+  const written = await unansweredChats()
   if (operation < operations.accountSince) return
   // Only a list that was read delays the next request: the gateway may become ready a moment after a failure.
   lastReadAt = Date.now()

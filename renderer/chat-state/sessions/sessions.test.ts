@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { fakeHost } from "../../core/stores/testing/fake-host.ts"
 import common from "../../locales/en/common.json" with { type: "json" }
 import { resetChatStateForAccountSwitch } from "../account-switch.ts"
-import { historyLoaders } from "../history-loaders.ts"
+import { sessionHooks } from "../session-hooks.ts"
 import { useChatStore } from "../store.ts"
 import { syncCachedSessionRunIdle } from "../turn/background.ts"
 import { forgetAgent } from "./delete-sessions.ts"
@@ -25,8 +25,8 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 2e12 })
   resetChatStateForAccountSwitch()
   loadHistory.mockClear()
-  historyLoaders.clear()
-  historyLoaders.add({ load: loadHistory })
+  sessionHooks.clear()
+  sessionHooks.add({ load: loadHistory })
   host.answers["sessions.summaries"] = { success: true, summaries: [] }
   host.answers["sessions.delete"] = { success: true }
   for (const method of ["warn", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {})
@@ -59,7 +59,7 @@ test("chats with an unanswered message are listed by its words, whatever the gat
     text: `An ${name} question`,
     sentAt: 1.3e12,
   }))
-  historyLoaders.add({ unanswered: async () => unanswered })
+  sessionHooks.add({ unanswered: async () => unanswered })
   await list(session("untitled"), session("old", { derivedTitle: "Old" }))
   expect(chat().sessionLabels).toEqual({
     "agent:main:unheard": "An unheard question",
@@ -291,7 +291,7 @@ test("a chat in which something is under way elsewhere is not taken for an unuse
   chat().newSession()
   const key = chat().currentSessionKey
   const loader = { isInUse: (asked: string) => asked === key, forget: vi.fn() }
-  historyLoaders.add(loader)
+  sessionHooks.add(loader)
   chat().switchSession("agent:main:old")
   expect(keys()).toContain(key)
   await chat().deleteSession(key)

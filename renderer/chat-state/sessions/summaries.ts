@@ -6,7 +6,7 @@ import { getChat, setChat } from "../state.ts"
 import type { ChatSessionSummary } from "../types.ts"
 import { truncateTitle } from "./title-text.ts"
 
-const classificationMs = 1500
+const classificationTimeoutMs = 1500
 
 export async function fetchSessionSummaries(sessionKeys: string[]): Promise<SessionSummary[]> {
   if (!sessionKeys.length) return []
@@ -22,7 +22,7 @@ export async function classifyHeartbeatOnlySessions(
   if (!candidates.length) return new Set()
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<null>(resolve => {
-    timer = setTimeout(() => resolve(null), classificationMs)
+    timer = setTimeout(() => resolve(null), classificationTimeoutMs)
   })
   try {
     const summaries = await Promise.race([fetchSessionSummaries(candidates.map(({ key }) => key)), timeout])

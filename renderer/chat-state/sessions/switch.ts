@@ -1,7 +1,7 @@
 import { agentIdFromSessionKey, isMainSessionKey } from "../../../common/session-keys.ts"
 import { historyPageSize } from "../history/load/load-rules.ts"
 import { copyMessages, snapshots } from "../history/snapshots.ts"
-import { isInUseElsewhere } from "../history-loaders.ts"
+import { isInUseElsewhere } from "../session-hooks.ts"
 import { getChat, setChat } from "../state.ts"
 import { backgroundRuns } from "../turn/background.ts"
 import { initialTurn, runStateOf } from "../turn/slice.ts"
@@ -12,7 +12,7 @@ import { createdAt } from "./session-tracking.ts"
 
 /** Opens a session as the user left it. The caller has to load its history. */
 export function openSession(key: string, entry: Partial<ChatSessionSummary> = {}): void {
-  keepCurrentSession()
+  storeCurrentSession()
   const state = getChat()
   const left = state.currentSessionKey
   const remaining = isUnused(state, left) ? withoutSessions(state, [left]) : state
@@ -49,7 +49,7 @@ export function selectAcpSession(key: string, workspacePath = ""): void {
   const { currentSessionKey, sessions } = getChat()
   const entry = findSession(sessions, key)
   if (key === currentSessionKey && entry && (!path || entry.workspacePath === path)) return
-  keepCurrentSession()
+  storeCurrentSession()
   setChat({
     sessions: withEntry(sessions, key, {
       ...(path && { workspacePath: path }),
@@ -82,7 +82,7 @@ function isUnused(state: ChatState, key: string): boolean {
   return isEmpty && !isKnown && !isMainSessionKey(key) && !isInUseElsewhere(key)
 }
 
-function keepCurrentSession(): void {
+function storeCurrentSession(): void {
   const state = getChat()
   const { currentSessionKey: key, messages, thinkingLevel } = state
   backgroundRuns.set(key, runStateOf(state))

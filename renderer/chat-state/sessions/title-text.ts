@@ -1,5 +1,5 @@
 import { isAutomaticTitle } from "../../../common/chat-title.ts"
-import { wordlessTask } from "../files/media-markers.ts"
+import { attachmentsOnlyText } from "../files/media-markers.ts"
 import { typedPrompt } from "../message-text/typed-prompt.ts"
 import {
   conversationHeaders,
@@ -15,7 +15,7 @@ const openFileMark = /\[media attached:[\s\S]*$/
 
 export function cleanTitleText(text: string): string {
   const patterns = [...senderHeaders, ...metadata, ...fileMarkers, ...conversationHeaders]
-  const typed = typedPrompt(text).replace(wordlessTask, "(file attached)")
+  const typed = typedPrompt(text).replace(attachmentsOnlyText, "(file attached)")
   return withoutPatterns(typed, patterns).replace(openFileMark, "").trim()
 }
 

@@ -33,13 +33,13 @@ export async function resolveTitles(): Promise<void> {
     .filter(request => request !== null)
   for (const delay of [...retryDelaysMs, null]) {
     requests = requests.filter(beginTitleRequest)
-    if (!requests.length || (await request(requests)) || delay === null) return
+    if (!requests.length || (await requestTitles(requests)) || delay === null) return
     await sleep(delay)
   }
 }
 
 /** Returns false if the gateway is still starting, and a retry may succeed. */
-async function request(requests: readonly TitleRequest[]): Promise<boolean> {
+async function requestTitles(requests: readonly TitleRequest[]): Promise<boolean> {
   try {
     const summaries = await fetchSessionSummaries(requests.map(({ sessionKey }) => sessionKey))
     applySessionSummaries(summaries)

@@ -31,7 +31,7 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     isGatewayReady: () => true,
     receivers: chatReceivers,
     notify: () => {},
-    tellPages: () => {},
+    notifyPages: () => {},
   })
   const transcripts = new Map<string, Message[]>()
   let runs: Run[] = []

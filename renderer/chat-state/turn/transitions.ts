@@ -40,7 +40,7 @@ export function endTurn(
  * Returns the messages, including the streamed text if `next` is another message: when a model fails, its text stays,
  * and the next model continues in a message of its own.
  */
-export function withEarlierWords(turn: SessionTurn, next: ChatMessage): ChatMessage[] {
+export function withReplacedStream(turn: SessionTurn, next: ChatMessage): ChatMessage[] {
   const { streamingMessage, messages } = turn
   const isNext = streamingMessage?.id && next.id && streamingMessage.id !== next.id
   return isNext ? withStreamedReply(turn) : messages

@@ -27,7 +27,7 @@ export function messagesOfRun(messages: readonly ChatMessage[], runId: string): 
 }
 
 /** Returns the index from which on the user's messages wait for the reply in progress. */
-export function firstWaitingIndex({
+export function firstQueuedIndex({
   messages,
   activeRunId,
 }: Pick<ChatState, "messages" | "activeRunId">): number {

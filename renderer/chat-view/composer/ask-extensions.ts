@@ -3,15 +3,15 @@ import { errorMessage } from "../../core/errors.ts"
 import type { SendContext } from "../../extensions/extension.ts"
 import { rendererExtensions } from "../../extensions/registry.ts"
 
-let lastAnswer: Promise<unknown> = Promise.resolve()
+let lastCheck: Promise<unknown> = Promise.resolve()
 
 /**
  * Whether the extensions allow a message. Messages are checked one after the other (a queue), or a quick answer would
  * let one overtake the one before.
  */
 export function extensionsAllow(context: SendContext): Promise<boolean> {
-  const answer = lastAnswer.then(() => ask(context))
-  lastAnswer = answer
+  const answer = lastCheck.then(() => ask(context))
+  lastCheck = answer
   return answer
 }
 

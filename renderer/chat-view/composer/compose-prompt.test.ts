@@ -6,7 +6,7 @@ import { fakeHost } from "../../core/stores/testing/fake-host.ts"
 import { composePrompt } from "./compose-prompt.ts"
 import { getDraft } from "./draft.ts"
 import type { ComposerAttachment } from "./draft-types.ts"
-import { forgetSkills } from "./skills/skill-list.ts"
+import { clearSkillList } from "./skills/skill-list.ts"
 
 const skill = (name: string, fields?: Partial<QuickAccessSkill>): QuickAccessSkill => ({
   name,
@@ -32,7 +32,7 @@ beforeEach(() => {
   host.answers["skills.quickAccess"] = { success: true, skills }
   host.answers["files.readText"] = { ok: false, error: "notFound" }
   useAgentsStore.setState({ agents: [{ id: "main", workspace: "/w", agentDir: "/a" }] as never })
-  forgetSkills()
+  clearSkillList()
 })
 
 const compose = async (text: string, { folder = "", isConfirmed = false } = {}) => {

@@ -5,8 +5,8 @@ import { cx } from "../../ui/cx.ts"
 import { pastedFiles } from "../../ui/pasted-files.ts"
 import { stageBuffers } from "./attachments/stage.ts"
 import { getDraft, setDraft, useDraft } from "./draft.ts"
-import { catchWords, offerFocus, setComposerInput } from "./focus.ts"
-import { leaveToken, pressAtToken } from "./skills/token-keys.ts"
+import { focusOnTyping, offerFocus, setComposerInput } from "./focus.ts"
+import { handleTokenKey, leaveToken } from "./skills/token-keys.ts"
 import { TokenOverlay } from "./skills/token-overlay.tsx"
 import { findTokens } from "./skills/tokens.ts"
 import { useReturnedPrompt } from "./use-returned-prompt.ts"
@@ -26,7 +26,7 @@ const movesCaret = /^(Arrow|Home|End|Page)/
 /**
  * Shared with `TokenOverlay`. Space for a scroll bar is always reserved: lines would break differently when it appears.
  */
-const textPlace = "px-1 py-3 leading-[22px] [scrollbar-gutter:stable] [unicode-bidi:plaintext]"
+const textLayout = "px-1 py-3 leading-[22px] [scrollbar-gutter:stable] [unicode-bidi:plaintext]"
 
 /**
  * The browser owns the text while the user types (an uncontrolled input), so that undo and input methods work as
@@ -51,10 +51,10 @@ export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerI
     }
     follow()
     const stop = useDraft.subscribe(follow)
-    document.addEventListener("keydown", catchWords)
+    document.addEventListener("keydown", focusOnTyping)
     return () => {
       stop()
-      document.removeEventListener("keydown", catchWords)
+      document.removeEventListener("keydown", focusOnTyping)
       setComposerInput(null)
     }
   }, [])
@@ -81,7 +81,7 @@ export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerI
       event.preventDefault()
       onSend()
     }
-    if (pressAtToken(event)) event.preventDefault()
+    if (handleTokenKey(event)) event.preventDefault()
     else if (key === "Backspace" && !getDraft().text) setDraft({ targetAgentId: null })
   }
 
@@ -113,12 +113,12 @@ export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerI
         onClick={({ currentTarget }) => leaveToken(currentTarget)}
         onPaste={handlePaste}
         className={cx(
-          textPlace,
+          textLayout,
           "field-sizing-content block max-h-[240px] min-h-[48px] w-full resize-none bg-transparent outline-none placeholder:text-faint",
           hasToken && "text-transparent caret-ink",
         )}
       />
-      {hasToken && <TokenOverlay input={input} className={textPlace} />}
+      {hasToken && <TokenOverlay input={input} className={textLayout} />}
     </div>
   )
 }

@@ -4,15 +4,15 @@ import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 const storageKey = "chat-draft"
 
-export type KeptDraft = Pick<Draft, "text" | "attachments" | "returned" | "cameBack">
+export type StoredDraft = Pick<Draft, "text" | "attachments" | "returned" | "cameBack">
 
 /** Leaves out what isn't staged, and the previews: they can be large, and staging the files again recreates them. */
-const keptAttachments = (attachments: readonly ComposerAttachment[]): ComposerAttachment[] =>
+const storableAttachments = (attachments: readonly ComposerAttachment[]): ComposerAttachment[] =>
   attachments.filter(({ stagedPath }) => stagedPath).map(attachment => ({ ...attachment, preview: null }))
 
-export async function readDraft(): Promise<KeptDraft | undefined> {
+export async function readDraft(): Promise<StoredDraft | undefined> {
   try {
-    const kept = (await readPersistent(storageKey)) as KeptDraft | undefined
+    const kept = (await readPersistent(storageKey)) as StoredDraft | undefined
     const awaitStaging = (attachments: ComposerAttachment[]) =>
       attachments.map(attachment => ({ ...attachment, status: "staging" as const }))
     return (
@@ -32,16 +32,16 @@ export async function readDraft(): Promise<KeptDraft | undefined> {
   }
 }
 
-function saveDraft({ text, attachments, returned, inCheck, cameBack }: Draft): void {
-  const unsent = [...inCheck, { text, attachments }]
-  const kept: KeptDraft = {
+function saveDraft({ text, attachments, returned, beingChecked, cameBack }: Draft): void {
+  const unsent = [...beingChecked, { text, attachments }]
+  const kept: StoredDraft = {
     text: unsent.flatMap(({ text }) => text || []).join("\n"),
     cameBack,
-    attachments: unsent.flatMap(({ attachments }) => keptAttachments(attachments)),
-    returned: returned.map(prompt => ({ ...prompt, attachments: keptAttachments(prompt.attachments) })),
+    attachments: unsent.flatMap(({ attachments }) => storableAttachments(attachments)),
+    returned: returned.map(prompt => ({ ...prompt, attachments: storableAttachments(prompt.attachments) })),
   }
   writePersistent(storageKey, kept).catch(error => console.warn("The draft could not be kept:", error))
 }
 
 /** Stores the draft at each change, since a page that is closing has no time left for it. */
-export const keepDraft = (draft: StoreApi<Draft>) => draft.subscribe(saveDraft)
+export const storeDraftChanges = (draft: StoreApi<Draft>) => draft.subscribe(saveDraft)

@@ -21,7 +21,7 @@ export interface Draft {
   attachments: ComposerAttachment[]
   returned: ReturnedPrompt[]
   /** Prompts that have left the input while the extensions check them. Nothing else holds them. */
-  inCheck: ReturnedPrompt[]
+  beingChecked: ReturnedPrompt[]
   /** The returned prompt that was last put into the input. */
   cameBack: Pick<ReturnedPrompt, "sessionKey" | "text" | "sentText"> | null
   /** The agent that gets the next message in place of the chat's own. */

@@ -1,5 +1,12 @@
 import { expect, test, vi } from "vitest"
-import { getDraft, holdsSentText, returnPrompt, setDraft, takeBackPrompt, takeFromDraft } from "./draft.ts"
+import {
+  getDraft,
+  holdsSentText,
+  removeSentDraft,
+  restoreReturnedPrompt,
+  returnPrompt,
+  setDraft,
+} from "./draft.ts"
 
 vi.mock("../../core/persistent-storage.ts", () => ({
   readPersistent: async () => undefined,
@@ -8,7 +15,7 @@ vi.mock("../../core/persistent-storage.ts", () => ({
 
 test("a message that came back is known by what it was sent as, until it is changed", () => {
   returnPrompt({ sessionKey: "a", text: "/report  Go", attachments: [], sentText: "/skill report Go" })
-  takeBackPrompt("a")
+  restoreReturnedPrompt("a")
   expect(holdsSentText("/skill report Go")).toBe(true)
   setDraft({ text: "/report  Go on" })
   expect(holdsSentText("/skill report Go")).toBe(false)
@@ -22,6 +29,6 @@ test.each([
 ])("when %j stands there at the end of sending, %j is left", (text, rest) => {
   const sent = { ...getDraft(), text: "Go" }
   setDraft({ text })
-  takeFromDraft(sent)
+  removeSentDraft(sent)
   expect(getDraft().text).toBe(rest)
 })

@@ -1,14 +1,14 @@
 import { create } from "zustand"
 import { findSession } from "../../chat-state/sessions/entries.ts"
 import { getChat } from "../../chat-state/state.ts"
-import { keepDraft, readDraft } from "./draft-storage.ts"
+import { readDraft, storeDraftChanges } from "./draft-storage.ts"
 import type { Draft, ReturnedPrompt } from "./draft-types.ts"
 
 const noDraft: Draft = {
   text: "",
   attachments: [],
   returned: [],
-  inCheck: [],
+  beingChecked: [],
   cameBack: null,
   targetAgentId: null,
 }
@@ -18,7 +18,7 @@ export const useDraft = create<Draft>()(() => noDraft)
 export const { getState: getDraft, setState: setDraft } = useDraft
 
 /** Resolves when the stored draft has been restored. What was typed until then follows it. */
-export const draftRead: Promise<void> = readDraft().then(kept => {
+export const draftRestored: Promise<void> = readDraft().then(kept => {
   if (!kept) return
   setDraft(({ text, attachments, returned }) => ({
     cameBack: kept.cameBack,
@@ -27,7 +27,7 @@ export const draftRead: Promise<void> = readDraft().then(kept => {
     returned: [...kept.returned, ...returned],
   }))
 })
-keepDraft(useDraft)
+storeDraftChanges(useDraft)
 
 const isDraftEmpty = ({ text, attachments }: Draft) => !text && attachments.length === 0
 
@@ -43,7 +43,7 @@ export const hasFailedAttachment = ({ attachments }: Draft) =>
 export const clearDraft = () => setDraft({ text: "", attachments: [], targetAgentId: null })
 
 /** Removes a sent draft from the composer. What was added since then stays. */
-export function takeFromDraft({ text, attachments }: Draft): void {
+export function removeSentDraft({ text, attachments }: Draft): void {
   const ids = new Set(attachments.map(({ id }) => id))
   setDraft(now => ({
     text: now.text.startsWith(text) ? now.text.slice(text.length) : now.text,
@@ -59,13 +59,13 @@ export const returnPrompt = (prompt: ReturnedPrompt) =>
  * Stores a prompt while the extensions check it. Returns a function that ends this. If the page closes earlier, the
  * next page has the prompt in its input.
  */
-export function keepInCheck(prompt: ReturnedPrompt): () => void {
-  setDraft(({ inCheck }) => ({ inCheck: [...inCheck, prompt] }))
-  return () => setDraft(({ inCheck }) => ({ inCheck: inCheck.filter(one => one !== prompt) }))
+export function storeWhileChecked(prompt: ReturnedPrompt): () => void {
+  setDraft(({ beingChecked }) => ({ beingChecked: [...beingChecked, prompt] }))
+  return () => setDraft(({ beingChecked }) => ({ beingChecked: beingChecked.filter(one => one !== prompt) }))
 }
 
 /** Puts a prompt that was returned to this chat into the input, if that is empty. */
-export function takeBackPrompt(sessionKey: string): void {
+export function restoreReturnedPrompt(sessionKey: string): void {
   const draft = getDraft()
   const prompt = draft.returned.find(returned => returned.sessionKey === sessionKey)
   if (!prompt || !isDraftEmpty(draft)) return
@@ -78,7 +78,7 @@ export function takeBackPrompt(sessionKey: string): void {
  * Takes a returned prompt out of the input when the user leaves its chat, as it would be sent in the next one. If the
  * user has changed its text, it stays.
  */
-export function leavePrompt(sessionKey: string): void {
+export function leavePromptWithChat(sessionKey: string): void {
   const draft = getDraft()
   const { text, attachments, targetAgentId, returned, cameBack } = draft
   if (cameBack?.sessionKey !== sessionKey || cameBack.text !== text || isDraftEmpty(draft)) return

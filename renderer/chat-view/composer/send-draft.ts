@@ -3,7 +3,7 @@ import { getChat } from "../../chat-state/state.ts"
 import { rendererExtensions } from "../../extensions/registry.ts"
 import { extensionsAllow } from "./ask-extensions.ts"
 import { type ComposedPrompt, composePrompt } from "./compose-prompt.ts"
-import { canSendDraft, getDraft, keepInCheck, returnPrompt, takeFromDraft } from "./draft.ts"
+import { canSendDraft, getDraft, removeSentDraft, returnPrompt, storeWhileChecked } from "./draft.ts"
 import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 export type ReadyAttachment = ComposerAttachment & { status: "ready" }
@@ -53,14 +53,14 @@ async function send(
   console.debug(
     `[handleSend] attachments=${attachments.length}, ready=${ready.length}, sending=${ready.length > 0}`,
   )
-  takeFromDraft(draft)
+  removeSentDraft(draft)
   const attached = ready.length ? ready : undefined
   const targetAgent = targetAgentId ?? undefined
   let endCheck = () => {}
   if (rendererExtensions.hasChatBeforeSendHooks()) {
     const { currentSessionKey: sessionKey, currentAgentId } = getChat()
     const prompt = { sessionKey, text, attachments, sentText, targetAgentId }
-    endCheck = keepInCheck(prompt)
+    endCheck = storeWhileChecked(prompt)
     const isAllowed = await extensionsAllow({
       text: text.trim(),
       attachments: attached,

@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next"
-import { useIsAsked } from "../../core/chat-list/use-is-asked.ts"
+import { useHasOpenQuestion } from "../../core/chat-list/use-has-open-question.ts"
 import { gatewayFailure, isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { rendererExtensions } from "../../extensions/registry.ts"
@@ -17,7 +17,7 @@ interface StatusLineProps {
 /** The line below the input: the gateway's state, and whether the agent is working or waits for the user's answer. */
 export function StatusLine({ sending, isWaiting }: StatusLineProps) {
   const { t } = useTranslation("chat")
-  const isAsked = useIsAsked()
+  const isAsked = useHasOpenQuestion()
   const hasFailed = useDraft(hasFailedAttachment)
   return (
     <div className="flex min-h-[26px] items-center px-2 text-[11px] text-faint">

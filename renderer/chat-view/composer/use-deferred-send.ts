@@ -15,18 +15,21 @@ const isSameMessage = (one: Draft, other: Draft): boolean =>
 export function useDeferredSend(canSend: boolean, send: () => void) {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const isChatKnown = useChatStore(chat => chat.sessionsListed)
-  const [wish, setWish] = useState<{ sessionKey: string | null; draft: Draft }>()
+  const [deferredMessage, setDeferredMessage] = useState<{ sessionKey: string | null; draft: Draft }>()
   const canWait = useDraft(
-    draft => wish !== undefined && isSameMessage(wish.draft, draft) && !hasFailedAttachment(draft),
+    draft =>
+      deferredMessage !== undefined &&
+      isSameMessage(deferredMessage.draft, draft) &&
+      !hasFailedAttachment(draft),
   )
-  const isWaiting = canWait && (wish?.sessionKey ?? sessionKey) === sessionKey
-  if (wish && !isWaiting) setWish(undefined)
+  const isWaiting = canWait && (deferredMessage?.sessionKey ?? sessionKey) === sessionKey
+  if (deferredMessage && !isWaiting) setDeferredMessage(undefined)
 
   const isDue = isWaiting && canSend
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is sent once, by what `send` is then.
   useEffect(() => {
     if (!isDue) return
-    setWish(undefined)
+    setDeferredMessage(undefined)
     send()
   }, [isDue])
   return {
@@ -34,7 +37,7 @@ export function useDeferredSend(canSend: boolean, send: () => void) {
     sendLater: () => {
       const draft = getDraft()
       // Before the list of chats has loaded, the message is for the chat that opens with that list.
-      if (isMessage(draft)) setWish({ sessionKey: isChatKnown ? sessionKey : null, draft })
+      if (isMessage(draft)) setDeferredMessage({ sessionKey: isChatKnown ? sessionKey : null, draft })
     },
   }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react"
-import { leavePrompt, takeBackPrompt, useDraft } from "./draft.ts"
+import { leavePromptWithChat, restoreReturnedPrompt, useDraft } from "./draft.ts"
 
 /**
  * Returns a prompt that could not be sent to the empty input of its chat. If the user leaves a busy chat, the prompt
@@ -13,7 +13,7 @@ export function useReturnedPrompt(
   useEffect(
     () => () => {
       // A busy chat accepts the message later. After other failures, the user often retries it in a new chat.
-      if (wasSending.current) leavePrompt(sessionKey)
+      if (wasSending.current) leavePromptWithChat(sessionKey)
     },
     [sessionKey],
   )
@@ -28,6 +28,6 @@ export function useReturnedPrompt(
       draft.returned.some(prompt => prompt.sessionKey === sessionKey),
   )
   useEffect(() => {
-    if (isAwaited && !isComposing) takeBackPrompt(sessionKey)
+    if (isAwaited && !isComposing) restoreReturnedPrompt(sessionKey)
   }, [isAwaited, isComposing, sessionKey])
 }

@@ -1,5 +1,5 @@
 /** `execCommand` takes seconds for thousands of lines. */
-const mostTypedLines = 200
+const maxTypedLines = 200
 
 /** Replaces the whole text of the input, and moves the cursor to its end. */
 export function writeText(input: HTMLTextAreaElement, text: string): void {
@@ -14,7 +14,7 @@ export function replaceText(input: HTMLTextAreaElement, text: string, start: num
   const { value } = input
   const wanted = value.slice(0, start) + text + value.slice(end)
   const caret = start + text.length
-  const isLong = text.split("\n", mostTypedLines + 1).length > mostTypedLines
+  const isLong = text.split("\n", maxTypedLines + 1).length > maxTypedLines
   if (document.activeElement !== input || input.disabled || isLong) {
     input.value = wanted
     input.setSelectionRange(caret, caret)

@@ -40,8 +40,8 @@ export function projectHistorySteps(sources: HistorySources): ExecutionStep[] {
   const texts = extractTextSegments(streaming)
   add(messageSteps(omitsLast ? texts.slice(0, -1) : texts, "stream-message", !omitsLast))
   add(streamingTools.map(toolStep))
-  const told = new Set(streamingTools.map(tool => tool.toolCallId || tool.id || tool.name))
-  const isNew = ({ id, label }: ExecutionStep) => !told.has(id) && !told.has(label)
+  const reportedTools = new Set(streamingTools.map(tool => tool.toolCallId || tool.id || tool.name))
+  const isNew = ({ id, label }: ExecutionStep) => !reportedTools.has(id) && !reportedTools.has(label)
   add(callSteps(extractToolCalls(streaming), "stream-tool", "running").filter(isNew))
   return groupStepBranches(steps)
 }

@@ -7,7 +7,7 @@ import type {
   ToolUpdatedEvent,
 } from "../../../common/runtime-event.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { groupStepBranches } from "./branches.ts"
 import { type ExecutionStep, stepDetailText, upsertStep } from "./steps.ts"
 
@@ -34,7 +34,7 @@ function stepOf(event: RuntimeEvent): ExecutionStep | undefined {
         label: event.title ?? `${event.name ?? "Command"} output`,
         status: outputStatus(event),
         kind: "message",
-        detail: stepDetailText(isPause(event) ? messageText(event.output ?? "") : event.output),
+        detail: stepDetailText(isPause(event) ? translateMessage(event.output ?? "") : event.output),
         depth: 1,
       }
     case "patch.completed":

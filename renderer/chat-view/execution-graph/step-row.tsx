@@ -29,7 +29,7 @@ const statusTones = { completed: "neutral", running: "accent", error: "danger" }
 /**
  * Translated names of tools. The gateway reports its pauses ("wait") and fallback models ("ask") like calls of tools.
  */
-const ownSteps = new Map<string, "imageGenerateLabel" | "waitLabel" | "standInLabel">([
+const toolLabelKeys = new Map<string, "imageGenerateLabel" | "waitLabel" | "standInLabel">([
   ["image_generate", "imageGenerateLabel"],
   ["wait", "waitLabel"],
   ["ask", "standInLabel"],
@@ -103,7 +103,7 @@ function StepHeader({ step, open }: { step: ExecutionStep; open: boolean }) {
   const isWork = kind === "tool" || kind === "system"
   const isQuiet = isWork ? status === "completed" : false
   const isWorking = status === "running" && (kind === "tool" || kind === "thinking")
-  const nameKey = kind === "thinking" ? "thinkingLabel" : ownSteps.get(label)
+  const nameKey = kind === "thinking" ? "thinkingLabel" : toolLabelKeys.get(label)
   const name = nameKey ? t(`executionGraph.${nameKey}`) : label
   return (
     <span className="flex min-w-0 flex-1 items-center gap-2">

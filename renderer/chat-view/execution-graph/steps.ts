@@ -17,14 +17,14 @@ export interface ExecutionStep {
 
 export const topStep = "agent-run"
 
-const longestDetail = 4000
+const maxDetailLength = 4000
 
 /** Returns a value as the text of a step's detail, or undefined if it is empty. */
 export function stepDetailText(value: unknown): string | undefined {
   if (value === undefined || value === null) return undefined
   if (typeof value === "string") return value.trim() || undefined
   const text = toJson(value) ?? String(value)
-  return text.length > longestDetail ? `${text.slice(0, longestDetail)}…` : text
+  return text.length > maxDetailLength ? `${text.slice(0, maxDetailLength)}…` : text
 }
 
 function toJson(value: unknown): string | undefined {

@@ -1,11 +1,11 @@
 import { Image, Music, Video } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { showAddress, webAddress } from "./remote-content.ts"
+import { allowUrl, webAddress } from "./remote-content.ts"
 import { shownHost } from "./shown-host.ts"
 
 const icons = { image: Image, video: Video, audio: Music }
 
-interface ForeignMediaProps {
+interface BlockedMediaProps {
   address: string
   /** If undefined, the media is taken for an image. */
   mimeType?: string
@@ -15,7 +15,7 @@ interface ForeignMediaProps {
  * A button in place of an image, video or sound whose URL an agent wrote. Loading it would send the host whatever the
  * URL contains (data exfiltration), so that is up to the user.
  */
-export function BlockedMedia({ address, mimeType = "" }: ForeignMediaProps) {
+export function BlockedMedia({ address, mimeType = "" }: BlockedMediaProps) {
   const { t } = useTranslation("chat")
   const url = webAddress(address)
   if (!url) return null
@@ -26,7 +26,7 @@ export function BlockedMedia({ address, mimeType = "" }: ForeignMediaProps) {
       type="button"
       data-testid="foreign-media"
       title={url.href}
-      onClick={() => showAddress(address)}
+      onClick={() => allowUrl(address)}
       className="my-0.5 inline-flex h-[28px] max-w-full items-center gap-2 rounded-lg border border-line px-2.5 align-middle text-[13px] text-muted hover:border-line-strong hover:bg-hover hover:text-ink"
     >
       <Icon size={14} aria-hidden className="shrink-0" />

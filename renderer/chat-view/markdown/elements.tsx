@@ -19,13 +19,13 @@ function Preformatted({ children }: { children?: ReactNode }) {
 }
 
 /** The checkbox of an item in a task list. */
-function TaskMark({ checked }: ComponentProps<"input">) {
+function TaskCheckbox({ checked }: ComponentProps<"input">) {
   const { t } = useTranslation("chat")
   return <input type="checkbox" disabled checked={checked} aria-label={t("acp.completed")} />
 }
 
 /** Makes an element focusable by keyboard if it scrolls. Newer browsers do so by default. */
-function reachByKeys(frame: HTMLElement | null) {
+function makeFocusable(frame: HTMLElement | null) {
   if (frame && frame.scrollWidth > frame.clientWidth) frame.tabIndex = 0
 }
 
@@ -35,11 +35,11 @@ function reachByKeys(frame: HTMLElement | null) {
 export const baseElements: Components = {
   code: Code,
   pre: Preformatted,
-  input: TaskMark,
+  input: TaskCheckbox,
   // LibreOffice would paste a <del> as ordinary text.
   del: "s",
   table: ({ children, dir }) => (
-    <div ref={reachByKeys} className="table-frame" dir={dir}>
+    <div ref={makeFocusable} className="table-frame" dir={dir}>
       <table>{children}</table>
     </div>
   ),

@@ -1,11 +1,11 @@
 import { type CSSProperties, useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { cx } from "../../ui/cx.ts"
-import { holdPicture, letGoOfPicture } from "../../ui/object-urls.ts"
-import { oneByOne } from "../media/image-queue.ts"
-import { placeOf, sizeOf } from "../media/image-size.ts"
+import { holdImage, letGoOfImage } from "../../ui/object-urls.ts"
+import { runInQueue } from "../media/image-queue.ts"
+import { reservedSpace, sizeOf } from "../media/image-size.ts"
 import { BlockedMedia } from "./blocked-media.tsx"
 import { imageSource } from "./image-source.ts"
 import { useIsHeldBack } from "./remote-content.ts"
@@ -13,31 +13,31 @@ import { useIsHeldBack } from "./remote-content.ts"
 const maxBytes = 20 * 1024 * 1024
 
 /** A URL without an image. The browser then shows the alternative text. */
-const broken = "data:,"
+const missingImage = "data:,"
 
 /** An empty image, shown until the file has been read. Without any URL, the browser would draw a frame. */
-const unread = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='0' height='0'/>"
+const emptyImage = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='0' height='0'/>"
 
 /**
  * The space that images take up, by the URLs of their files, until the page is reloaded. Rows unmount when they are
  * scrolled out of view. If their images came back without their height, the rows around them would move out of view and
  * back again, endlessly.
  */
-const places = new Map<string, CSSProperties>()
+const sizeCache = new Map<string, CSSProperties>()
 
 /**
  * The estimated size of a file that hasn't been read yet. With less height, all images of a long reply would be in view
  * at first, and be read.
  */
-const likely = { height: 300 }
+const estimatedSize = { height: 300 }
 
 /** The size of an alternative text. */
 const oneLine = { minHeight: 23 }
 
-async function readPicture(source: string): Promise<string> {
+async function readImage(source: string): Promise<string> {
   const path = fileUrlToPath(source)
   const file = path ? await hostApi.files.readBinary(path, { maxBytes }) : undefined
-  return file?.ok && file.mimeType.startsWith("image/") ? holdPicture(file) : broken
+  return file?.ok && file.mimeType.startsWith("image/") ? holdImage(file) : missingImage
 }
 
 /** Returns a URL that the page can load. The main process reads files, which the page itself can't open. */
@@ -48,20 +48,20 @@ function useReadableSource(source: string | undefined): string | undefined {
     if (!source || !isFile) return
     let isCurrent = true
     // Many images are gone before their turn comes: they were only scrolled past, or rendered to be copied.
-    const reading = oneByOne(async () => (isCurrent ? readPicture(source) : broken)).catch(error => {
+    const reading = runInQueue(async () => (isCurrent ? readImage(source) : missingImage)).catch(error => {
       console.warn("An image could not be read:", error)
-      return broken
+      return missingImage
     })
-    reading.then(picture => isCurrent && setRead(picture))
+    reading.then(image => isCurrent && setRead(image))
     return () => {
       isCurrent = false
-      reading.then(letGoOfPicture)
+      reading.then(letGoOfImage)
     }
   }, [source, isFile])
   return isFile ? read : source
 }
 
-interface PictureProps {
+interface ImageProps {
   source: unknown
   alt?: string
   /**
@@ -72,7 +72,7 @@ interface PictureProps {
 }
 
 /** An image in a text. Renders nothing if the page may not load its URL. */
-export function Picture({ source, alt, waits = true }: PictureProps) {
+export function Image({ source, alt, waits = true }: ImageProps) {
   const { t } = useTranslation("chat")
   const named = imageSource(source)
   const isHeldBack = useIsHeldBack(named, waits)
@@ -83,21 +83,21 @@ export function Picture({ source, alt, waits = true }: PictureProps) {
 
   const isFile = address !== named
   const keep = (newPlace: CSSProperties) => {
-    if (isFile) places.set(named, newPlace)
+    if (isFile) sizeCache.set(named, newPlace)
     setPlace(newPlace)
   }
   return (
     <img
-      src={address ?? unread}
+      src={address ?? emptyImage}
       data-file={address ? undefined : named}
       alt={alt || t("acp.image")}
       loading="lazy"
       // Otherwise, the background would flash up before the image.
       decoding="sync"
-      onLoad={async ({ currentTarget }) => address && keep(placeOf(await sizeOf(currentTarget)))}
+      onLoad={async ({ currentTarget }) => address && keep(reservedSpace(await sizeOf(currentTarget)))}
       onError={() => keep(oneLine)}
       className={cx(place && place !== oneLine && "dark:behind-picture")}
-      style={place ?? places.get(named) ?? (isFile ? likely : undefined)}
+      style={place ?? sizeCache.get(named) ?? (isFile ? estimatedSize : undefined)}
     />
   )
 }

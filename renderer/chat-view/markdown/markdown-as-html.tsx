@@ -1,7 +1,7 @@
 import { flushSync } from "react-dom"
 import { createRoot } from "react-dom/client"
 import type { Components } from "react-markdown"
-import { leaveOutLook } from "../../ui/copy-selection.ts"
+import { removeStyles } from "../../ui/copy-selection.ts"
 import { baseElements } from "./elements.tsx"
 import { MarkdownText } from "./markdown-text.tsx"
 import { answerPieces } from "./text-pieces.ts"
@@ -27,6 +27,6 @@ export function markdownAsHtml(answer: string): string {
   // What is taken out of it has to stay in the original: React removes that itself.
   const whole = drawn.cloneNode(true) as Element
   root.unmount()
-  leaveOutLook(whole)
+  removeStyles(whole)
   return whole.innerHTML
 }

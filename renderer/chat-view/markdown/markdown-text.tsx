@@ -1,7 +1,7 @@
 import { type Key, memo, type ReactNode, useMemo, useState } from "react"
 import Markdown, { type Components } from "react-markdown"
 import { addressesFor } from "./blocks/addresses.ts"
-import { isNestedWithoutEnd } from "./blocks/endless-nesting.ts"
+import { isNestedTooDeeply } from "./blocks/deep-nesting.ts"
 import { independentBlocks } from "./blocks/independent-blocks.ts"
 import { cacheByText } from "./cache-by-text.ts"
 import { UnfinishedFormula } from "./formula.tsx"
@@ -74,7 +74,7 @@ const rulesWithLines = [...rules, remarkLines]
  */
 function read(text: string, elements: Components, keepsLines: boolean): ReactNode {
   const plain = <p className="whitespace-pre-wrap">{text}</p>
-  if (isNestedWithoutEnd(text)) return plain
+  if (isNestedTooDeeply(text)) return plain
   try {
     // The elements decide which URLs can be opened.
     const urlTransform = (address: string) => address

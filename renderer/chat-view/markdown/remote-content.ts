@@ -4,7 +4,7 @@ import { create } from "zustand"
  * The URLs on the web whose media the user wants to see, until the page is reloaded: a row that is scrolled out of view
  * and back shows its image again.
  */
-const useAddresses = create<ReadonlySet<string>>(() => new Set())
+const useAllowedUrls = create<ReadonlySet<string>>(() => new Set())
 
 /**
  * Returns a URL as the browser reads it: "//host/a.png" leads to the web, too. Returns undefined if it doesn't lead to
@@ -18,9 +18,9 @@ export function webAddress(address: string): URL | undefined {
 
 /** Whether a URL must not be loaded, since the user hasn't asked for it yet. */
 export function useIsHeldBack(address = "", waits: boolean): boolean {
-  const isWanted = useAddresses(addresses => addresses.has(address))
+  const isWanted = useAllowedUrls(addresses => addresses.has(address))
   return waits && !isWanted && webAddress(address) !== undefined
 }
 
-export const showAddress = (address: string) =>
-  useAddresses.setState(addresses => new Set([...addresses, address]), true)
+export const allowUrl = (address: string) =>
+  useAllowedUrls.setState(addresses => new Set([...addresses, address]), true)

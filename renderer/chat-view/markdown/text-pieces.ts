@@ -42,14 +42,14 @@ interface Joined {
 }
 
 /** Caches the text that was split last: while it grows, most of it stays the same. */
-let last: { blocks: readonly string[]; joined: Joined[] } = { blocks: [], joined: [] }
+let lastSplit: { blocks: readonly string[]; joined: Joined[] } = { blocks: [], joined: [] }
 
 /** Joins short blocks to longer pieces. */
 function joinBlocks(blocks: readonly string[]): string[] {
-  const firstOther = blocks.findIndex((block, index) => block !== last.blocks[index])
+  const firstOther = blocks.findIndex((block, index) => block !== lastSplit.blocks[index])
   const same = firstOther < 0 ? blocks.length : firstOther
   // The last piece of all may have been too short, so it is joined again.
-  const joined = last.joined.slice(0, -1).filter(({ blockCount }) => blockCount <= same)
+  const joined = lastSplit.joined.slice(0, -1).filter(({ blockCount }) => blockCount <= same)
   let start = joined.at(-1)?.blockCount ?? 0
   let length = 0
   for (let index = start; index < blocks.length; index++) {
@@ -59,6 +59,6 @@ function joinBlocks(blocks: readonly string[]): string[] {
     start = index + 1
     length = 0
   }
-  last = { blocks, joined }
+  lastSplit = { blocks, joined }
   return joined.map(({ text }) => text)
 }

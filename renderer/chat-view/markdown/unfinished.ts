@@ -46,7 +46,7 @@ export function closeMarks(block: string): string {
   const start = block.lastIndexOf("\n") + 1
   const line = block.slice(start)
   if (!/[`*[$<-]/.test(line) || /``|~~~/.test(line) || isInCode(block, start)) return block
-  const closed = closeItalics(closeBold(cutAddress(closeCode(cutBegun(line)))))
+  const closed = closeItalics(closeBold(removeIncompleteUrl(closeCode(removeIncompleteMarks(line)))))
   // A "-" alone would turn the line above it into a heading.
   return block.slice(0, start) + (/^\s*-\s*$/.test(closed) ? "" : closed)
 }
@@ -55,7 +55,7 @@ export function closeMarks(block: string): string {
  * Removes an incomplete "<br>" at the end, and the last dollar of "$12 (or US$": for a moment, everything since the
  * first dollar would be a formula.
  */
-const cutBegun = (line: string) =>
+const removeIncompleteMarks = (line: string) =>
   line.replace(/<(?:br?\s*\/?)?$/i, "").replace(/(\$\d[^$]*[^a-z\d\s)}\]'!$])\$$/, "$1")
 
 function closeCode(line: string): string {
@@ -66,7 +66,7 @@ function closeCode(line: string): string {
 /** Masks code and escaped characters, in which marks have no meaning. */
 const withoutCode = (line: string) => line.replace(/`[^`]*`|\\./g, code => ".".repeat(code.length))
 
-function cutAddress(line: string): string {
+function removeIncompleteUrl(line: string): string {
   const link = /(?<!\w)(!?\[)([^[\]]*)\]\([^()]*$/.exec(withoutCode(line))
   if (!link) return line
   const [, mark = "", words = ""] = link

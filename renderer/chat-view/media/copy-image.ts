@@ -13,7 +13,7 @@ export interface ImageToCopy {
 export async function copyImageToClipboard(image: ImageToCopy): Promise<boolean> {
   try {
     const picture = await readImage(image)
-    return picture ? await writePicture(picture) : false
+    return picture ? await writeImage(picture) : false
   } catch {
     return false
   }
@@ -29,9 +29,9 @@ async function readImage({ base64, preview, filePath, mimeType }: ImageToCopy): 
     : undefined
 }
 
-export async function writePicture(picture: Blob): Promise<boolean> {
+export async function writeImage(image: Blob): Promise<boolean> {
   try {
-    await navigator.clipboard.write([new ClipboardItem({ "image/png": await asPng(picture) })])
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": await asPng(image) })])
     return true
   } catch (error) {
     console.warn("An image could not be copied:", error)

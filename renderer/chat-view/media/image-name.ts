@@ -1,4 +1,4 @@
-import { percentDecoded } from "../../core/file-addresses.ts"
+import { percentDecoded } from "../../core/file-urls.ts"
 
 const types: Record<string, string> = {
   jpg: "image/jpeg",

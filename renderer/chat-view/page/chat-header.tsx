@@ -41,7 +41,7 @@ function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "se
   const title = chatTitle(sessionKey, session, label)
   const isNew = !session || session.createdLocally
   const name = isNew ? t("sidebar.newChat") : title
-  useSpokenTitle(sessionKey, session && name !== sessionKey ? name : "")
+  useAnnouncedTitle(sessionKey, session && name !== sessionKey ? name : "")
   if (platform() !== "win32") {
     // Only for screen readers. As a text it would also be found by a search in the page.
     return <h1 aria-label={name} className="absolute" />
@@ -54,11 +54,11 @@ function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "se
 }
 
 /** Announces to screen readers which chat was opened, as soon as its title is known. */
-function useSpokenTitle(sessionKey: string, title: string): void {
-  const said = useRef("")
+function useAnnouncedTitle(sessionKey: string, title: string): void {
+  const announcedKey = useRef("")
   useEffect(() => {
-    if (!title || said.current === sessionKey) return
-    said.current = sessionKey
+    if (!title || announcedKey.current === sessionKey) return
+    announcedKey.current = sessionKey
     announce(title)
   }, [sessionKey, title])
 }

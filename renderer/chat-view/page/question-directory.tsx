@@ -10,7 +10,7 @@ export interface QuestionEntry {
 interface QuestionDirectoryProps<Entry> {
   entries: readonly Entry[]
   /** Returns the last part of an entry's test id: by default, its key. */
-  nameOf?: (entry: Entry) => string | number
+  testIdOf?: (entry: Entry) => string | number
   onSelect: (key: string) => void
   /** The number of all questions, which can exceed the entries. */
   count?: number
@@ -21,7 +21,7 @@ interface QuestionDirectoryProps<Entry> {
 /** A list of the user's questions. A click on one goes back to it. */
 export function QuestionDirectory<Entry extends QuestionEntry>({
   entries,
-  nameOf = ({ key }) => key,
+  testIdOf = ({ key }) => key,
   onSelect,
   count,
   hint,
@@ -48,7 +48,7 @@ export function QuestionDirectory<Entry extends QuestionEntry>({
           <li key={entry.key} className="[contain-intrinsic-height:26.5px] [content-visibility:auto]">
             <button
               type="button"
-              data-testid={`chat-question-directory-item-${nameOf(entry)}`}
+              data-testid={`chat-question-directory-item-${testIdOf(entry)}`}
               title={entry.title}
               onClick={() => onSelect(entry.key)}
               className="block w-full truncate rounded-md px-2 py-1 text-start text-[13px] text-muted -outline-offset-2 hover:bg-hover hover:text-ink active:bg-press"

@@ -5,13 +5,13 @@ interface Gestures {
   /** Called when the pointer is released, also outside the view. */
   onLetGo: () => void
   /** Called before a click expands something. */
-  onOpen: () => void
+  onExpand: () => void
 }
 
 /** Reports how the user scrolls, presses and clicks in a scrolled view, until `signal` is aborted. */
 export function watchGestures(
   view: HTMLElement,
-  { onScrollUp, onPress, onLetGo, onOpen }: Gestures,
+  { onScrollUp, onPress, onLetGo, onExpand }: Gestures,
   signal: AbortSignal,
 ): void {
   const passive = { passive: true, signal }
@@ -48,15 +48,16 @@ export function watchGestures(
   view.addEventListener(
     "click",
     ({ target }) => {
-      if (target instanceof Element && target.closest("[aria-expanded=false]")) onOpen()
+      if (target instanceof Element && target.closest("[aria-expanded=false]")) onExpand()
     },
     { capture: true, signal },
   )
 }
 
-const keysUp = new Set(["ArrowUp", "PageUp", "Home"])
+const scrollUpKeys = new Set(["ArrowUp", "PageUp", "Home"])
 
-const isScrollingUpKey = ({ key, shiftKey }: KeyboardEvent) => keysUp.has(key) || (key === " " && shiftKey)
+const isScrollingUpKey = ({ key, shiftKey }: KeyboardEvent) =>
+  scrollUpKeys.has(key) || (key === " " && shiftKey)
 
 /** Whether a scrollable element inside the view, such as a tool's long output, takes an upward wheel event. */
 function scrollsInside(target: EventTarget | null, container: HTMLElement): boolean {

@@ -4,13 +4,13 @@ import { flushSync } from "react-dom"
  * Emits a scroll event immediately. The browser's own event comes in the next frame, so the virtual list would draw
  * this one without the rows that come into view.
  */
-export const tellScrolled = (view: HTMLElement) => flushSync(() => view.dispatchEvent(new Event("scroll")))
+export const emitScrollEvent = (view: HTMLElement) => flushSync(() => view.dispatchEvent(new Event("scroll")))
 
-const fewestFrames = 2
-const mostFrames = 12
+const minFrames = 2
+const maxFrames = 12
 
 /**
- * Calls `goToEnd` in each frame until the rows at the end have been measured, or for `mostFrames`. Returns a function
+ * Calls `goToEnd` in each frame until the rows at the end have been measured, or for `maxFrames`. Returns a function
  * that cancels this.
  */
 export function waitUntilSettled(
@@ -22,10 +22,10 @@ export function waitUntilSettled(
   let height = 0
   let frame = requestAnimationFrame(function look() {
     goToEnd()
-    const isSettled = container.scrollHeight === height && frames >= fewestFrames
+    const isSettled = container.scrollHeight === height && frames >= minFrames
     height = container.scrollHeight
     frames++
-    if (isSettled || frames >= mostFrames) onSettled()
+    if (isSettled || frames >= maxFrames) onSettled()
     else frame = requestAnimationFrame(look)
   })
   return () => cancelAnimationFrame(frame)
@@ -50,15 +50,15 @@ export function holdStill(view: HTMLElement, row = firstRow(view)): AbortControl
   const hold = new AbortController()
   const { signal } = hold
   let { scrollTop } = view
-  const place = row && topOf(row)
+  const rowTop = row && topOf(row)
   // Runs before the change is painted.
   const heights = new MutationObserver(() => {
-    const way = row?.isConnected ? topOf(row) - place! : 0
-    if (Math.abs(way) >= 1) {
+    const movedBy = row?.isConnected ? topOf(row) - rowTop! : 0
+    if (Math.abs(movedBy) >= 1) {
       // With two events, the list records an upward scroll, and no longer follows the growth of a row.
-      tellScrolled(view)
-      view.scrollTop += way
-      tellScrolled(view)
+      emitScrollEvent(view)
+      view.scrollTop += movedBy
+      emitScrollEvent(view)
     }
     scrollTop = view.scrollTop
   })

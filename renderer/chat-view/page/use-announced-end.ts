@@ -4,7 +4,7 @@ import { announce } from "../../ui/announce.ts"
 import { useCurrentAgentName } from "../current-agent.ts"
 
 /** Announces to screen readers that the agent has finished in the open chat, without reading out the reply. */
-export function useSpokenEnd(sessionKey: string | null, isBusy: boolean): void {
+export function useAnnouncedEnd(sessionKey: string | null, isBusy: boolean): void {
   const { t } = useTranslation("chat")
   const agent = useCurrentAgentName()
   const last = useRef({ sessionKey, isBusy })

@@ -1,11 +1,11 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react"
 import { watchGestures } from "./scroll-gestures.ts"
-import { holdStill, tellScrolled, waitUntilSettled } from "./scrolling.ts"
+import { emitScrollEvent, holdStill, waitUntilSettled } from "./scrolling.ts"
 
 /** Pixels. A view that sticks to the end counts as scrolled away only if it is further from it than this. */
 const nearEnd = 70
 const atEnd = 2
-const glideMs = 400
+const smoothScrollMs = 400
 
 const distanceToEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
   scrollHeight - clientHeight - scrollTop
@@ -18,40 +18,41 @@ const overflows = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight 
  */
 export function useStickToBottom(resetKey: string) {
   const container = useRef<HTMLElement | null>(null)
-  const escaped = useRef(false)
+  const isScrolledAway = useRef(false)
   /** Set for a moment after the user has expanded something, which must not move away from the pointer. */
-  const opened = useRef(false)
+  const hasJustExpanded = useRef(false)
   /** Whether the main button is down, on the scroll bar or on text that is being selected. Neither may move then. */
   const isPressed = useRef(false)
   /** Set when the user begins to select text or to scroll up: see `holdStill`. */
   const hold = useRef<AbortController>(null)
   /** The time at which the smooth scroll to the end is over, as `performance.now()` counts it. */
-  const glidingUntil = useRef(0)
+  const smoothScrollUntil = useRef(0)
   /** The `scrollTop` after the last jump to the end. */
   const pinnedAt = useRef(0)
   const [isAtBottom, setAtBottom] = useState(true)
 
-  const setEscaped = useCallback((value: boolean) => {
+  const setScrolledAway = useCallback((value: boolean) => {
     hold.current?.abort()
-    escaped.current = value
+    isScrolledAway.current = value
     setAtBottom(!value)
   }, [])
 
   const pin = useCallback(() => {
     const { current } = container
-    const isFree = escaped.current || isPressed.current || performance.now() < glidingUntil.current
+    const isFree =
+      isScrolledAway.current || isPressed.current || performance.now() < smoothScrollUntil.current
     if (!current || isFree) return
-    if (opened.current) {
-      if (distanceToEnd(current) > atEnd) setEscaped(true)
+    if (hasJustExpanded.current) {
+      if (distanceToEnd(current) > atEnd) setScrolledAway(true)
       return
     }
     current.scrollTop = current.scrollHeight
     const { scrollTop } = current
     // Measured rows are often lower than estimated. If that moves the end up, the list has to draw more rows in this
     // frame.
-    if (scrollTop < pinnedAt.current) tellScrolled(current)
+    if (scrollTop < pinnedAt.current) emitScrollEvent(current)
     pinnedAt.current = scrollTop
-  }, [setEscaped])
+  }, [setScrolledAway])
 
   const contentRef = useCallback(
     (content: HTMLElement | null) => {
@@ -64,7 +65,7 @@ export function useStickToBottom(resetKey: string) {
         height = content.offsetHeight
         // If folding something brings the view to its end, it sticks there again. But a row may also have turned out
         // lower than estimated: that must not pull back a user who has just begun to scroll up.
-        if (hasShrunk && !isHeld && current && distanceToEnd(current) <= atEnd) setEscaped(false)
+        if (hasShrunk && !isHeld && current && distanceToEnd(current) <= atEnd) setScrolledAway(false)
         pin()
         requestAnimationFrame(pin)
       })
@@ -78,7 +79,7 @@ export function useStickToBottom(resetKey: string) {
         heights.disconnect()
       }
     },
-    [pin, setEscaped],
+    [pin, setScrolledAway],
   )
 
   const scrollRef = useCallback(
@@ -95,7 +96,7 @@ export function useStickToBottom(resetKey: string) {
         // The scroll event of the last jump to the end may still be pending. It must not look as if the user had come
         // back.
         position = element.scrollTop
-        setEscaped(true)
+        setScrolledAway(true)
         hold.current = holdStill(element)
       }
       const gestures = {
@@ -110,14 +111,14 @@ export function useStickToBottom(resetKey: string) {
           isPressed.current = false
           hold.current?.abort()
           // Much text has arrived meanwhile: a jump to the end would move the selection out of view.
-          if (!escaped.current && distanceToEnd(element) > nearEnd) release()
+          if (!isScrolledAway.current && distanceToEnd(element) > nearEnd) release()
           else pin()
         },
-        onOpen: () => {
-          opened.current = true
+        onExpand: () => {
+          hasJustExpanded.current = true
           // By then, the change has been drawn and measured.
           setTimeout(() => {
-            opened.current = false
+            hasJustExpanded.current = false
           }, 50)
         },
       }
@@ -125,20 +126,20 @@ export function useStickToBottom(resetKey: string) {
       element.addEventListener(
         "scroll",
         ({ isTrusted }) => {
-          // `tellScrolled` has emitted the event for the list, and the user did nothing.
+          // `emitScrollEvent` has emitted the event for the list, and the user did nothing.
           if (!isTrusted) return
-          const way = element.scrollTop - position
+          const scrolledBy = element.scrollTop - position
           position = element.scrollTop
           const distance = distanceToEnd(element)
-          if (performance.now() < glidingUntil.current) return
-          if (escaped.current) {
-            if (distance <= atEnd && way > 0) setEscaped(false)
+          if (performance.now() < smoothScrollUntil.current) return
+          if (isScrolledAway.current) {
+            if (distance <= atEnd && scrolledBy > 0) setScrolledAway(false)
             return
           }
           if (distance <= nearEnd) return
           // Moving the focus through the buttons by keyboard scrolls as well.
           const isFocusInside = element !== document.activeElement && element.contains(document.activeElement)
-          if (way < 0 && (isPressed.current || isFocusInside)) release()
+          if (scrolledBy < 0 && (isPressed.current || isFocusInside)) release()
           else pin()
         },
         { passive: true, signal: listeners.signal },
@@ -150,12 +151,12 @@ export function useStickToBottom(resetKey: string) {
         container.current = null
       }
     },
-    [pin, setEscaped],
+    [pin, setScrolledAway],
   )
 
   const scrollToBottom = useCallback(
     (animation: "smooth" | "instant" = "instant") => {
-      setEscaped(false)
+      setScrolledAway(false)
       const { current } = container
       if (!current) return
       // A smooth scroll would have to draw all rows in between.
@@ -164,20 +165,20 @@ export function useStickToBottom(resetKey: string) {
         waitUntilSettled(current, pin)
         return
       }
-      glidingUntil.current = performance.now() + glideMs
+      smoothScrollUntil.current = performance.now() + smoothScrollMs
       current.scrollTo({ top: current.scrollHeight, behavior: "smooth" })
       setTimeout(() => {
-        glidingUntil.current = 0
+        smoothScrollUntil.current = 0
         pin()
-      }, glideMs)
+      }, smoothScrollMs)
     },
-    [pin, setEscaped],
+    [pin, setScrolledAway],
   )
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another key shows other content.
   useLayoutEffect(() => {
     const { current } = container
-    setEscaped(false)
+    setScrolledAway(false)
     if (!current || !overflows(current)) return
     const { style } = current
     style.visibility = "hidden"
@@ -188,7 +189,7 @@ export function useStickToBottom(resetKey: string) {
       end()
       style.visibility = ""
     }
-  }, [resetKey, pin, setEscaped])
+  }, [resetKey, pin, setScrolledAway])
 
   return {
     container,
@@ -197,6 +198,6 @@ export function useStickToBottom(resetKey: string) {
     scrollToBottom,
     isAtBottom,
     /** To be called before the view is scrolled elsewhere. */
-    leaveBottom: useCallback(() => setEscaped(true), [setEscaped]),
+    leaveBottom: useCallback(() => setScrolledAway(true), [setScrolledAway]),
   }
 }

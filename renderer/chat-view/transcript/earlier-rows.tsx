@@ -6,7 +6,7 @@ import type { VirtualizerHandle } from "virtua"
 export const bufferSize = 200
 
 /** How many earlier rows each click on the button adds. */
-const step = 10
+const rowsPerClick = 10
 const none: ReadonlySet<string> = new Set()
 
 /**
@@ -25,7 +25,7 @@ export function useEarlierRows(
     let first = view.findItemIndex(view.scrollOffset - bufferSize)
     while (first > 0 && wanted.has(rows[first - 1]!.key)) first--
     const end = view.findItemIndex(view.scrollOffset + view.viewportSize) + 1
-    const keys = rows.slice(Math.max(first - step, 0), end).map(({ key }) => key)
+    const keys = rows.slice(Math.max(first - rowsPerClick, 0), end).map(({ key }) => key)
     setWanted(wanted.union(new Set(keys)))
     focusRow(keys[0]!)
   }

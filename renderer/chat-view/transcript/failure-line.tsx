@@ -1,6 +1,6 @@
 import { RotateCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 
 interface FailureLineProps {
@@ -18,7 +18,9 @@ export function FailureLine({ "data-testid": testId, error, onRetry }: FailureLi
       data-testid={testId}
       className="flex min-w-0 items-center gap-1 text-[12px] text-danger"
     >
-      <span className="min-w-0 wrap-anywhere">{error ? messageText(error) : t("acp.promptRetryFailed")}</span>
+      <span className="min-w-0 wrap-anywhere">
+        {error ? translateMessage(error) : t("acp.promptRetryFailed")}
+      </span>
       {onRetry && <IconButton small icon={RotateCw} label={t("acp.retryPrompt")} onClick={onRetry} />}
     </div>
   )

@@ -6,7 +6,7 @@ import { useTranslation } from "react-i18next"
  */
 export const Speaker = ({ name }: { name: string }) => <h2 aria-label={name} className="absolute" />
 
-export function User() {
+export function UserSpeaker() {
   const { t } = useTranslation("chat")
   return <Speaker name={t("spoken.you")} />
 }

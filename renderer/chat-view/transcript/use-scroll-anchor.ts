@@ -1,5 +1,5 @@
 import { createContext, type RefObject, useContext, useLayoutEffect, useRef } from "react"
-import { tellScrolled } from "../page/scrolling.ts"
+import { emitScrollEvent } from "../page/scrolling.ts"
 
 /** The element in which the transcript scrolls. */
 export const ScrolledElement = createContext<RefObject<HTMLElement | null>>({ current: null })
@@ -28,7 +28,7 @@ export function useScrollAnchor(addition: RefObject<HTMLElement | null>, content
       heights.disconnect()
       if (!row.isConnected) return
       if (isRead) view.scrollTop += row.getBoundingClientRect().bottom - top() - before
-      tellScrolled(view)
+      emitScrollEvent(view)
     })
     heights.observe(row)
   }, [addition, content, scrolled])

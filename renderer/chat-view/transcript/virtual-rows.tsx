@@ -18,7 +18,7 @@ export interface RowsHandle {
   scrollToRow(key: string): void
 }
 
-interface ScrolledRowsProps<Row extends { key: string }> {
+interface VirtualRowsProps<Row extends { key: string }> {
   rows: readonly Row[]
   /** Renders a row. Its element must have the key in `data-row`, as `RowFrame` does. */
   children: (row: Row) => ReactElement
@@ -37,7 +37,7 @@ interface ScrolledRowsProps<Row extends { key: string }> {
  * Pixels. The estimated height of a row that was never drawn. With a smaller estimate, a jump would draw more rows than
  * fit into the view.
  */
-const likelyHeight = 100
+const estimatedHeight = 100
 
 /** The rows of a transcript as a virtual list: only those near the view are in the DOM. */
 export function VirtualRows<Row extends { key: string }>({
@@ -48,7 +48,7 @@ export function VirtualRows<Row extends { key: string }>({
   hasGrownAtStart = false,
   onCopyFromStart,
   ref,
-}: ScrolledRowsProps<Row>) {
+}: VirtualRowsProps<Row>) {
   const list = useRef<VirtualizerHandle>(null)
   const listElement = useRef<HTMLDivElement>(null)
   const newestRows = useRef(rows)
@@ -79,7 +79,7 @@ export function VirtualRows<Row extends { key: string }>({
           startMargin={startMargin}
           shift={hasGrownAtStart}
           bufferSize={bufferSize}
-          itemSize={likelyHeight}
+          itemSize={estimatedHeight}
           keepMounted={keepMounted}
         >
           {row => (

@@ -1,14 +1,14 @@
 import { toast } from "sonner"
 import { beforeEach, expect, test, vi } from "vitest"
 import { useChatStore } from "../../chat-state/store.ts"
-import { startTexts } from "../i18n.ts"
+import { initTranslations } from "../i18n.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { fakeHost } from "../stores/testing/fake-host.ts"
 import { deleteUnavailableWorkspace } from "./delete-workspace.ts"
 
 const host = fakeHost()
 const showError = vi.spyOn(toast, "error")
-startTexts("en")
+initTranslations("en")
 
 const keys = ["1", "2", "3", "4", "5"]
 const removeWorkspace = vi.fn(async () => {})

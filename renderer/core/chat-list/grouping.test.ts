@@ -1,12 +1,12 @@
 import { expect, test } from "vitest"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
-import { historyBucketOf } from "./age.ts"
 import {
   groupSessionsByWorkspace,
   sessionActivityTime,
   sessionKeysInWorkspace,
   sessionStartFromKey,
 } from "./grouping.ts"
+import { historyBucketOf } from "./history-buckets.ts"
 
 const home = "~/.brantlix/workspace"
 

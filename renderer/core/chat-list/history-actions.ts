@@ -1,4 +1,4 @@
-import type { HistoryBucket } from "./age.ts"
+import type { HistoryBucket } from "./history-buckets.ts"
 
 /**
  * What headings and rows can request from the history list. The object never changes, so no row renders again for it.

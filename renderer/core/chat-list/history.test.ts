@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { keepEqual } from "../structural-sharing.ts"
+import { reuseUnchanged } from "../structural-sharing.ts"
 import { buildHistory, type HistorySource } from "./history.ts"
 
 const now = new Date(2026, 5, 20, 15).getTime()
@@ -68,10 +68,10 @@ test("what did not change stays the same object", () => {
       }),
     )
   const first = build("old")
-  expect(keepEqual(first, build("old"))).toBe(first)
-  const second = keepEqual(first, build("new"))
+  expect(reuseUnchanged(first, build("old"))).toBe(first)
+  const second = reuseUnchanged(first, build("new"))
   expect(second[0]).toBe(first[0])
   expect(second[1]).not.toBe(first[1])
   expect(second[1]?.buckets[0]?.rows[0]?.title).toBe("new")
-  expect(keepEqual(first, [])).toEqual([])
+  expect(reuseUnchanged(first, [])).toEqual([])
 })

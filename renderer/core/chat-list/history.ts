@@ -1,7 +1,7 @@
 import { chatTitle } from "../../../common/chat-title.ts"
 import type { ChatSessionSummary, ChatState } from "../../chat-state/types.ts"
-import { type HistoryBucket, historyBucketOf, historyBuckets, midnightBefore } from "./age.ts"
 import { groupSessionsByWorkspace, sessionActivityTime } from "./grouping.ts"
+import { type HistoryBucket, historyBucketOf, historyBuckets, midnightBefore } from "./history-buckets.ts"
 
 export interface HistoryRow {
   key: string

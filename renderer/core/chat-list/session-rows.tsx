@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react"
 import type { HistoryRow } from "./history.ts"
 import type { HistoryActions } from "./history-actions.ts"
-import { piecesOf } from "./row-pieces.ts"
+import { splitIntoChunks } from "./row-chunks.ts"
 import { rowHeight, SessionRow } from "./session-row.tsx"
 
 export interface SessionRowsProps {
@@ -15,8 +15,8 @@ export interface SessionRowsProps {
 
 /** Renders the rows in chunks. The browser skips those that are out of view, so thousands of rows scroll like a few. */
 export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }: SessionRowsProps) {
-  return piecesOf(rows).map(({ position, piece }) => (
-    <Piece key={position} length={piece.length}>
+  return splitIntoChunks(rows).map(({ position, piece }) => (
+    <RowChunk key={position} length={piece.length}>
       {wasDrawn =>
         piece.map(({ key, title }) => (
           <SessionRow
@@ -31,12 +31,12 @@ export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }:
           />
         ))
       }
-    </Piece>
+    </RowChunk>
   ))
 }
 
 /** A chunk of rows. `wasDrawn` is true once the browser has drawn it, because it came into view or got the focus. */
-function Piece({ length, children }: { length: number; children: (wasDrawn: boolean) => ReactNode }) {
+function RowChunk({ length, children }: { length: number; children: (wasDrawn: boolean) => ReactNode }) {
   const list = useRef<HTMLUListElement>(null)
   const [wasDrawn, setDrawn] = useState(false)
   // A layout effect, since the browser emits the first event with the first frame.

@@ -8,7 +8,7 @@ import { useOpenQuestions } from "./open-questions.ts"
 import { useShownChat } from "./use-shown-chat.ts"
 
 /** Tells screen readers which chat waits for an answer, except for the open one, which announces its own questions. */
-export function useSpokenQuestions(): void {
+export function useAnnouncedQuestions(): void {
   const { t } = useTranslation("common")
   const shownChat = useShownChat()
   const questions = useOpenQuestions(open => open.questions)

@@ -3,12 +3,12 @@ import { useTranslation } from "react-i18next"
 import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useSettingsStore } from "../stores/settings.ts"
-import { keepEqual } from "../structural-sharing.ts"
+import { reuseUnchanged } from "../structural-sharing.ts"
 import { sessionWorkspacePath } from "../workspace.ts"
 import { buildHistory, type HistoryBlock } from "./history.ts"
 
 const minuteMs = 60_000
-const calmMs = 2000
+const throttleMs = 2000
 const pageLoadTime = Date.now()
 
 /**
@@ -19,11 +19,11 @@ export function useHistory(renamingKey: string | null): HistoryBlock[] {
   const isRenaming = renamingKey !== null
   const defaultLabel = useTranslation("chat").t("workspace.defaultLabel")
   const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
-  const sessions = useSessionsInPlace(renamingKey)
+  const sessions = useSessionsWhileRenaming(renamingKey)
   const sessionLabels = useChatStore(chat => chat.sessionLabels)
   const sessionUserActivity = useChatStore(chat => chat.sessionUserActivity)
-  const sessionLastActivity = useCalmActivity(isRenaming)
-  const now = useMinutes(isRenaming)
+  const sessionLastActivity = useThrottledActivity(isRenaming)
+  const now = useCurrentTime(isRenaming)
 
   const previous = useRef<HistoryBlock[]>([])
   return useMemo(() => {
@@ -36,7 +36,7 @@ export function useHistory(renamingKey: string | null): HistoryBlock[] {
       defaultLabel,
       now,
     })
-    previous.current = keepEqual(previous.current, blocks)
+    previous.current = reuseUnchanged(previous.current, blocks)
     return previous.current
   }, [
     sessions,
@@ -50,7 +50,7 @@ export function useHistory(renamingKey: string | null): HistoryBlock[] {
 }
 
 /** Returns the sessions. The renamed one keeps its workspace, even if the gateway reports another in the meantime. */
-function useSessionsInPlace(renamingKey: string | null) {
+function useSessionsWhileRenaming(renamingKey: string | null) {
   const sessions = useChatStore(chat => chat.sessions)
   const workspacePath = useMemo(() => {
     const session = renamingKey && findSession(useChatStore.getState().sessions, renamingKey)
@@ -66,7 +66,7 @@ function useSessionsInPlace(renamingKey: string | null) {
 }
 
 /** Returns the times of the last activity, throttled, since they change with every streamed event. */
-function useCalmActivity(isPaused: boolean) {
+function useThrottledActivity(isPaused: boolean) {
   const [times, setTimes] = useState(() => useChatStore.getState().sessionLastActivity)
   useEffect(() => {
     if (isPaused) return
@@ -77,7 +77,8 @@ function useCalmActivity(isPaused: boolean) {
     }
     follow()
     const end = useChatStore.subscribe((chat, before) => {
-      if (chat.sessionLastActivity !== before.sessionLastActivity) timer ??= window.setTimeout(follow, calmMs)
+      if (chat.sessionLastActivity !== before.sessionLastActivity)
+        timer ??= window.setTimeout(follow, throttleMs)
     })
     return () => {
       end()
@@ -87,7 +88,7 @@ function useCalmActivity(isPaused: boolean) {
   return times
 }
 
-function useMinutes(isPaused: boolean): number {
+function useCurrentTime(isPaused: boolean): number {
   const [now, setNow] = useState(pageLoadTime)
   useEffect(() => {
     if (isPaused) return

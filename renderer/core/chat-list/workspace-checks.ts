@@ -1,7 +1,7 @@
 export type Availability = "checking" | "available" | "unavailable"
 export type AvailabilityMap = Readonly<Record<string, Availability>>
 
-const checksAtOnce = 4
+const maxConcurrentChecks = 4
 
 /** Checks which folders can be reached, a few at a time. A new pass makes the results of older ones stale. */
 export function createWorkspaceChecks(
@@ -10,20 +10,20 @@ export function createWorkspaceChecks(
 ) {
   let pass = 0
   let statuses: AvailabilityMap = {}
-  let free = checksAtOnce
-  const waiting: (() => void)[] = []
+  let freeSlots = maxConcurrentChecks
+  const slotQueue: (() => void)[] = []
 
   const show = (next: AvailabilityMap) => {
     statuses = next
     onChange(next)
   }
   const withSlot = async (work: () => Promise<void>) => {
-    if (free > 0) free--
-    else await new Promise<void>(resolve => waiting.push(resolve))
+    if (freeSlots > 0) freeSlots--
+    else await new Promise<void>(resolve => slotQueue.push(resolve))
     await work().finally(() => {
-      const next = waiting.shift()
+      const next = slotQueue.shift()
       if (next) next()
-      else free++
+      else freeSlots++
     })
   }
   const check = async (path: string, ownPass: number) => {

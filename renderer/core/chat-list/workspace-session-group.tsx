@@ -4,9 +4,9 @@ import { useTranslation } from "react-i18next"
 import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
-import type { HistoryBucket } from "./age.ts"
-import { FoldHeading } from "./fold-heading.tsx"
+import { CollapsibleHeading } from "./collapsible-heading.tsx"
 import type { HistoryBlock, HistoryRow } from "./history.ts"
+import type { HistoryBucket } from "./history-buckets.ts"
 import { SessionRows, type SessionRowsProps } from "./session-rows.tsx"
 import { WaitingMark } from "./waiting-mark.tsx"
 
@@ -34,7 +34,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
   return (
     <section data-testid={`workspace-session-group-${id}`} className="pb-2">
       <div data-entry className="flex items-center gap-0.5">
-        <FoldHeading
+        <CollapsibleHeading
           open={open}
           onToggle={() => actions.toggleWorkspace(path)}
           data-testid={`workspace-session-group-toggle-${id}`}
@@ -50,7 +50,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
             </span>
           )}
           <span className="ml-auto pl-1 text-[11px] text-faint tabular-nums">{block.count}</span>
-        </FoldHeading>
+        </CollapsibleHeading>
         {unavailable && (
           <IconButton
             small
@@ -67,7 +67,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
         block.buckets.map(({ bucket, rows }) => (
           <div key={bucket} data-testid={`session-bucket-${bucket}`}>
             <div data-entry className="flex">
-              <FoldHeading
+              <CollapsibleHeading
                 open={openBuckets[bucket]}
                 onToggle={() => actions.toggleBucket(bucket)}
                 data-testid={`session-bucket-toggle-${bucket}`}
@@ -75,7 +75,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
               >
                 {t(`historyBuckets.${bucket}`)}
                 {!openBuckets[bucket] && <WaitingMark isWaiting={key => holds(rows, key)} />}
-              </FoldHeading>
+              </CollapsibleHeading>
             </div>
             {openBuckets[bucket] && <SessionRows {...list} rows={rows} agentOf={agentOf} />}
           </div>

@@ -1,5 +1,5 @@
 import i18next from "i18next"
-import { messageText } from "../translate-message.ts"
+import { translateMessage } from "../translate-message.ts"
 
 export interface CronOutcome {
   status: string
@@ -31,6 +31,6 @@ const fixedTexts = {
 
 export function cronResultMessage(outcome: CronOutcome): string {
   const result = cronRunResultKind(outcome)
-  if (result.kind === "error") return messageText(result.text)
+  if (result.kind === "error") return translateMessage(result.text)
   return "text" in result ? result.text : i18next.t(fixedTexts[result.kind])
 }

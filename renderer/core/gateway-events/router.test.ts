@@ -31,7 +31,13 @@ const receivers: Receivers = {
   cronHistory: async () => ({ fetchCronSessionHistory, messageContentText: String }),
 }
 const newRouter = () =>
-  createGatewayRouter({ isGatewayReady: () => gatewayReady, receivers, now: () => 5000, notify, tellPages })
+  createGatewayRouter({
+    isGatewayReady: () => gatewayReady,
+    receivers,
+    now: () => 5000,
+    notify,
+    notifyPages: tellPages,
+  })
 
 beforeAll(() => i18next.init({ lng: "en", resources: { en: { common } } }))
 beforeEach(() => {

@@ -15,10 +15,10 @@ interface RouterOptions {
   receivers?: Receivers
   now?: () => number
   notify?: (message: string, options: { id: string }) => void
-  tellPages?: (event: ChatEvent) => void
+  notifyPages?: (event: ChatEvent) => void
 }
 
-const rememberedDeliveries = 200
+const maxSeenDeliveries = 200
 
 /** Routes each event of the gateway to the store that is responsible. No handler ever throws. */
 export function createGatewayRouter({
@@ -26,17 +26,17 @@ export function createGatewayRouter({
   receivers = allReceivers,
   now = Date.now,
   notify = showResult,
-  tellPages = event => void sendToPages("gateway:chat-message", event),
+  notifyPages = event => void sendToPages("gateway:chat-message", event),
 }: RouterOptions) {
   const isNew = createDuplicateFilter(now)
   const seenDeliveries = new Set<string>()
 
-  const withChat = (use: (chat: ChatReceiver) => unknown) => reach(receivers.chat, use)
+  const withChat = (use: (chat: ChatReceiver) => unknown) => withStore(receivers.chat, use)
 
-  const handOver = (event: ChatEvent | undefined) => {
+  const dispatchChatEvent = (event: ChatEvent | undefined) => {
     if (!event || !isNew(event)) return
     withChat(chat => chat.getState().handleChatEvent(event))
-    tellPages(event)
+    notifyPages(event)
   }
   const reloadSessions = (chat: ChatReceiver) =>
     isGatewayReady() ? chat.getState().loadSessions() : Promise.resolve()
@@ -51,11 +51,11 @@ export function createGatewayRouter({
 
     notification: (notification: { method: string; params?: unknown }) => {
       const { chatEvent, activeSession } = readNotification(notification)
-      handOver(chatEvent)
+      dispatchChatEvent(chatEvent)
       if (activeSession) withChat(chat => markActivity(chat, activeSession, now()))
     },
 
-    chatMessage: (payload: unknown) => handOver(readChatMessage(payload)),
+    chatMessage: (payload: unknown) => dispatchChatEvent(readChatMessage(payload)),
 
     runtimeEvent: (event: RuntimeEvent) => {
       const { type, sessionKey, runId } = event
@@ -72,7 +72,7 @@ export function createGatewayRouter({
         if (type === "run.ended") {
           if (isCurrent || (activeRunId && activeRunId === runId)) work.push(loadHistory(true))
           if (sessionKey && !isCurrent) {
-            reach(receivers.backgroundRuns, runs => runs.syncCachedSessionRunIdle(sessionKey))
+            withStore(receivers.backgroundRuns, runs => runs.syncCachedSessionRunIdle(sessionKey))
           }
         }
         return Promise.all(work)
@@ -82,7 +82,7 @@ export function createGatewayRouter({
     cronResult: async (result: CronResult & Pick<CronOutcome, "resultText">) => {
       if (seenDeliveries.has(result.deliveryId)) return
       seenDeliveries.add(result.deliveryId)
-      if (seenDeliveries.size > rememberedDeliveries) {
+      if (seenDeliveries.size > maxSeenDeliveries) {
         seenDeliveries.delete(seenDeliveries.values().next().value!)
       }
       const needsHistory =
@@ -103,7 +103,7 @@ export function createGatewayRouter({
 }
 
 /** Calls `use` with a store. Never rejects: a store that is missing or fails must not affect the others. */
-async function reach<T>(load: (() => Promise<T>) | undefined, use: (store: T) => unknown): Promise<void> {
+async function withStore<T>(load: (() => Promise<T>) | undefined, use: (store: T) => unknown): Promise<void> {
   try {
     if (load) await use(await load())
   } catch (error) {

@@ -1,6 +1,6 @@
 import { toast } from "sonner"
 
-const unseen = new Map<string, string>()
+const unseenResults = new Map<string, string>()
 
 /** Shows a toast. It stays until the window has the focus, since the user may be working in another program. */
 export function showResult(message: string, { id }: { id: string }): void {
@@ -8,14 +8,14 @@ export function showResult(message: string, { id }: { id: string }): void {
     toast(message, { id, duration: undefined })
     return
   }
-  if (unseen.size === 0) addEventListener("focus", beginToEnd, { once: true })
-  unseen.set(id, message)
+  if (unseenResults.size === 0) addEventListener("focus", startTimers, { once: true })
+  unseenResults.set(id, message)
   toast(message, { id, duration: Number.POSITIVE_INFINITY })
 }
 
-function beginToEnd(): void {
+function startTimers(): void {
   const shown = new Set(toast.getToasts().map(({ id }) => id))
   // The click that focused the window may have closed a toast.
-  for (const [id, message] of unseen) if (shown.has(id)) toast(message, { id, duration: undefined })
-  unseen.clear()
+  for (const [id, message] of unseenResults) if (shown.has(id)) toast(message, { id, duration: undefined })
+  unseenResults.clear()
 }

@@ -6,7 +6,7 @@ import type { SettingsKey } from "../../../common/host/settings.ts"
 import type { HostPayload } from "../../../common/host-api.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { invokeHost } from "./invoke-host.ts"
-import { given, methods, methodsOf } from "./methods.ts"
+import { methods, methodsOf, withoutUndefined } from "./methods.ts"
 
 /**
  * All requests that the page can send to the main process: one group for each host module, one method for each action.
@@ -57,24 +57,24 @@ export const hostApi = {
     restart: (reason?: string) =>
       reason ? invokeHost("gateway", "restart", { reason }) : invokeHost("gateway", "restart"),
     health: (probe = false) => invokeHost("gateway", "health", { probe }),
-    controlUi: (view?: string) => invokeHost("gateway", "controlUi", given({ view })),
+    controlUi: (view?: string) => invokeHost("gateway", "controlUi", withoutUndefined({ view })),
     rpc: (method: string, params?: unknown, timeoutMs?: number) =>
-      invokeHost("gateway", "rpc", given({ method, params, timeoutMs })),
+      invokeHost("gateway", "rpc", withoutUndefined({ method, params, timeoutMs })),
   },
 
   logs: {
     ...methods("logs", "dir", "listFiles"),
     recent: (tailLines = 100) => invokeHost("logs", "recent", { tailLines }),
     readFile: (path: string, tailLines?: number) =>
-      invokeHost("logs", "readFile", given({ path, tailLines })),
+      invokeHost("logs", "readFile", withoutUndefined({ path, tailLines })),
   },
 
   channels: {
     ...methods("channels", "accounts", "targets", "configured", "saveConfig"),
     formValues: (channelType: string, accountId?: string) =>
-      invokeHost("channels", "formValues", given({ channelType, accountId })),
+      invokeHost("channels", "formValues", withoutUndefined({ channelType, accountId })),
     deleteConfig: (channelType: string, accountId?: string) =>
-      invokeHost("channels", "deleteConfig", given({ channelType, accountId })),
+      invokeHost("channels", "deleteConfig", withoutUndefined({ channelType, accountId })),
     validateCredentials: (channelType: string, config: Record<string, unknown>) =>
       invokeHost("channels", "validateCredentials", { channelType, config }),
     saveBinding: (binding: HostPayload<"channels", "bindingSave">) =>
@@ -107,7 +107,7 @@ export const hostApi = {
     ...methodsOf("providers", "accountId", "getAccount", "getAccountApiKey", "hasAccountApiKey"),
     ...methodsOf("providers", "accountId", "deleteAccount", "deleteAccountApiKey", "setDefaultAccount"),
     updateAccount: (accountId: string, updates: Partial<ProviderAccount>, apiKey?: string) =>
-      invokeHost("providers", "updateAccount", given({ accountId, updates, apiKey })),
+      invokeHost("providers", "updateAccount", withoutUndefined({ accountId, updates, apiKey })),
     ...methods("providers", "list", "getDefault", "save", "updateWithKey"),
     ...methodsOf("providers", "providerId", "get", "hasApiKey", "getApiKey", "delete", "deleteApiKey"),
     ...methodsOf("providers", "providerId", "setDefault", "clearAuthLockouts"),
@@ -124,9 +124,10 @@ export const hostApi = {
     ...methods("files", "stagePaths", "stageBuffer"),
     ...methodsOf("files", "path", "readText", "stat", "listDir"),
     readBinary: (path: string, opts?: { maxBytes?: number }) =>
-      invokeHost("files", "readBinary", given({ path, opts })),
+      invokeHost("files", "readBinary", withoutUndefined({ path, opts })),
     writeText: (path: string, content: string) => invokeHost("files", "writeText", { path, content }),
-    listTree: (path: string, opts?: TreeOptions) => invokeHost("files", "listTree", given({ path, opts })),
+    listTree: (path: string, opts?: TreeOptions) =>
+      invokeHost("files", "listTree", withoutUndefined({ path, opts })),
     ...methods("files", "resolveWorkspaceContext", "readWorkspaceText", "readWorkspaceBinary"),
     ...methods("files", "statWorkspaceFile", "listWorkspaceOpenHandlers", "openWorkspaceWith"),
     ...methods("files", "revealWorkspaceFile", "resolveAttachment", "readAttachmentText"),
@@ -174,6 +175,7 @@ export const hostApi = {
   },
 
   usage: {
-    recentTokenHistory: (limit?: number) => invokeHost("usage", "recentTokenHistory", given({ limit })),
+    recentTokenHistory: (limit?: number) =>
+      invokeHost("usage", "recentTokenHistory", withoutUndefined({ limit })),
   },
 } as const

@@ -10,7 +10,7 @@ export async function invokeHost<M extends HostModuleName, A extends HostActionN
 ): Promise<HostResult<M, A>> {
   const call = { name: `${module}.${action}`, payload: payload[0], startedAt: performance.now() }
   try {
-    const answer = await ask(module, action, payload)
+    const answer = await sendRequest(module, action, payload)
     recordCall(call)
     return answer as HostResult<M, A>
   } catch (error) {
@@ -19,7 +19,11 @@ export async function invokeHost<M extends HostModuleName, A extends HostActionN
   }
 }
 
-async function ask(module: HostModuleName, action: string, payload: readonly unknown[]): Promise<unknown> {
+async function sendRequest(
+  module: HostModuleName,
+  action: string,
+  payload: readonly unknown[],
+): Promise<unknown> {
   const bridge = window.tessro
   if (!bridge?.hostInvoke) throw new Error("Host invoke bridge is unavailable")
   const response = await bridge.hostInvoke({

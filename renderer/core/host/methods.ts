@@ -51,6 +51,6 @@ export function methodsOf<M extends HostModuleName, Field extends string, A exte
 }
 
 /** Returns the object without its undefined fields. */
-export function given<T extends object>(fields: T): T {
+export function withoutUndefined<T extends object>(fields: T): T {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 }

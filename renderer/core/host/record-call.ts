@@ -10,14 +10,14 @@ interface Call {
 }
 
 /** The page sends its diagnostics with this action, and they alone would fill the list. */
-const unrecorded = "diagnostics.recordAcpTrace"
+const excludedAction = "diagnostics.recordAcpTrace"
 
 /**
  * Records how long a call took, but never its payload or result. In diagnostic mode, also records the method and the
  * error of calls to the gateway.
  */
 export function recordCall({ name, payload, startedAt, failure }: Call): void {
-  if (name === unrecorded) return
+  if (name === excludedAction) return
   const { method } = (payload ?? {}) as { method?: string }
   recordUiTelemetry(failure ? `${name}_error` : name, {
     durationMs: Math.round(performance.now() - startedAt),

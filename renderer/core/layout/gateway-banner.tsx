@@ -11,7 +11,7 @@ export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
   const restarting = useGatewayStore(({ status }) => isGatewayTransitioning(status))
   const warmingUp = useGatewayStore(({ status }) => isGatewayWarmingUp(status))
   const visible = restarting || warmingUp
-  const text = t(`gateway.${useLastWhile(visible, restarting ? "restarting" : "warmingUp")}`)
+  const text = t(`gateway.${useLastVisible(visible, restarting ? "restarting" : "warmingUp")}`)
   return (
     <div
       role="status"
@@ -36,7 +36,7 @@ export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
 }
 
 /** Returns `text` while the banner is visible. While it fades out, returns the text that was last visible. */
-function useLastWhile<Text>(visible: boolean, text: Text): Text {
+function useLastVisible<Text>(visible: boolean, text: Text): Text {
   const last = useRef(text)
   useEffect(() => {
     if (visible) last.current = text

@@ -5,7 +5,7 @@ import { SidebarAccount } from "../../account/sidebar-account.tsx"
 import { startNewChat } from "../../chat-view/start-new-chat.ts"
 import { cx } from "../../ui/cx.ts"
 import { HistoryList } from "../chat-list/history-list.tsx"
-import { useSpokenQuestions } from "../chat-list/use-announced-questions.ts"
+import { useAnnouncedQuestions } from "../chat-list/use-announced-questions.ts"
 import { hostApi } from "../host/host-api.ts"
 import { platform } from "../platform.ts"
 import { useAgentsStore } from "../stores/agents.ts"
@@ -25,7 +25,7 @@ export function Sidebar() {
   const collapsed = useSettingsStore(settings => settings.sidebarCollapsed)
   const devMode = useSettingsStore(settings => settings.devModeUnlocked)
   useChatBootstrap()
-  useSpokenQuestions()
+  useAnnouncedQuestions()
   useEffect(() => {
     // The history list shows the agents' names.
     useAgentsStore.getState().fetchAgents()

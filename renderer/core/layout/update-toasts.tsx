@@ -8,32 +8,32 @@ const variants: UpdateToastVariant[] = ["available", "downloaded"]
 const idOf = (variant: UpdateToastVariant) => `tessro-update-${variant}`
 
 /** Milliseconds. A toast that is still being dismissed would remove a new one with the same id. */
-const pauseAfterDismissal = 300
+const dismissalMs = 300
 
 /** Shows a toast for each new version, and another one when it is ready to be installed. */
 export function UpdateToasts() {
   const { t } = useTranslation("settings", { keyPrefix: "updates.toast" })
   const status = useUpdatesStore(updates => updates.status)
   const version = useUpdatesStore(updates => updates.updateInfo?.version) || t("unknownVersion")
-  const told = useRef<Partial<Record<UpdateToastVariant, string>>>({})
+  const shownVersions = useRef<Partial<Record<UpdateToastVariant, string>>>({})
 
   useEffect(() => {
     for (const variant of variants.filter(variant => variant !== status)) {
       toast.dismiss(idOf(variant))
-      delete told.current[variant]
+      delete shownVersions.current[variant]
     }
     const variant = variants.find(variant => variant === status)
-    if (!variant || told.current[variant] === version) return
+    if (!variant || shownVersions.current[variant] === version) return
     const timer = setTimeout(() => {
-      told.current[variant] = version
-      raise(variant, version, () => delete told.current[variant])
-    }, pauseAfterDismissal)
+      shownVersions.current[variant] = version
+      showToast(variant, version, () => delete shownVersions.current[variant])
+    }, dismissalMs)
     return () => clearTimeout(timer)
   }, [status, version])
   return null
 }
 
-function raise(variant: UpdateToastVariant, version: string, forget: () => void): void {
+function showToast(variant: UpdateToastVariant, version: string, forget: () => void): void {
   const id = idOf(variant)
   const dismiss = () => toast.dismiss(id)
   const act = () => {

@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react"
 import { useWalletStore } from "../../account/wallet/store.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { gatewayInstance, isGatewayReady } from "../gateway-state.ts"
-import { tellPages } from "../page-events.ts"
+import { callPages } from "../page-events.ts"
 import { useGatewayStore } from "../stores/gateway.ts"
 import { useProvidersStore } from "../stores/providers.ts"
 
@@ -22,7 +22,7 @@ export function useChatBootstrap(): void {
       if (!current || historyLoadedFor.current === instance) return
       historyLoadedFor.current = instance
       await useChatStore.getState().loadHistory()
-      await tellPages(page => page.ready?.())
+      await callPages(page => page.ready?.())
     }
     load().catch(error => console.warn("[sidebar] Failed to load the open chat:", error))
     return () => {
@@ -30,7 +30,7 @@ export function useChatBootstrap(): void {
     }
   }, [ready, instance])
 
-  useMissingChats(ready)
+  useChatListRetry(ready)
 }
 
 const retryMs = 2000
@@ -39,7 +39,7 @@ const retryMs = 2000
  * Retries until the list of chats has loaded. The request can fail. And a change of the account resets the chats, while
  * the gateway's restart, which would load them, waits until no agent is working.
  */
-function useMissingChats(ready: boolean): void {
+function useChatListRetry(ready: boolean): void {
   const hasList = useChatStore(chat => chat.sessionsListed)
   useEffect(() => {
     if (!ready || hasList) return

@@ -4,7 +4,7 @@ import type { GatewayHealth } from "../../../common/host/gateway.ts"
 import { createGatewayRouter } from "../gateway-events/router.ts"
 import { hostApi } from "../host/host-api.ts"
 import { hostEvents } from "../host/host-events.ts"
-import { succeeded } from "./succeeded.ts"
+import { requireSuccess } from "./require-success.ts"
 
 /** The last result of a health check, and what the gateway's events have added since. */
 export type HealthRecord = (GatewayHealth | { ok: true }) & { brantlixHealth?: unknown; presence?: unknown }
@@ -117,7 +117,7 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
       launch(() => hostApi.gateway.restart(reason), "Failed to restart Gateway"),
     stop: async () => {
       try {
-        succeeded(await hostApi.gateway.stop(), "Failed to stop Gateway")
+        requireSuccess(await hostApi.gateway.stop(), "Failed to stop Gateway")
         set(({ status }) => ({ status: { ...status, state: "stopped" }, lastError: null }))
       } catch (error) {
         console.error("Failed to stop Gateway:", error)

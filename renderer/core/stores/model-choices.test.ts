@@ -1,11 +1,11 @@
 import { expect, test } from "vitest"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import {
+  disambiguateChoices,
   findModelChoice,
   modelChoicesForRuntime,
   pickDefaultModelRef,
   providerChoicesForRuntime,
-  tellApart,
 } from "./model-choices.ts"
 
 const account = (id: string, fields: Partial<ProviderAccount>): ProviderAccount => ({
@@ -63,7 +63,7 @@ test("models of the same name say whose they are", () => {
     account("Clinic", { vendorId: "clinic", model: "m" }),
     account("Other", { vendorId: "other", model: "m", fallbackModels: ["n"] }),
   ]
-  const choices = tellApart(modelChoicesForRuntime(services, [], null), services)
+  const choices = disambiguateChoices(modelChoicesForRuntime(services, [], null), services)
   expect(choices.map(({ label }) => label).sort()).toEqual(["Clinic · m", "Other · m", "n"])
 })
 

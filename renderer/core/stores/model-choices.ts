@@ -92,7 +92,10 @@ export function modelChoicesForRuntime(
  * Adds the provider's name to models that several providers offer under the same name, since not each provider may be
  * allowed to read the chat. It comes first because the button that shows the choice truncates long names.
  */
-export function tellApart(choices: readonly ModelChoice[], accounts: List<ProviderAccount>): ModelChoice[] {
+export function disambiguateChoices(
+  choices: readonly ModelChoice[],
+  accounts: List<ProviderAccount>,
+): ModelChoice[] {
   const names = new Map(listOf(accounts).map(({ id, label }) => [id, label]))
   return choices.map(choice => {
     const hasNamesake = choices.some(other => other !== choice && other.label === choice.label)

@@ -22,10 +22,10 @@ export function statusOfAccount(account: ProviderAccount, key: ProviderKeyInfo |
   }
 }
 
-type OlderForm = Omit<ProviderConfig, "createdAt" | "updatedAt">
+type LegacyProvider = Omit<ProviderConfig, "createdAt" | "updatedAt">
 
 export function accountOfProvider(
-  provider: OlderForm,
+  provider: LegacyProvider,
   { createdAt, updatedAt }: Pick<ProviderConfig, "createdAt" | "updatedAt">,
 ): ProviderAccount {
   return {

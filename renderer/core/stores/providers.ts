@@ -5,7 +5,7 @@ import type { ProviderAccount, ProviderConfig, ProviderVendor } from "../../../c
 import { errorMessage } from "../errors.ts"
 import { hostApi } from "../host/host-api.ts"
 import { accountOfProvider, accountUpdates, type ProviderStatus, statusOfAccount } from "./provider-status.ts"
-import { logged, succeeded } from "./succeeded.ts"
+import { logError, requireSuccess } from "./require-success.ts"
 
 interface ProviderSnapshot {
   /** The same accounts in their legacy form, each with the state of its API key. */
@@ -60,10 +60,10 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
   }
   /** Waits for a change of an account, then reloads all accounts from the main process. */
   const change = (logMessage: string, fallback: string, request: Promise<object>) =>
-    logged(
+    logError(
       logMessage,
       request.then(answer => {
-        succeeded(answer, fallback)
+        requireSuccess(answer, fallback)
         return refreshProviderSnapshot()
       }),
     )
@@ -87,10 +87,10 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
       hostApi.providers.deleteAccount(id),
     )
   const setDefaultAccount = (id: string) =>
-    logged(
+    logError(
       "Failed to set default account:",
       hostApi.providers.setDefaultAccount(id).then(answer => {
-        succeeded(answer, "Failed to set default provider account")
+        requireSuccess(answer, "Failed to set default provider account")
         set({ defaultAccountId: id })
       }),
     )
@@ -122,19 +122,19 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
     addProvider: (provider, apiKey) => {
       const now = new Date().toISOString()
       const account = accountOfProvider(provider, { createdAt: now, updatedAt: now })
-      return logged("Failed to add provider", createAccount(account, apiKey))
+      return logError("Failed to add provider", createAccount(account, apiKey))
     },
     createAccount,
     addAccount: createAccount,
     updateProvider: (id, changes, apiKey) =>
-      logged("Failed to update provider", updateAccount(id, accountUpdates(changes), apiKey)),
+      logError("Failed to update provider", updateAccount(id, accountUpdates(changes), apiKey)),
     updateAccount,
     deleteProvider: removeAccount,
     deleteAccount: removeAccount,
     removeAccount,
     setApiKey: (id, apiKey) => updateAccount(id, {}, apiKey),
     updateProviderWithKey: (id, changes, apiKey) =>
-      logged("Failed to update provider with key:", updateAccount(id, accountUpdates(changes), apiKey)),
+      logError("Failed to update provider with key:", updateAccount(id, accountUpdates(changes), apiKey)),
     deleteApiKey: id =>
       change(
         "Failed to delete API key:",

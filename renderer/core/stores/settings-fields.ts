@@ -17,8 +17,8 @@ export const defaultRendererSettings: RendererSettings = {
 export const clampSidebarWidth = (width: number) => Math.min(420, Math.max(220, Math.round(width)))
 
 /** Reads settings that were stored. Leaves out invalid ones, so that their defaults apply. */
-export function readFields(source: unknown): Partial<RendererSettings> {
-  const { language, sidebarWidth, ...fields } = ownFields(source)
+export function parseSettings(source: unknown): Partial<RendererSettings> {
+  const { language, sidebarWidth, ...fields } = pickSettings(source)
   return {
     ...fields,
     ...(language && { language: resolveUiLanguage(language) }),
@@ -27,7 +27,7 @@ export function readFields(source: unknown): Partial<RendererSettings> {
 }
 
 /** Returns those of an object's fields that are settings of the page and have the right type. */
-export function ownFields(source: unknown): Partial<RendererSettings> {
+export function pickSettings(source: unknown): Partial<RendererSettings> {
   const values = (source ?? {}) as Record<string, unknown>
   const usable = Object.entries(defaultRendererSettings).filter(
     ([key, standard]) => typeof values[key] === typeof standard,

@@ -6,14 +6,14 @@ import type { AppSettings, Theme } from "../../../common/app-settings.ts"
 import { defaultWorkspacePath, type SharedSettings } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { hostApi } from "../host/host-api.ts"
-import { messageText } from "../translate-message.ts"
+import { translateMessage } from "../translate-message.ts"
 import { normalizeWorkspaceSettings, type WorkspaceSettings, withoutWorkspace } from "../workspace.ts"
 import {
   clampSidebarWidth,
   defaultRendererSettings,
-  ownFields,
+  parseSettings,
+  pickSettings,
   type RendererSettings,
-  readFields,
 } from "./settings-fields.ts"
 
 interface SettingsStore extends RendererSettings {
@@ -95,7 +95,7 @@ export const useSettingsStore = create<SettingsStore>()(
               host.recentWorkspacePaths,
               host.workspaceLabels,
             )
-            const fields = readFields({ ...host, ...workspaces })
+            const fields = parseSettings({ ...host, ...workspaces })
             for (const key of pageFields) if (stored.has(key)) delete fields[key]
             set(fields)
             writeToFile(changedFields(host, workspaces))
@@ -157,8 +157,8 @@ export const useSettingsStore = create<SettingsStore>()(
     {
       name: storageKey,
       version: 0,
-      partialize: state => withoutProxyServers(ownFields(state)) as RendererSettings,
-      merge: (stored, state) => ({ ...state, ...readFields(stored) }),
+      partialize: state => withoutProxyServers(pickSettings(state)) as RendererSettings,
+      merge: (stored, state) => ({ ...state, ...parseSettings(stored) }),
     },
   ),
 )
@@ -188,7 +188,9 @@ const warnOfCorruptFile = (path: string) =>
   toast.warning(i18next.t("settings:wasDamaged", { path }), { duration: Number.POSITIVE_INFINITY })
 
 const showNotSaved = ({ message }: Error) =>
-  toast.error(i18next.t("settings:notSaved", { error: messageText(message) }), { id: "settings-not-saved" })
+  toast.error(i18next.t("settings:notSaved", { error: translateMessage(message) }), {
+    id: "settings-not-saved",
+  })
 
 function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<WorkspaceSettings> {
   const keys = Object.keys(normal) as (keyof WorkspaceSettings)[]

@@ -3,8 +3,8 @@ import type { MarketplaceSkill, PreinstalledUpdates } from "../../../common/host
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { errorMessage, toAppError } from "../errors.ts"
 import { hostApi } from "../host/host-api.ts"
+import { logError, requireSuccess } from "./require-success.ts"
 import { type GatewaySkill, mergeGatewaySkills } from "./skills-merge.ts"
-import { logged, succeeded } from "./succeeded.ts"
 
 interface SkillsStore {
   skills: SkillRecord[]
@@ -33,23 +33,23 @@ interface SkillsStore {
 let preinstalledRefresh: Promise<PreinstalledUpdates> | null = null
 
 /** Incremented at the start and at the end of each change that enables or disables skills. */
-let switchTurns = 0
+let switchChangeCount = 0
 
 /** The number of the latest search. Responses to earlier ones are stale. */
-let searches = 0
+let latestSearch = 0
 
 /** Repeats the request if a skill was enabled or disabled in the meantime: the stale response would revert that. */
-async function askAfterSwitches<T>(ask: () => Promise<T>): Promise<T> {
-  const turns = switchTurns
+async function retryIfSwitched<T>(ask: () => Promise<T>): Promise<T> {
+  const turns = switchChangeCount
   const answer = await ask()
-  return turns === switchTurns ? answer : askAfterSwitches(ask)
+  return turns === switchChangeCount ? answer : retryIfSwitched(ask)
 }
 
 export const useSkillsStore = create<SkillsStore>()((set, get) => {
   const whileInstalling = async (slug: string, logMessage: string, work: () => Promise<void>) => {
     set(({ installing }) => ({ installing: { ...installing, [slug]: true } }))
     try {
-      await logged(logMessage, work())
+      await logError(logMessage, work())
     } finally {
       set(({ installing: { [slug]: _ended, ...installing } }) => ({ installing }))
     }
@@ -67,9 +67,9 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
 
     fetchSkills: async () => {
       if (!get().skills.length) set({ loading: true, error: null })
-      const local = askAfterSwitches(hostApi.skills.local)
+      const local = retryIfSwitched(hostApi.skills.local)
       const status = Promise.allSettled([
-        askAfterSwitches(async () => {
+        retryIfSwitched(async () => {
           const entries = await gatewaySkills()
           // Waits inside the request, since skills can also be enabled or disabled while the entries wait to be merged.
           await Promise.allSettled([local])
@@ -77,7 +77,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
         }),
       ])
       try {
-        const { skills } = succeeded(await local, "Failed to fetch local skills")
+        const { skills } = requireSuccess(await local, "Failed to fetch local skills")
         set({ skills: skills ?? [], loading: false, error: null })
         status
           .then(([gateway]) => {
@@ -102,13 +102,13 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
     },
 
     searchSkills: async query => {
-      const search = ++searches
+      const search = ++latestSearch
       const finish = (outcome: Partial<SkillsStore>) => {
-        if (search === searches) set({ ...outcome, searching: false })
+        if (search === latestSearch) set({ ...outcome, searching: false })
       }
       set({ searching: true, searchError: null })
       try {
-        const { results } = succeeded(await hostApi.skills.fennorySearch({ query }), "Search failed")
+        const { results } = requireSuccess(await hostApi.skills.fennorySearch({ query }), "Search failed")
         finish({ searchResults: results ?? [] })
       } catch (error) {
         finish({ searchError: failureText(error, "search") })
@@ -127,7 +127,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
 
     uninstallSkill: (slug, baseDir) =>
       whileInstalling(slug, "Uninstall error:", async () => {
-        succeeded(await hostApi.skills.fennoryUninstall({ slug, baseDir }), "Uninstall failed")
+        requireSuccess(await hostApi.skills.fennoryUninstall({ slug, baseDir }), "Uninstall failed")
         await get().fetchSkills()
       }),
 
@@ -138,15 +138,15 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
         throw new Error("Cannot disable core skill")
       }
       const updates = skillKeys.map(skillKey => ({ skillKey, enabled }))
-      switchTurns++
-      succeeded(await hostApi.skills.updateConfigs(updates), "Failed to update skill config")
-      switchTurns++
+      switchChangeCount++
+      requireSuccess(await hostApi.skills.updateConfigs(updates), "Failed to update skill config")
+      switchChangeCount++
       set(({ skills }) => ({
         skills: skills.map(skill => (isListed(skill) ? { ...skill, enabled } : skill)),
       }))
     },
-    enableSkill: key => logged("Failed to enable skill:", get().setSkillsEnabled([key], true)),
-    disableSkill: key => logged("Failed to disable skill:", get().setSkillsEnabled([key], false)),
+    enableSkill: key => logError("Failed to enable skill:", get().setSkillsEnabled([key], true)),
+    disableSkill: key => logError("Failed to disable skill:", get().setSkillsEnabled([key], false)),
 
     setSkills: skills => set({ skills }),
     updateSkill: (id, changes) =>
@@ -171,7 +171,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
           preinstalledRefresh = null
         }
       }
-      preinstalledRefresh ??= logged("Failed to refresh preinstalled skills from GitHub:", refresh())
+      preinstalledRefresh ??= logError("Failed to refresh preinstalled skills from GitHub:", refresh())
       return preinstalledRefresh
     },
   }

@@ -24,8 +24,8 @@ interface UpdatesStore {
   clearError: () => void
 }
 
-const firstCheckAfter = 10_000
-const longestCheck = 30_000
+const firstCheckDelayMs = 10_000
+const checkTimeoutMs = 30_000
 
 /** The state of an update, as the main process reports it. The page only sends requests to change it. */
 export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
@@ -34,16 +34,16 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
   /** Set during requests that the user hasn't started, whose errors aren't shown. */
   let hidesErrors = false
 
-  const fail = (error: string | null) =>
+  const showError = (error: string | null) =>
     set(hidesErrors ? { status: "idle", error: null } : { status: "error", error })
   const apply = ({ status, info, progress, error }: UpdateStatus) => {
     set({ updateInfo: info || null, progress: progress || null })
-    if (status === "error") fail(error || null)
+    if (status === "error") showError(error || null)
     else set({ status, error: error || null })
   }
 
   /** Sends a request that the user doesn't wait for, and only logs its error. */
-  const quietly = async (what: string, request: () => Promise<unknown>) => {
+  const logErrors = async (what: string, request: () => Promise<unknown>) => {
     try {
       await request()
     } catch (error) {
@@ -52,37 +52,40 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
   }
 
   const initialize = async () => {
-    await quietly("get version", async () => set({ currentVersion: await hostApi.updates.version() }))
+    await logErrors("get version", async () => set({ currentVersion: await hostApi.updates.version() }))
     hostEvents.onUpdateStatusChanged(apply)
     hostEvents.onUpdateAutoInstallCountdown(({ seconds, cancelled }) =>
       set({ autoInstallCountdown: cancelled ? null : seconds }),
     )
     // The status can contain an error from before this page was loaded.
     hidesErrors = true
-    await quietly("get update status", async () => apply(await hostApi.updates.status()))
+    await logErrors("get update status", async () => apply(await hostApi.updates.status()))
     hostApi.updates.setAutoDownload(false).catch(() => {})
     hidesErrors = false
     set({ isInitialized: true })
     setTimeout(() => {
       // Any other status comes from a check that the user has started, whose result or error must be shown.
       const isFree = ["idle", "not-available"].includes(get().status)
-      if (useSettingsStore.getState().autoCheckUpdate && isFree) checkUnasked()
-    }, firstCheckAfter)
+      if (useSettingsStore.getState().autoCheckUpdate && isFree) checkSilently()
+    }, firstCheckDelayMs)
   }
 
-  const checkUnasked = async () => {
+  const checkSilently = async () => {
     hidesErrors = true
     await get().checkForUpdates()
     hidesErrors = false
   }
 
   /** Starts a step. Its progress arrives as events, and only an error as the response. */
-  const begin = async (request: () => Promise<{ success: boolean; error?: string }>, fallback: string) => {
+  const startStep = async (
+    request: () => Promise<{ success: boolean; error?: string }>,
+    fallback: string,
+  ) => {
     const answer = await request().catch(error => ({ success: false, error: String(error) }))
     if (answer?.success === true) return
     const error = answer?.error || fallback
     // An update that is still available can be tried again.
-    if (get().status !== "available") fail(error)
+    if (get().status !== "available") showError(error)
     // The user can start this from any page, but only the settings show its state.
     toast.error(error)
   }
@@ -104,33 +107,35 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
       set({ status: "checking", error: null })
       let timer: ReturnType<typeof setTimeout> | undefined
       const timeout = new Promise<never>((_resolve, reject) => {
-        timer = setTimeout(() => reject(new Error("Update check timed out")), longestCheck)
+        timer = setTimeout(() => reject(new Error("Update check timed out")), checkTimeoutMs)
       })
       try {
         const answer = await Promise.race([hostApi.updates.check(), timeout])
         if (answer?.status) apply(answer.status)
-        else if (answer?.success !== true) fail("Failed to check for updates")
+        else if (answer?.success !== true) showError("Failed to check for updates")
       } catch (error) {
-        fail(String(error))
+        showError(String(error))
       } finally {
         clearTimeout(timer)
       }
       if (["checking", "idle"].includes(get().status)) {
-        fail("Update check completed without a result. This usually means the app is running in dev mode.")
+        showError(
+          "Update check completed without a result. This usually means the app is running in dev mode.",
+        )
       }
     },
     async downloadUpdate() {
       set({ status: "downloading", error: null })
-      await begin(hostApi.updates.download, "Failed to download update")
+      await startStep(hostApi.updates.download, "Failed to download update")
     },
-    installUpdate: () => begin(hostApi.updates.install, "Failed to install update"),
-    cancelAutoInstall: () => quietly("cancel auto-install", hostApi.updates.cancelAutoInstall),
-    setChannel: channel => quietly("set update channel", () => hostApi.updates.setChannel(channel)),
+    installUpdate: () => startStep(hostApi.updates.install, "Failed to install update"),
+    cancelAutoInstall: () => logErrors("cancel auto-install", hostApi.updates.cancelAutoInstall),
+    setChannel: channel => logErrors("set update channel", () => hostApi.updates.setChannel(channel)),
     async setAutoDownload(enable) {
       if (enable) {
         console.info("[Update] Auto-download preference ignored; update prompts are shown instead.")
       }
-      await quietly("set auto-download", () => hostApi.updates.setAutoDownload(false))
+      await logErrors("set auto-download", () => hostApi.updates.setAutoDownload(false))
     },
     clearError: () => set({ error: null, status: "idle" }),
   }

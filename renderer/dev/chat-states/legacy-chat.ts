@@ -56,7 +56,7 @@ const streaming = (text: string): Partial<ChatState> => ({
   streamingText: text,
   streamingMessage: { role: "assistant", content: [{ type: "text", text }] },
 })
-const told = { ...run, events: run.events.slice(0, 2) }
+const runBetweenTools = { ...run, events: run.events.slice(0, 2) }
 
 const admission = (state: string, reason?: string) =>
   ({
@@ -78,7 +78,7 @@ const states: Record<string, Partial<ChatState>> = {
     messages: [asked, ...work],
     ...isRunning,
     ...streaming(answer.slice(0, 70)),
-    runtimeRuns: { [run.runId]: told },
+    runtimeRuns: { [run.runId]: runBetweenTools },
     admissions: admission("running"),
   },
   finished: { messages: wholeTurn },
@@ -86,7 +86,7 @@ const states: Record<string, Partial<ChatState>> = {
     messages: [asked, ...work, waiting],
     ...isRunning,
     ...streaming(answer.slice(0, 70)),
-    runtimeRuns: { [run.runId]: told },
+    runtimeRuns: { [run.runId]: runBetweenTools },
     admissions: admission("queued", "queued_behind_active_work"),
   },
   long: {
@@ -101,7 +101,12 @@ const states: Record<string, Partial<ChatState>> = {
     messages: [asked, ...work],
     error: "Earlier messages could not be loaded: the gateway does not answer.",
     runtimeRuns: {
-      [run.runId]: { ...told, status: "error", canContinue: true, partialOutput: answer.slice(0, 70) },
+      [run.runId]: {
+        ...runBetweenTools,
+        status: "error",
+        canContinue: true,
+        partialOutput: answer.slice(0, 70),
+      },
     },
   },
 }

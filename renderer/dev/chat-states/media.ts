@@ -9,7 +9,7 @@ import { fakeAnswers } from "../fake-answers.ts"
 import type { ChatStateSample } from "./sample.ts"
 import { editStyles, finished, questionIds, sessionKey, timelineOf, turn } from "./transcripts.ts"
 
-const picture = `data:image/svg+xml;base64,${btoa(
+const image = `data:image/svg+xml;base64,${btoa(
   "<svg xmlns='http://www.w3.org/2000/svg' width='1200' height='400'><path fill='#7d93b5' d='M0 0h1200v400H0z'/><path fill='#f2e6d8' d='m0 400 250-230 150 110 220-240 260 260 120-90 200 190z'/><circle cx='940' cy='90' r='42' fill='#fff4d6'/></svg>",
 )}`
 
@@ -50,13 +50,13 @@ function chat(): AcpTimeline {
   const told = timelineOf([turn(editStyles, { text })])
   const question = questionIds(told)[0]!
   const toolId = told.itemOrder.find(id => told.itemsById.get(id)?.kind === "tool-call")
-  const withPicture = insertImageGenerationSegment(told, {
+  const withImage = insertImageGenerationSegment(told, {
     messageId: "picture",
     evidenceId: "picture",
     afterItemId: toolId,
-    parts: [{ kind: "image", source: picture, alt: "Mountains in the morning" }],
+    parts: [{ kind: "image", source: image, alt: "Mountains in the morning" }],
   })
-  return upsertTranscriptMediaSegment(withPicture, {
+  return upsertTranscriptMediaSegment(withImage, {
     turnId: question,
     evidenceId: "files",
     source: "brantlix-media",
@@ -91,7 +91,7 @@ export const mediaStates: Record<string, () => ChatStateSample> = {
     return { session: finished(chat()), press: "fileCard.openWithFile", pressValues }
   },
   "media-many": () => {
-    const data = new TextEncoder().encode(atob(picture.split(",")[1]!))
+    const data = new TextEncoder().encode(atob(image.split(",")[1]!))
     Object.assign(fakeAnswers.files!, { readBinary: () => ({ ok: true, data, mimeType: "image/svg+xml" }) })
     const paths = Array.from(
       { length: 12 },
@@ -101,7 +101,7 @@ export const mediaStates: Record<string, () => ChatStateSample> = {
     return { session: finished(timelineOf([turn({ text })])) }
   },
   "media-of-the-user": () => {
-    const thumbnail = { preview: picture, fileSize: 18_840 }
+    const thumbnail = { preview: image, fileSize: 18_840 }
     Object.assign(fakeAnswers, {
       media: {
         thumbnails: ({ paths }: { paths: { key: string }[] }) =>

@@ -10,13 +10,13 @@ import { setChat } from "../../chat-state/state.ts"
 import { setDraft } from "../../chat-view/composer/draft.ts"
 import { AppRoot } from "../../core/app-root.tsx"
 import { loadFont } from "../../core/font.ts"
-import { startTexts } from "../../core/i18n.ts"
+import { initTranslations } from "../../core/i18n.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import type { RendererSettings } from "../../core/stores/settings-fields.ts"
 import { applyTheme } from "../../core/theme.ts"
 import { fakeAnswers } from "../fake-answers.ts"
 import { listSessions } from "../fake-sessions.ts"
-import { wishes } from "../url-options.ts"
+import { urlOptions } from "../url-options.ts"
 import { comeToRest } from "./rest.ts"
 import { chatStates } from "./states.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
@@ -25,9 +25,9 @@ import { sessionKey, workspacePath } from "./transcripts.ts"
  * The whole application with its chat in one state, according to the URL: "?state=streaming&theme=dark&language=ru".
  */
 
-const name = wishes.get("state") ?? "streaming"
-const theme = wishes.get("theme") === "dark" ? "dark" : "light"
-const language = (wishes.get("language") ?? "en") as UiLanguage
+const name = urlOptions.get("state") ?? "streaming"
+const theme = urlOptions.get("theme") === "dark" ? "dark" : "light"
+const language = (urlOptions.get("language") ?? "en") as UiLanguage
 const state = chatStates[name]?.() ?? {}
 
 const settings: Partial<RendererSettings> = {
@@ -80,7 +80,7 @@ setChat({
 if (state.session) sessionStore.setState(state.session)
 
 applyTheme(theme)
-await startTexts(language)
+await initTranslations(language)
 const buttonToPress =
   state.press && i18next.t(state.press as "composer.send", { ns: "chat", ...state.pressValues })
 Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress, comeToRest })

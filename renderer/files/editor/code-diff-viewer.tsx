@@ -1,5 +1,5 @@
 import { cx } from "../../ui/cx.ts"
-import { onDemand } from "../lazy-load.tsx"
+import { lazyComponent } from "../lazy-load.tsx"
 
 interface CodeDiffViewerProps {
   /** Determines the language for the syntax highlighting. */
@@ -12,7 +12,7 @@ interface CodeDiffViewerProps {
   className?: string
 }
 
-const DiffEditor = onDemand(() => import("./diff-editor.tsx"))
+const DiffEditor = lazyComponent(() => import("./diff-editor.tsx"))
 
 /** Shows two texts side by side. The editor's code is loaded on first use. */
 export const CodeDiffViewer = ({ className, original, ...props }: CodeDiffViewerProps) => (

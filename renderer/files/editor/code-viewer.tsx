@@ -1,4 +1,4 @@
-import { onDemand } from "../lazy-load.tsx"
+import { lazyComponent } from "../lazy-load.tsx"
 import { Loading } from "../preview/loading.tsx"
 
 export interface CodeViewerProps {
@@ -11,7 +11,7 @@ export interface CodeViewerProps {
   className?: string
 }
 
-const TextEditor = onDemand(() => import("./text-editor.tsx"), <Loading />)
+const TextEditor = lazyComponent(() => import("./text-editor.tsx"), <Loading />)
 
 /**
  * Shows a text with line numbers and syntax highlighting, to read or edit. The editor's code is loaded on first use.

@@ -1,7 +1,7 @@
 import { EditorState } from "@codemirror/state"
 import { EditorView } from "@codemirror/view"
 import { markChangedWords } from "./changed-words.ts"
-import { look } from "./theme.ts"
+import { editorStyle } from "./theme.ts"
 
 const removed = "color-mix(in oklab, var(--danger-soft) 70%, var(--surface))"
 const added = "color-mix(in oklab, var(--ok-soft) 75%, var(--surface))"
@@ -33,7 +33,7 @@ const theme = EditorView.theme({
 })
 
 export const diffSetup = (filePath: string) => [
-  look,
+  editorStyle,
   theme,
   markChangedWords,
   EditorState.readOnly.of(true),

@@ -35,12 +35,12 @@ export function languageOf(filePath: string, ...texts: string[]): Extension {
 }
 
 /** Characters. Minified files are a single line, whose highlighting would take longer than a frame. */
-const longestLine = 20_000
+const maxLineLength = 20_000
 
 function hasEndlessLine(text: string): boolean {
   let start = 0
-  while (text.length - start > longestLine) {
-    const end = text.lastIndexOf("\n", start + longestLine)
+  while (text.length - start > maxLineLength) {
+    const end = text.lastIndexOf("\n", start + maxLineLength)
     if (end < start) return true
     start = end + 1
   }

@@ -2,8 +2,8 @@ import { indentWithTab } from "@codemirror/commands"
 import { EditorState, type Extension } from "@codemirror/state"
 import { EditorView, highlightSpecialChars, keymap } from "@codemirror/view"
 import { basicSetup } from "codemirror"
-import { searchTexts } from "./search-texts.ts"
-import { look } from "./theme.ts"
+import { editorPhrases } from "./editor-phrases.ts"
+import { editorStyle } from "./theme.ts"
 
 const theme = EditorView.theme({
   ".cm-content": { padding: "12px 0" },
@@ -54,9 +54,9 @@ export const textSetup = (filePath: string, readOnly: boolean): Extension => [
   hideCarriageReturns,
   basicSetup,
   keymap.of([indentWithTab]),
-  look,
+  editorStyle,
   theme,
-  searchTexts(),
+  editorPhrases(),
   readOnly ? shownOnly : [],
   EditorView.contentAttributes.of({ "aria-label": filePath }),
 ]

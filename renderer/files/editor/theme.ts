@@ -33,4 +33,4 @@ const theme = EditorView.theme({
 })
 
 /** The style that the text editor and both sides of a diff have in common. */
-export const look = [theme, syntaxHighlighting(highlight), EditorView.lineWrapping]
+export const editorStyle = [theme, syntaxHighlighting(highlight), EditorView.lineWrapping]

@@ -4,7 +4,7 @@ import { toast } from "sonner"
 import { previewPartition } from "../../../common/web-preview.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { cx } from "../../ui/cx.ts"
-import { htmlPreviewUrl } from "../html-address.ts"
+import { htmlPreviewUrl } from "../html-url.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import type { GuestElement, LoadFailure } from "./guest-element.ts"
 

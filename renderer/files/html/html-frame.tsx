@@ -1,7 +1,7 @@
 import { useCallback, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { previewPartition, toGuestAddress } from "../../../common/web-preview.ts"
-import { htmlPreviewUrl } from "../html-address.ts"
+import { previewPartition, toGuestUrl } from "../../../common/web-preview.ts"
+import { htmlPreviewUrl } from "../html-url.ts"
 import { buildPreviewFile } from "../open-modes.ts"
 import { CrashedPage } from "./crashed-page.tsx"
 
@@ -31,7 +31,7 @@ export function HtmlFrame({ path, title }: HtmlFrameProps) {
       key={url}
       ref={listen}
       title={title || t("filePreview.html.title")}
-      src={toGuestAddress(url)}
+      src={toGuestUrl(url)}
       sandbox="allow-scripts allow-forms allow-presentation allow-downloads"
       // Tells the desktop shell that this frame is meant for an untrusted page.
       {...{ partition: previewPartition }}

@@ -1,7 +1,7 @@
-import { onDemand } from "../lazy-load.tsx"
+import { lazyComponent } from "../lazy-load.tsx"
 import { useArtifactPanelStore } from "../store.ts"
 
-const HtmlPreview = onDemand(() => import("./html-preview.tsx"))
+const HtmlPreview = lazyComponent(() => import("./html-preview.tsx"))
 
 /**
  * Contains the HTML page of the Preview tab. It is rendered outside the application's pages, so that the HTML page

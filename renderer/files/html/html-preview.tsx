@@ -1,5 +1,5 @@
 import { useState } from "react"
-import { htmlPreviewUrl } from "../html-address.ts"
+import { htmlPreviewUrl } from "../html-url.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { useArtifactPanelStore } from "../store.ts"
 import { CrashedPage } from "./crashed-page.tsx"

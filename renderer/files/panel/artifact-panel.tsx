@@ -9,7 +9,7 @@ import { MessageChanges } from "./message-changes.tsx"
 import { PanelHeader } from "./panel-header.tsx"
 import { PreviewView } from "./preview-view.tsx"
 import { TimelineChanges } from "./timeline-changes.tsx"
-import { useFreshFile } from "./use-fresh-file.ts"
+import { useFileReload } from "./use-file-reload.ts"
 
 export interface ArtifactPanelProps {
   /** The changed files of the legacy chat. The other chat has `acpFileGroups`. */
@@ -37,7 +37,7 @@ export function ArtifactPanel({
   const tab = useArtifactPanelStore(panel => panel.tab)
   const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
   useEffect(loadEditorAhead, [])
-  useFreshFile(workspace.refreshSignal)
+  useFileReload(workspace.refreshSignal)
   const folderFile = focusedFile && isDocumentOnDisk(focusedFile) ? focusedFile : undefined
   const shown = folderFile && tab === "changes" ? "preview" : tab
   return (

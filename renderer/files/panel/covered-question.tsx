@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
-import { useIsAsked } from "../../core/chat-list/use-is-asked.ts"
+import { useHasOpenQuestion } from "../../core/chat-list/use-has-open-question.ts"
 import { Button } from "../../ui/button.tsx"
 import { Notice } from "../../ui/notice.tsx"
 import { useArtifactPanelStore } from "../store.ts"
@@ -8,7 +8,7 @@ import { useArtifactPanelStore } from "../store.ts"
 /** Tells the user that the agent waits for an answer. In a narrow window, the panel covers the question. */
 export function CoveredQuestion() {
   const { t } = useTranslation("common")
-  if (!useIsAsked()) return null
+  if (!useHasOpenQuestion()) return null
   const show = () => {
     focusComposer()
     useArtifactPanelStore.getState().close()

@@ -1,5 +1,5 @@
 import { ChevronRight } from "lucide-react"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { cx } from "../../ui/cx.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
 import { fileTypeFields } from "../file-types.ts"
@@ -20,7 +20,7 @@ const heightOf = (changes: ChangedFile["changes"]) =>
   changes.reduce((height, { diff }) => height + (diff ? 257 : 40), 34)
 
 export function FileSection({ file: { relativePath, changes }, isOpen, onToggle }: FileSectionProps) {
-  const path = showHidden(relativePath)
+  const path = escapeHidden(relativePath)
   return (
     <section
       id={`acp-change-file-${encodeURIComponent(relativePath)}`}

@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from "react"
 import { useTranslation } from "react-i18next"
-import { Note } from "../note.tsx"
+import { EmptyMessage } from "../empty-message.tsx"
 import { FilePreviewBody } from "../preview/file-preview-body.tsx"
 import type { PreviewFile } from "../preview-file.ts"
 import { useArtifactPanelStore } from "../store.ts"
@@ -24,7 +24,7 @@ export function MessageChanges({ files, isShown }: MessageChangesProps) {
   if (focusedFile) {
     return <FilePreviewBody key={focusedFile.filePath} file={focusedFile} mode="diff" compact />
   }
-  return <Note text={t(`artifactPanel.changes.${newest ? "selectFileHint" : "empty"}`)} />
+  return <EmptyMessage text={t(`artifactPanel.changes.${newest ? "selectFileHint" : "empty"}`)} />
 }
 
 /** Of several files with the same index, returns the last one in the list. */

@@ -1,6 +1,6 @@
 import i18next from "i18next"
 import { toast } from "sonner"
-import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 
 /** Opens the page behind a "file:" URL in the system's program for HTML files. */

@@ -1,12 +1,12 @@
 import type { RefObject } from "react"
 import { useTranslation } from "react-i18next"
-import { onDemand } from "../lazy-load.tsx"
+import { lazyComponent } from "../lazy-load.tsx"
 import { Loading } from "../preview/loading.tsx"
 import { useArtifactPanelStore } from "../store.ts"
 import type { ArtifactPanelProps } from "./artifact-panel.tsx"
 
-const ArtifactPanel = onDemand(() => import("./artifact-panel.tsx"), <Loading />)
-const PanelResizeDivider = onDemand(() => import("./panel-resize-divider.tsx"))
+const ArtifactPanel = lazyComponent(() => import("./artifact-panel.tsx"), <Loading />)
+const PanelResizeDivider = lazyComponent(() => import("./panel-resize-divider.tsx"))
 
 interface PanelPlaceProps extends ArtifactPanelProps {
   /** The element that contains the conversation and the panel. */

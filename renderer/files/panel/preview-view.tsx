@@ -3,8 +3,8 @@ import { useRef } from "react"
 import { createPortal } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { htmlPreviewUrl } from "../html-address.ts"
-import { Note } from "../note.tsx"
+import { EmptyMessage } from "../empty-message.tsx"
+import { htmlPreviewUrl } from "../html-url.ts"
 import { FilePreviewBody } from "../preview/file-preview-body.tsx"
 import type { PreviewFile } from "../preview-file.ts"
 import { openHtmlExternally } from "./open-html.ts"
@@ -14,7 +14,9 @@ import { useFullscreen } from "./use-fullscreen.ts"
 export function PreviewView({ file }: { file: PreviewFile | null }) {
   const { t } = useTranslation("chat")
   if (file) return <FocusedFile file={file} />
-  return <Note title={t("artifactPanel.preview.emptyTitle")} text={t("artifactPanel.preview.emptyHint")} />
+  return (
+    <EmptyMessage title={t("artifactPanel.preview.emptyTitle")} text={t("artifactPanel.preview.emptyHint")} />
+  )
 }
 
 function FocusedFile({ file }: { file: PreviewFile }) {

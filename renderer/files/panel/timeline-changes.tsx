@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
-import { Note } from "../note.tsx"
+import { EmptyMessage } from "../empty-message.tsx"
 import { useArtifactPanelStore } from "../store.ts"
 import { changeElementId } from "./change-view.tsx"
 import { changedFilesOf, findFocusedChange } from "./changed-files.ts"
@@ -31,7 +31,7 @@ export function TimelineChanges({ groups, count }: TimelineChangesProps) {
     arrivedId.current = focus.navigationId
   })
 
-  if (files.length === 0) return <Note text={t("artifactPanel.changes.empty")} />
+  if (files.length === 0) return <EmptyMessage text={t("artifactPanel.changes.empty")} />
   const isForcedOpen = (path: string) =>
     focus !== null && focus.relativePath === path && focus.navigationId !== dismissedId
   const isOpen = (path: string) => isForcedOpen(path) || !folded.has(path)

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { SideSheet } from "../../ui/side-sheet.tsx"
 import { useUnsavedChanges } from "../../ui/use-unsaved-changes.tsx"
-import { editorTakesEscape } from "../editor/takes-escape.ts"
+import { editorHandlesEscape } from "../editor/handles-escape.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { FilePreviewBody } from "./file-preview-body.tsx"
 
@@ -28,7 +28,7 @@ export function FilePreviewOverlay({ file, readOnly, onClose }: FilePreviewOverl
       wide
       open={!!file}
       onClose={leave}
-      keepsEscape={editorTakesEscape}
+      handlesEscape={editorHandlesEscape}
       initialFocus={panel => panel.focus()}
       title={file?.fileName}
     >

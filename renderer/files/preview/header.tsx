@@ -1,6 +1,6 @@
 import type { ReactNode } from "react"
 import { useTranslation } from "react-i18next"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
@@ -16,7 +16,7 @@ interface HeaderProps {
 }
 
 export function Header({ file, compact = false, leading, trailing, edited }: HeaderProps) {
-  const path = showHidden(file.filePath)
+  const path = escapeHidden(file.filePath)
   return (
     <header
       className={cx(
@@ -28,7 +28,7 @@ export function Header({ file, compact = false, leading, trailing, edited }: Hea
       <FileTypeIcon {...file} className="shrink-0 text-muted" />
       <div className="min-w-0 flex-1">
         <div className={cx("truncate font-medium", compact ? "text-[13px] leading-[17px]" : "text-[14px]")}>
-          {showHidden(file.fileName)}
+          {escapeHidden(file.fileName)}
         </div>
         {file.filePath !== file.fileName && (
           <div title={path} className="truncate text-[12px] leading-[15px] text-faint">

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { FileFailure } from "../../../common/host/files.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import type { PreviewKind } from "./kinds/kind.ts"
 import { sizeText } from "./size-text.ts"
 
@@ -38,6 +38,6 @@ export function useProblemText(
     case "notFound":
       return { title: t(`filePreview.errors.${error}`) }
     default:
-      return { title: t(kind.failure ?? "filePreview.errors.loadFailed", { error: messageText(error) }) }
+      return { title: t(kind.failure ?? "filePreview.errors.loadFailed", { error: translateMessage(error) }) }
   }
 }

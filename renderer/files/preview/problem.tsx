@@ -3,13 +3,13 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { FileFailure } from "../../../common/host/files.ts"
 import { errorMessage } from "../../core/errors.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { Button } from "../../ui/button.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { isNamedByPath, type PreviewFile } from "../preview-file.ts"
 import { revealFile } from "../reveal-file.ts"
+import { confirmAndOpen } from "./confirm-and-open.ts"
 import type { PreviewKind } from "./kinds/kind.ts"
-import { openDirectly } from "./open-directly.ts"
 import { useProblemText } from "./problem-text.ts"
 
 const icons: Record<string, LucideIcon> = {
@@ -30,8 +30,8 @@ export function Problem({ file, kind, failure }: ProblemProps) {
   const { t } = useTranslation("chat")
   const { title, hint } = useProblemText(kind, failure)
   const open = () =>
-    openDirectly(file, failure.size).catch(error =>
-      toast.error(t("filePreview.errors.openFailed", { error: messageText(errorMessage(error)) })),
+    confirmAndOpen(file, failure.size).catch(error =>
+      toast.error(t("filePreview.errors.openFailed", { error: translateMessage(errorMessage(error)) })),
     )
   return (
     <div className="flex h-full items-center justify-center overflow-auto">

@@ -1,7 +1,7 @@
 import type { FileFailure, TextFile } from "../../../common/host/files.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import type { PreviewFile } from "../preview-file.ts"
-import { bytesLimit } from "../size-limits.ts"
+import { maxBinaryBytes } from "../size-limits.ts"
 
 /** The content of a file, or why it couldn't be loaded. */
 export type Loaded<Content> =
@@ -15,7 +15,7 @@ export function readText({ filePath, attachmentFileRef, workspaceFileRef }: Prev
 
 export async function readBytes(file: PreviewFile): Promise<Loaded<Uint8Array>> {
   // A file that is known to be too large isn't even requested.
-  if (file.size !== undefined && file.size > bytesLimit)
+  if (file.size !== undefined && file.size > maxBinaryBytes)
     return { ok: false, error: "tooLarge", size: file.size }
   const answer = await askForBytes(file)
   return answer.ok ? { ...answer, content: answer.data } : answer
@@ -23,10 +23,10 @@ export async function readBytes(file: PreviewFile): Promise<Loaded<Uint8Array>> 
 
 function askForBytes({ filePath, attachmentFileRef, workspaceFileRef }: PreviewFile) {
   if (attachmentFileRef)
-    return hostApi.files.readAttachmentBinary({ ref: attachmentFileRef, maxBytes: bytesLimit })
+    return hostApi.files.readAttachmentBinary({ ref: attachmentFileRef, maxBytes: maxBinaryBytes })
   if (workspaceFileRef)
-    return hostApi.files.readWorkspaceBinary({ ...workspaceFileRef, maxBytes: bytesLimit })
-  return hostApi.files.readBinary(filePath, { maxBytes: bytesLimit })
+    return hostApi.files.readWorkspaceBinary({ ...workspaceFileRef, maxBytes: maxBinaryBytes })
+  return hostApi.files.readBinary(filePath, { maxBytes: maxBinaryBytes })
 }
 
 /** Returns no size if it is unknown, and a failure if the file is missing. */
@@ -37,7 +37,7 @@ async function sizeOf(file: PreviewFile): Promise<{ size?: number } | FileFailur
 }
 
 /** Returns a `load` function for files that can only be opened in another program. It always fails. */
-export const refuse =
+export const failingLoader =
   (error: "unsupported" | "noPreview") =>
   async (file: PreviewFile): Promise<FileFailure> => {
     const found = await sizeOf(file)

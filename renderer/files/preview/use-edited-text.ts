@@ -45,7 +45,7 @@ export function useEditedText(
     toast.success(t("filePreview.toast.saved"))
   }
 
-  async function writeUnlessOvertaken() {
+  async function writeUnlessChanged() {
     const now = await readText(file)
     // If the file no longer exists, writing it fails with a message.
     const isSame = now.ok ? now.content === original : now.error === "notFound"
@@ -74,7 +74,7 @@ export function useEditedText(
     isOvertaken,
     edit: words => setTyped(byteOrderMark + words),
     revert: () => setTyped(undefined),
-    save: () => whileSaving(writeUnlessOvertaken),
+    save: () => whileSaving(writeUnlessChanged),
     overwrite: () => whileSaving(write),
     loadNewText: () =>
       whileSaving(async () => {

@@ -1,7 +1,7 @@
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { formatAttachmentSize } from "../../chat-view/file-size.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
@@ -24,7 +24,7 @@ export function SelectedFile({ node, isFresh, reloads }: SelectedFileProps) {
   const { absPath, name, relPath, size, mtime } = node
   // biome-ignore lint/correctness/useExhaustiveDependencies: another record is read anew.
   const file = useMemo(() => buildPreviewFile(absPath, name, size), [absPath, name, size, mtime, reloads])
-  const path = showHidden(relPath)
+  const path = escapeHidden(relPath)
   return (
     <div className="flex min-w-0 flex-1 flex-col bg-surface">
       <header className="flex h-[34px] shrink-0 items-center gap-2 border-line border-b px-[12px]">

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
-import { stepThroughTree } from "./tree-keys.ts"
+import { treeKeyAction } from "./tree-keys.ts"
 import { findNode, visibleRows } from "./visible-rows.ts"
 
 const node = (relPath: string, children?: FileTreeNode[]): FileTreeNode => ({
@@ -40,5 +40,5 @@ test.each<[place: number, key: string, step: object | undefined]>([
   [2, "Enter", { press: rows[2]!.node }],
   [2, "a", undefined],
 ])("from row %i, %s", (place, key, step) => {
-  expect(stepThroughTree(rows, place, key)).toEqual(step)
+  expect(treeKeyAction(rows, place, key)).toEqual(step)
 })

@@ -1,7 +1,7 @@
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
-interface TreeStep {
+interface TreeKeyAction {
   /** The index of the row to move to. */
   to?: number
   /** The folder to expand or collapse, or the file to show. */
@@ -9,7 +9,7 @@ interface TreeStep {
 }
 
 /** Returns what a key does in a tree, or undefined for a key that the tree doesn't use. */
-export function stepThroughTree(rows: TreeRow[], place: number, key: string): TreeStep | undefined {
+export function treeKeyAction(rows: TreeRow[], place: number, key: string): TreeKeyAction | undefined {
   const last = rows.length - 1
   if (last < 0) return undefined
   const row = rows[place]

@@ -1,5 +1,5 @@
 import { ChevronRight } from "lucide-react"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { cx } from "../../ui/cx.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
 import { fileTypeFields } from "../file-types.ts"
@@ -31,7 +31,7 @@ export function TreeRowView({
       id={id}
       role="treeitem"
       tabIndex={-1}
-      title={showHidden(relPath)}
+      title={escapeHidden(relPath)}
       aria-level={depth + 1}
       aria-expanded={isDir ? isExpanded : undefined}
       aria-selected={isSelected}
@@ -55,7 +55,7 @@ export function TreeRowView({
           className={cx("mr-1.5 shrink-0", isSelected ? "text-accent" : "text-faint")}
         />
       )}
-      <span className="truncate">{showHidden(name)}</span>
+      <span className="truncate">{escapeHidden(name)}</span>
       {isFresh && <span className="ml-1.5 size-[6px] shrink-0 rounded-full bg-accent" />}
     </button>
   )

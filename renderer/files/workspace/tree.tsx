@@ -4,7 +4,7 @@ import { Virtualizer } from "virtua"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { TreeRowView } from "./tree-row.tsx"
 import { useScrollAnchor } from "./use-scroll-anchor.ts"
-import { mostEntries } from "./use-tree.ts"
+import { maxEntries } from "./use-tree.ts"
 import { useTreeKeys } from "./use-tree-keys.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
@@ -48,7 +48,7 @@ export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }:
       </Virtualizer>
       {truncated && (
         <p className="px-2 py-3 text-[12px] text-faint">
-          {t("workspace.tooLarge", { entries: mostEntries.toLocaleString(i18n.language) })}
+          {t("workspace.tooLarge", { entries: maxEntries.toLocaleString(i18n.language) })}
         </p>
       )}
     </div>

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useId, useRef, useState } from "react"
 import type { VirtualizerHandle } from "virtua"
-import { stepThroughTree } from "./tree-keys.ts"
+import { treeKeyAction } from "./tree-keys.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
 /**
@@ -25,7 +25,7 @@ export function useTreeKeys<Row extends TreeRow>(
     onPress(node)
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    const step = stepThroughTree(rows, place, event.key)
+    const step = treeKeyAction(rows, place, event.key)
     if (!step) return
     event.preventDefault()
     if (step.press) press(rows[place]!.node, true)

@@ -21,7 +21,7 @@ interface LoadedTree {
 }
 
 /** The maximum that the host allows. */
-export const mostEntries = 50_000
+export const maxEntries = 50_000
 
 /**
  * Loads a folder's tree. If the host's default limit has truncated it, loads it again with the highest limit:
@@ -30,23 +30,26 @@ export const mostEntries = 50_000
 async function loadTree(root: string, includeHidden: boolean): Promise<LoadedTree> {
   const ask = (options?: TreeOptions) => hostApi.files.listTree(root, { includeHidden, ...options })
   const first = await ask()
-  const answer = first.ok && first.truncated ? await ask({ maxNodes: mostEntries }) : first
+  const answer = first.ok && first.truncated ? await ask({ maxNodes: maxEntries }) : first
   return answer.ok ? answer : { error: answer.error }
 }
 
 /** Returns a folder's tree. During a reload, the old one stays. */
 export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal }: TreeRequest) {
   const [last, setLast] = useState<{ root: string; wish: string; tree: LoadedTree }>()
-  const wish = JSON.stringify([root, showsHidden, reloads])
+  const requestKey = JSON.stringify([root, showsHidden, reloads])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the last two only say that it is time.
   useEffect(() => {
     if (!root) return
     let isCurrent = true
-    const show = (tree: LoadedTree) => isCurrent && setLast({ root, wish, tree })
+    const show = (tree: LoadedTree) => isCurrent && setLast({ root, wish: requestKey, tree })
     loadTree(root, showsHidden).then(show, error => show({ error: errorMessage(error) }))
     return () => {
       isCurrent = false
     }
-  }, [root, showsHidden, wish, runStartedAt, refreshSignal])
-  return { tree: last?.root === root ? last.tree : undefined, isLoading: root !== "" && last?.wish !== wish }
+  }, [root, showsHidden, requestKey, runStartedAt, refreshSignal])
+  return {
+    tree: last?.root === root ? last.tree : undefined,
+    isLoading: root !== "" && last?.wish !== requestKey,
+  }
 }

@@ -6,7 +6,7 @@ import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { Note } from "../note.tsx"
+import { EmptyMessage } from "../empty-message.tsx"
 import { Loading } from "../preview/loading.tsx"
 import { SelectedFile } from "./selected-file.tsx"
 import { Tree } from "./tree.tsx"
@@ -85,13 +85,13 @@ export function WorkspaceBrowser({
         <div className={cx("max-w-[45%] shrink-0 border-line border-r", compact ? "w-[220px]" : "w-[280px]")}>
           {!tree && <Loading />}
           {tree?.error && (
-            <Note
+            <EmptyMessage
               text={t(
                 tree.error === "outsideSandbox" ? "filePreview.errors.outsideSandbox" : "workspace.empty",
               )}
             />
           )}
-          {rows?.length === 0 && <Note text={t("workspace.empty")} />}
+          {rows?.length === 0 && <EmptyMessage text={t("workspace.empty")} />}
           {!!rows?.length && (
             <Tree
               rows={rows}
@@ -107,7 +107,7 @@ export function WorkspaceBrowser({
           <SelectedFile node={file} isFresh={isFresh(file)} reloads={reloads} />
         ) : (
           <div className="min-w-0 flex-1 bg-surface">
-            <Note text={t("workspace.pickFile")} />
+            <EmptyMessage text={t("workspace.pickFile")} />
           </div>
         )}
       </div>

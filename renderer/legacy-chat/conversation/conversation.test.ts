@@ -3,13 +3,13 @@ import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
 import { initialChatState } from "../../chat-state/state.ts"
 import type { ChatMessage, ChatState, RunRecord } from "../../chat-state/types.ts"
-import { startTexts } from "../../core/i18n.ts"
+import { initTranslations } from "../../core/i18n.ts"
 import type { ChildTranscripts } from "./child-runs.ts"
 import { type Conversation, readConversation } from "./conversation.ts"
-import { keepSteps } from "./graph-cache.ts"
+import { cacheSteps } from "./graph-cache.ts"
 import type { TurnRow } from "./row-content.ts"
 
-beforeAll(() => startTexts("en"))
+beforeAll(() => initTranslations("en"))
 
 const says = (id: string, role: string, text: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
   id,
@@ -234,7 +234,7 @@ test("the task of another agent is a branch of its own", () => {
 
 test("a history that no longer tells the steps of a turn leaves them as they were", () => {
   const messages = [asked, calls("read"), answers("read"), answer]
-  keepSteps("agent:main:kept", read({ messages, currentSessionKey: "agent:main:kept" }).turns)
+  cacheSteps("agent:main:kept", read({ messages, currentSessionKey: "agent:main:kept" }).turns)
   const later = read({ messages: [asked, answer], currentSessionKey: "agent:main:kept" })
   expect(shown(later)).toEqual(["Question", "graph 1", "Answer"])
 })

@@ -1,11 +1,11 @@
 import { baselineOf } from "../../chat-state/file-baselines.ts"
-import { isCut, joinReplies } from "../../chat-state/message-text/cut-replies.ts"
-import { firstWaitingIndex } from "../../chat-state/turn/turn-messages.ts"
+import { isInterrupted, joinReplies } from "../../chat-state/message-text/interrupted-replies.ts"
+import { firstQueuedIndex } from "../../chat-state/turn/turn-messages.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 import { collectFileChanges } from "../../files/file-changes.ts"
 import type { PreviewFile } from "../../files/preview-file.ts"
 import type { ChildTranscripts } from "./child-runs.ts"
-import { keptSteps } from "./graph-cache.ts"
+import { cachedSteps } from "./graph-cache.ts"
 import { liveRows } from "./live-rows.ts"
 import { type LiveChat, readLiveTurn } from "./live-turn.ts"
 import { type TurnRow, withMark } from "./row-content.ts"
@@ -45,7 +45,7 @@ export function readConversation(
 ): Conversation {
   const { currentSessionKey: sessionKey, sending, pendingFinal } = chat
   const split = splitChat(chat)
-  const current = currentTurn(split, firstWaitingIndex(chat))
+  const current = currentTurn(split, firstQueuedIndex(chat))
   const answered = withCutReply(split.turns[current], chat)
   const live = readLiveTurn(answered.turn, answered.chat, now)
   const startedAt = streamStart(chat)
@@ -57,7 +57,7 @@ export function readConversation(
     const files = filesOf(turn, workspacePath)
     if (number !== current) return { start, ...finishedTurn(sessionKey, turn, transcripts, files) }
     const { turn: begun = turn } = answered
-    const found = groupOfTurn(begun, live, transcripts, keptSteps(sessionKey, turn.key))
+    const found = groupOfTurn(begun, live, transcripts, cachedSteps(sessionKey, turn.key))
     if (found.group?.isActive && !live.isComplete) isBusy = true
     const rows = turnRows(begun, found, files, liveRows(begun, found.group, live, state(isBusy)))
     return { turn, start, group: found.group, files, rows }
@@ -78,7 +78,7 @@ export function readConversation(
 function withCutReply(turn: PageTurn | undefined, chat: LiveChat): { turn?: PageTurn; chat: LiveChat } {
   const last = turn?.replies.at(-1)
   const { streamingMessage: next } = chat
-  if (!last || !next || next.id === last.id || !isCut(last)) return { turn, chat }
+  if (!last || !next || next.id === last.id || !isInterrupted(last)) return { turn, chat }
   return {
     turn: { ...turn!, replies: turn!.replies.slice(0, -1) },
     chat: { ...chat, streamingMessage: joinReplies(last, next) },
@@ -121,7 +121,7 @@ function finishedTurn(
 ): Omit<ShownTurn, "start"> {
   const known = finished.get(turn)
   if (known?.transcripts === transcripts && known.view.files === files) return known.view
-  const found: GroupOfTurn = groupOfTurn(turn, undefined, transcripts, keptSteps(sessionKey, turn.key))
+  const found: GroupOfTurn = groupOfTurn(turn, undefined, transcripts, cachedSteps(sessionKey, turn.key))
   const view = { turn, group: found.group, files, rows: turnRows(turn, found, files) }
   finished.set(turn, { transcripts, view })
   return view

@@ -1,4 +1,4 @@
-import { historyLoaders } from "../../chat-state/history-loaders.ts"
+import { sessionHooks } from "../../chat-state/session-hooks.ts"
 import type { ExecutionStep } from "../../chat-view/execution-graph/steps.ts"
 import type { ShownTurn } from "./conversation.ts"
 
@@ -9,16 +9,16 @@ type Steps = readonly ExecutionStep[]
  * them.
  */
 const runGraphs = new Map<string, Map<string, Steps>>()
-historyLoaders.add({
+sessionHooks.add({
   forget: sessionKeys => {
     for (const key of sessionKeys) runGraphs.delete(key)
   },
 })
 
-export const keptSteps = (sessionKey: string, turnKey: string): Steps | undefined =>
+export const cachedSteps = (sessionKey: string, turnKey: string): Steps | undefined =>
   runGraphs.get(sessionKey)?.get(turnKey)
 
-export function keepSteps(sessionKey: string, turns: readonly ShownTurn[]): void {
+export function cacheSteps(sessionKey: string, turns: readonly ShownTurn[]): void {
   const graphs = runGraphs.get(sessionKey) ?? new Map<string, Steps>()
   for (const { turn, group } of turns) {
     if (group?.steps.length) graphs.set(turn.key, group.steps)

@@ -1,4 +1,4 @@
-import { isCut } from "../../chat-state/message-text/cut-replies.ts"
+import { isInterrupted } from "../../chat-state/message-text/interrupted-replies.ts"
 import { hasToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { questionOf } from "../../chat-state/turn/turn-messages.ts"
 import { imageGenerationDelivered, isImageGenerationPending } from "../../chat-state/turn-images.ts"
@@ -26,7 +26,7 @@ export interface LiveTurn {
 }
 
 /** The keys of turns for whose image the user no longer waits. The image still arrives. */
-export const leftTurns = new Set<string>()
+export const turnsNotAwaitingImage = new Set<string>()
 
 export type LiveChat = Pick<
   ChatState,
@@ -60,19 +60,19 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
   const isIdle = !sending && activeRunId === null
   const toolRuns = isRunToolRunning(run)
 
-  const isAwaited = turn !== undefined && !leftTurns.has(turn.key)
+  const isAwaited = turn !== undefined && !turnsNotAwaitingImage.has(turn.key)
   const isImagePending = isAwaited && isImageGenerationPending(replies, stream.tools, now)
   // A failed call doesn't count: the agent reads the reason, and continues.
   const isImageSettled = !isImagePending && imageGenerationDelivered(replies)
   const hasTools = hasToolActivity(run) || replies.some(one => isAssistant(one) && hasToolCalls(one))
   const last = replies.at(-1)
-  const goesOnWithLast = sending && last !== undefined && isCut(last)
-  const hasReply = !goesOnWithLast && hasFinalReplyAfterTools(replies)
+  const continuesLastReply = sending && last !== undefined && isInterrupted(last)
+  const hasReply = !continuesLastReply && hasFinalReplyAfterTools(replies)
   const isWorking = stream.isToolRunning || stream.hasCalls
   const isReplyWhole = hasReply && !isImagePending && !isWorking && (hasTools || !sending)
   const isComplete = turn !== undefined && (isImageSettled || isReplyWhole)
 
-  const goesOn =
+  const isContinuing =
     sending ||
     pendingFinal ||
     isImagePending ||
@@ -85,7 +85,7 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
     isRunToolRunning: toolRuns,
     isImagePending,
     isComplete,
-    isActive: !runError && (isRunning(run) || (!isComplete && goesOn)),
+    isActive: !runError && (isRunning(run) || (!isComplete && isContinuing)),
     isStale: sending && isComplete && (isImageSettled || !(toolRuns || stream.isToolRunning)),
   }
 }

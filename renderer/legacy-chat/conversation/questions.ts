@@ -8,18 +8,18 @@ export interface Question extends QuestionEntry {
   index: number
 }
 
-const longestTitle = 64
-const mostShown = 300
+const maxTitleLength = 64
+const maxEntries = 300
 
 function titleOf(text: string, number: number): string {
   const line = text.slice(0, 10_000).replace(/\s+/g, " ").trim()
   if (!line) return i18next.t("chat:questionDirectory.fallback", { number })
-  return line.length > longestTitle ? `${line.slice(0, longestTitle)}…` : line
+  return line.length > maxTitleLength ? `${line.slice(0, maxTitleLength)}…` : line
 }
 
 /** Returns the user's first questions, in order. */
 export const questionsOf = ({ turns }: Pick<Conversation, "turns">): Question[] =>
-  turns.slice(0, mostShown).map(({ turn, start, rows }, number) => ({
+  turns.slice(0, maxEntries).map(({ turn, start, rows }, number) => ({
     key: rows[0]!.key,
     index: start,
     title: titleOf(extractMessageText(turn.question), number + 1),

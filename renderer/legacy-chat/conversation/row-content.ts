@@ -54,13 +54,13 @@ export const messageKey = ({ _renderKey, _turnKey, id }: ChatMessage, index: num
 export function noteRows({
   id,
   afterSummary,
-  missedPictures,
+  missedPictures: missedImages,
   littleRoom,
   onlyTalks,
 }: ChatMessage): KeyedContent[] {
   const notes: Note[] = []
   if (afterSummary) notes.push("summedUp")
-  if (missedPictures) notes.push("missedPictures")
+  if (missedImages) notes.push("missedPictures")
   if (littleRoom) notes.push("littleRoom")
   if (onlyTalks) notes.push("onlyTalks")
   return notes.map(note => [`${note}/${id}`, { kind: "note", note }])

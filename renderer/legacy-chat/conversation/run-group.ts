@@ -29,7 +29,7 @@ export interface RunGroup {
 export interface GroupOfTurn {
   group?: RunGroup
   /** Messages whose texts are shown among the steps. */
-  told: ReadonlySet<ChatMessage>
+  shownInSteps: ReadonlySet<ChatMessage>
 }
 
 const nothingTold: ReadonlySet<ChatMessage> = new Set()
@@ -55,11 +55,11 @@ export function groupOfTurn(
   const { stream, run, isActive = false, shownRun = null } = live ?? {}
   // A run reports its first tool call a moment after the message that makes it.
   const isCallComing = isRunning(run) && replies.findIndex(hasToolCalls) === replies.length - 1
-  const isToldByRun = hasToolActivity(run) || (isCallComing && replies.length > 0)
+  const hasRunSteps = hasToolActivity(run) || (isCallComing && replies.length > 0)
 
   const stepsOf = (omitsReply: boolean) =>
     visibleGraphSteps(
-      isToldByRun
+      hasRunSteps
         ? projectRunEventSteps(run)
         : [
             ...projectHistorySteps({
@@ -95,17 +95,18 @@ export function groupOfTurn(
     run: shownRun,
   }
   // A run reports only its tools. So the agent's texts between them stay in rows of their own.
-  if (steps.length > 0) return { group, told: isToldByRun ? nothingTold : textsAmongSteps(replies, reply) }
+  if (steps.length > 0)
+    return { group, shownInSteps: hasRunSteps ? nothingTold : textsAmongSteps(replies, reply) }
 
   if (isActive && streamingReplyText === null) {
     const isAnswered = !isWriting && reply !== null
-    return { group: isAnswered ? undefined : group, told: nothingTold }
+    return { group: isAnswered ? undefined : group, shownInSteps: nothingTold }
   }
   if (lastSteps) {
     const kept = lastSteps.filter(({ kind, id }) => kind !== "message" || !id.startsWith("stream-message"))
-    return { group: { ...group, steps: visibleGraphSteps(kept), isActive: false }, told: nothingTold }
+    return { group: { ...group, steps: visibleGraphSteps(kept), isActive: false }, shownInSteps: nothingTold }
   }
-  return { group: shownRun ? group : undefined, told: nothingTold }
+  return { group: shownRun ? group : undefined, shownInSteps: nothingTold }
 }
 
 const textsAmongSteps = (

@@ -55,7 +55,7 @@ export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
 /** Returns the rows of a turn. `live` are those of the reply in progress. */
 export function turnRows(
   turn: PageTurn,
-  { group, told }: GroupOfTurn,
+  { group, shownInSteps }: GroupOfTurn,
   files: readonly PreviewFile[],
   live: readonly KeyedContent[] = [],
 ): TurnRow[] {
@@ -67,7 +67,7 @@ export function turnRows(
   const keyOf = replyKeys()
   for (const [index, message] of replies.entries()) {
     const place = index + 1
-    const isTold = told.has(message)
+    const isTold = shownInSteps.has(message)
     rows.push(...noteRows(message))
     if (!hasRow(messages, place, isTold)) continue
     const text =

@@ -1,7 +1,7 @@
 import { isSameQuestion } from "../../chat-state/history/merge/same-message.ts"
-import { isWordlessFailure } from "../../chat-state/history/turn-predicates.ts"
+import { isFailureWithoutText } from "../../chat-state/history/turn-predicates.ts"
 import { isUserBoundary } from "../../chat-state/history/turns.ts"
-import { joinCutReplies } from "../../chat-state/message-text/cut-replies.ts"
+import { joinInterruptedReplies } from "../../chat-state/message-text/interrupted-replies.ts"
 import { isHiddenMessage } from "../../chat-state/message-text/visibility.ts"
 import { isAssistant, parseInternalTaskCompletion } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage, ChatState } from "../../chat-state/types.ts"
@@ -67,8 +67,8 @@ interface Span {
  */
 function isRepeated(messages: readonly ChatMessage[], { start, end }: Span): boolean {
   const next = messages[end]
-  const replies = next && isWordlessFailure(messages[end - 1]!) ? messages.slice(start + 1, end) : []
-  return replies.length > 0 && replies.every(isWordlessFailure) && isSameQuestion(messages[start]!, next!)
+  const replies = next && isFailureWithoutText(messages[end - 1]!) ? messages.slice(start + 1, end) : []
+  return replies.length > 0 && replies.every(isFailureWithoutText) && isSameQuestion(messages[start]!, next!)
 }
 
 /** Splits a chat into turns. An unchanged turn stays the same object, so that nothing of it is computed again. */
@@ -80,7 +80,7 @@ export function splitTurns(
   // If the question of the first replies isn't loaded yet, they appear together with it. Otherwise, they would change
   // while the user reads them.
   const isCut = hasMoreHistory && questions.length > 0
-  const leading = isCut ? [] : joinCutReplies(messages.slice(0, questions[0] ?? messages.length))
+  const leading = isCut ? [] : joinInterruptedReplies(messages.slice(0, questions[0] ?? messages.length))
   const known = new Map(before.map(turn => [turn.question, turn]))
   const spans = questions
     .map((start, index) => ({ start, end: questions[index + 1] ?? messages.length }))
@@ -92,7 +92,7 @@ export function splitTurns(
         ? `msg-${question.id}`
         : (question._renderKey ?? `${currentSessionKey}:trigger-${start}`),
       question,
-      replies: joinCutReplies(messages.slice(start + 1, end)),
+      replies: joinInterruptedReplies(messages.slice(start + 1, end)),
       leading: number === 0 ? leading.filter(isAssistant) : [],
     }
     const same = known.get(question)

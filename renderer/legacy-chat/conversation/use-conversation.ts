@@ -4,7 +4,7 @@ import type { ChatState } from "../../chat-state/types.ts"
 import { workspaceOf } from "../../chat-state/workspace.ts"
 import { type ChildTranscripts, childTranscripts } from "./child-runs.ts"
 import { type Conversation, readConversation } from "./conversation.ts"
-import { leftTurns } from "./live-turn.ts"
+import { turnsNotAwaitingImage } from "./live-turn.ts"
 
 /**
  * Ticks while an image is pending, to notice that it is overdue: no event reports that the gateway has given up on it.
@@ -41,9 +41,9 @@ export const currentConversation = (): Conversation =>
   conversationOf(useChatStore.getState(), childTranscripts.getState(), imageClock.getState().now)
 
 /** Stops waiting for an image. The run that requested it is already over, so there is nothing to abort. */
-export function stopWaitingForPicture(): void {
+export function stopWaitingForImage(): void {
   const { current } = currentConversation()
-  if (current) leftTurns.add(current.key)
+  if (current) turnsNotAwaitingImage.add(current.key)
   imageClock.setState({ now: Date.now() })
 }
 

@@ -1,7 +1,7 @@
 import type { SaveImageResult } from "../../../common/host/media.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { given } from "../../core/host/methods.ts"
+import { withoutUndefined } from "../../core/host/methods.ts"
 import type { MediaSource } from "./media-source.ts"
 
 /** For other types, the extension is the subtype. */
@@ -26,7 +26,7 @@ export async function downloadMedia(media: Partial<MediaSource>): Promise<void> 
   const url = base64 ? undefined : src
   if (!filePath && !base64 && !url) return
   const answer = await hostApi.media
-    .saveImage(given({ filePath, base64, url, mimeType, defaultFileName }))
+    .saveImage(withoutUndefined({ filePath, base64, url, mimeType, defaultFileName }))
     // The host can't load a URL that exists only in this page.
     .catch((error): SaveImageResult => ({ success: false, error: errorMessage(error) }))
   if (answer.success || !answer.error) return

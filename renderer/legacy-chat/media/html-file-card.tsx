@@ -1,7 +1,7 @@
 import { CodeXml, Globe, PanelRight } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import type { AttachedFile } from "../../chat-state/types.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
@@ -38,7 +38,7 @@ export function HtmlFileCard<File extends Pick<AttachedFile, "fileName" | "fileP
         className="flex h-[38px] min-w-0 items-center gap-2.5 rounded-[9px] px-3 -outline-offset-2"
       >
         <CodeXml size={16} aria-hidden className="shrink-0 text-accent" />
-        <span className="truncate text-[13px] font-medium">{showHidden(fileName)}</span>
+        <span className="truncate text-[13px] font-medium">{escapeHidden(fileName)}</span>
       </button>
       <IconButton
         icon={PanelRight}

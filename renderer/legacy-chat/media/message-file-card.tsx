@@ -1,4 +1,4 @@
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import type { AttachedFile } from "../../chat-state/types.ts"
 import { formatAttachmentSize } from "../../chat-view/file-size.ts"
 import { folderMimeType } from "../../files/file-types.ts"
@@ -25,7 +25,7 @@ export function MessageFileCard({ file, onOpen = openFile }: MessageFileCardProp
     >
       <Icon size={16} aria-hidden className="shrink-0 text-accent" />
       <span className="min-w-0">
-        <span className="block truncate text-[13px] font-medium">{showHidden(fileName)}</span>
+        <span className="block truncate text-[13px] font-medium">{escapeHidden(fileName)}</span>
         <span className="block truncate text-[12px] text-faint">
           {mimeType === folderMimeType ? "文件夹" : fileSize > 0 ? formatAttachmentSize(fileSize) : "File"}
         </span>

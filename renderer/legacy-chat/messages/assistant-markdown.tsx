@@ -7,7 +7,7 @@ import { MarkdownImageCard } from "../media/image-cards.tsx"
 import { usePreview } from "./use-preview.tsx"
 import "./assistant-markdown.css"
 
-function NamedPicture({ src, alt }: { src?: string; alt?: string }) {
+function NamedImage({ src, alt }: { src?: string; alt?: string }) {
   const { open, preview } = usePreview()
   if (!src || isLocalMediaUrl(src)) return null
   return (
@@ -28,7 +28,7 @@ const elements: Components = {
     ) : (
       children
     ),
-  img: ({ src, alt }) => <NamedPicture src={src} alt={alt} />,
+  img: ({ src, alt }) => <NamedImage src={src} alt={alt} />,
 }
 
 interface AssistantMarkdownProps extends Omit<MarkdownViewProps, "elements"> {

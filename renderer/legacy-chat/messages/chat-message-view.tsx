@@ -7,7 +7,7 @@ import { extractToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { isToolResultRole } from "../../chat-state/message-text/visibility.ts"
 import type { AttachedFile, ChatMessage, StreamingToolRecord } from "../../chat-state/types.ts"
 import { CopyReplyButton } from "../../chat-view/transcript/copy-reply-button.tsx"
-import { User } from "../../chat-view/transcript/speaker.tsx"
+import { UserSpeaker } from "../../chat-view/transcript/speaker.tsx"
 import { UserBubble } from "../../chat-view/transcript/user-bubble.tsx"
 import { AssistantMarkdown } from "./assistant-markdown.tsx"
 import { contentImagesOf, imageToCopy } from "./content-images.ts"
@@ -100,7 +100,7 @@ function MessageContent({
   const image = imageToCopy(files, contentImages)
   return isUser ? (
     <div className="group/message relative ml-auto flex w-fit max-w-4/5 flex-col items-end gap-1.5">
-      <User />
+      <UserSpeaker />
       {content}
       {shownText && (
         <UserBubble text={shownText}>

@@ -1,13 +1,13 @@
 import { useChatStore } from "../../chat-state/store.ts"
 import { messageFailure } from "../../chat-state/turn/send/message-failure.ts"
-import { useKeptMessages } from "../../chat-state/turn/send/message-outbox.ts"
+import { useOutbox } from "../../chat-state/turn/send/message-outbox.ts"
 import { retryMessage } from "../../chat-state/turn/send/send-message.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { FailureLine } from "../../chat-view/transcript/failure-line.tsx"
 
 /** The reason why a message of the user has no answer, with a button to retry. */
 export function MessageFailure({ id = "" }: { id?: string }) {
-  const kept = useKeptMessages(messages => messages.get(id))
+  const kept = useOutbox(messages => messages.get(id))
   const error = useChatStore(chat => messageFailure(chat, kept))
   if (error === undefined) return null
   const retry = () => {

@@ -11,11 +11,11 @@ import { mustExist } from "./shown-files.ts"
  * Caches whether files exist, while their chat is open: rows that scroll out of view are unmounted, and lose their
  * state.
  */
-const useAnswers = create<Record<string, boolean>>(() => ({}))
-const asking = new Set<string>()
+const useFileExistence = create<Record<string, boolean>>(() => ({}))
+const pendingChecks = new Set<string>()
 
 useChatStore.subscribe(({ currentSessionKey }, before) => {
-  if (currentSessionKey !== before.currentSessionKey) useAnswers.setState({}, true)
+  if (currentSessionKey !== before.currentSessionKey) useFileExistence.setState({}, true)
 })
 
 /**
@@ -25,22 +25,24 @@ useChatStore.subscribe(({ currentSessionKey }, before) => {
 export function useExistingFiles(messageKey: string, files: readonly AttachedFile[]): AttachedFile[] {
   const keyOf = ({ filePath }: AttachedFile) => `${messageKey}\0${filePath}`
   useEffect(() => {
-    const answers = useAnswers.getState()
+    const answers = useFileExistence.getState()
     const unknown = files.filter(
-      file => mustExist(file) && answers[keyOf(file)] === undefined && !asking.has(keyOf(file)),
+      file => mustExist(file) && answers[keyOf(file)] === undefined && !pendingChecks.has(keyOf(file)),
     )
-    if (unknown.length > 0) void findOut(new Map(unknown.map(file => [keyOf(file), file])))
+    if (unknown.length > 0) void checkFiles(new Map(unknown.map(file => [keyOf(file), file])))
   })
-  return useAnswers(useShallow(answers => files.filter(file => !mustExist(file) || answers[keyOf(file)])))
+  return useFileExistence(
+    useShallow(answers => files.filter(file => !mustExist(file) || answers[keyOf(file)])),
+  )
 }
 
-async function findOut(files: ReadonlyMap<string, AttachedFile>): Promise<void> {
-  for (const key of files.keys()) asking.add(key)
+async function checkFiles(files: ReadonlyMap<string, AttachedFile>): Promise<void> {
+  for (const key of files.keys()) pendingChecks.add(key)
   const answers = await Promise.all(
     Array.from(files, async ([key, file]) => [key, await exists(file)] as const),
   )
-  for (const key of files.keys()) asking.delete(key)
-  useAnswers.setState(Object.fromEntries(answers))
+  for (const key of files.keys()) pendingChecks.delete(key)
+  useFileExistence.setState(Object.fromEntries(answers))
 }
 
 async function exists({ filePath = "", mimeType }: AttachedFile): Promise<boolean> {

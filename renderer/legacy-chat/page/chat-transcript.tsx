@@ -24,8 +24,8 @@ export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptPr
   const turns = useConversation(chat => chat.turns)
   const rows = useMemo(
     () => [
-      ...leading.map(row => placed(row, 0)),
-      ...turns.flatMap(({ rows, start }) => rows.map(row => placed(row, start))),
+      ...leading.map(row => withIndex(row, 0)),
+      ...turns.flatMap(({ rows, start }) => rows.map(row => withIndex(row, start))),
     ],
     [leading, turns],
   )
@@ -45,7 +45,7 @@ export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptPr
         scrollRef={scrollRef}
         startMargin={startMargin + topHeight}
         hasGrownAtStart={hasGrownAtStart}
-        onCopyFromStart={tellWhatIsMissing}
+        onCopyFromStart={notifyPartialCopy}
       >
         {row => <ChatRowView key={row.key} row={row} />}
       </VirtualRows>
@@ -53,12 +53,12 @@ export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptPr
   )
 }
 
-function tellWhatIsMissing(): void {
+function notifyPartialCopy(): void {
   if (!useChatStore.getState().hasMoreHistory) return
   toast.info(i18next.t("chat:copiedFromLoaded"), { id: "copied-from-loaded" })
 }
 
-const placed = (row: TurnRow, start: number): ChatRow =>
+const withIndex = (row: TurnRow, start: number): ChatRow =>
   row.content.kind === "message" && row.content.place !== undefined
     ? { ...row, index: start + row.content.place }
     : row

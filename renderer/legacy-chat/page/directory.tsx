@@ -15,7 +15,7 @@ export function Directory({ onSelect }: { onSelect: (key: string) => void }) {
   return (
     <QuestionDirectory
       entries={entries}
-      nameOf={({ index }) => index}
+      testIdOf={({ index }) => index}
       count={turns.length}
       hint={left > 0 ? t("questionDirectory.moreHint", { count: left }) : undefined}
       onSelect={onSelect}

@@ -1,6 +1,6 @@
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { LazyRows } from "../../chat-view/lazy-rows.tsx"
 import { LineCounts } from "../../chat-view/line-counts.tsx"
 import { computeDiffStats } from "../../files/file-changes.ts"
@@ -33,7 +33,7 @@ export function GeneratedFileCards({ files, onOpen }: GeneratedFileCardsProps) {
         <HtmlFileCard key={keyOf(file)} file={file} onOpen={onOpen} testId="html-artifact" />
       ))}
       {others.length > 0 && (
-        <LazyRows items={others} rowHeight={34} nameOf={({ filePath }) => showHidden(filePath)}>
+        <LazyRows items={others} rowHeight={34} placeholderOf={({ filePath }) => escapeHidden(filePath)}>
           {file => <FileRow key={keyOf(file)} file={file} onOpen={onOpen} />}
         </LazyRows>
       )}
@@ -64,9 +64,9 @@ function FileRow({ file, onOpen }: { file: PreviewFile; onOpen: (file: PreviewFi
       className="flex h-[34px] w-full items-center gap-2.5 rounded-[9px] px-3 text-start -outline-offset-2 enabled:hover:bg-hover"
     >
       <FileTypeIcon {...file} className="shrink-0 text-faint" />
-      <span className="max-w-3/5 shrink-0 truncate text-[13px]">{showHidden(fileName)}</span>
+      <span className="max-w-3/5 shrink-0 truncate text-[13px]">{escapeHidden(fileName)}</span>
       <span className="min-w-0 flex-1 truncate font-mono text-[12px] text-faint">
-        {filePath !== fileName && showHidden(filePath)}
+        {filePath !== fileName && escapeHidden(filePath)}
       </span>
       {lines && <LineCounts {...lines} />}
       <span className="shrink-0 text-[12px] text-faint">

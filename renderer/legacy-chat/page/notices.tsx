@@ -6,9 +6,9 @@ import { useChatStore } from "../../chat-state/store.ts"
 import { admissionText } from "../../chat-view/admission-text.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
 import { findAdmission } from "../../chat-view/runs.ts"
-import { useIsAsked } from "../../core/chat-list/use-is-asked.ts"
+import { useHasOpenQuestion } from "../../core/chat-list/use-has-open-question.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import { RunRecovery } from "./run-recovery.tsx"
@@ -31,7 +31,7 @@ export function ChatNotices() {
             icon={TriangleAlert}
             tone="danger"
             title={t("runError.title")}
-            message={messageText(failureText(runError, sessionKey))}
+            message={translateMessage(failureText(runError, sessionKey))}
           >
             {lacksCredit(runError, sessionKey) && <RechargeButton />}
           </Banner>
@@ -43,7 +43,7 @@ export function ChatNotices() {
             data-testid="chat-error"
             icon={CircleAlert}
             tone="danger"
-            title={messageText(failureText(error, sessionKey))}
+            title={translateMessage(failureText(error, sessionKey))}
             onDismiss={clearError}
           >
             {lacksCredit(error, sessionKey) && <RechargeButton />}
@@ -70,7 +70,7 @@ export function ChatNotices() {
  */
 function OpenQuestion() {
   const { t } = useTranslation("common")
-  if (!useIsAsked()) return null
+  if (!useHasOpenQuestion()) return null
   return (
     <Banner
       data-testid="chat-open-question"
@@ -93,7 +93,7 @@ function AdmissionLine() {
     <span
       role="status"
       data-testid="chat-admission-state"
-      title={admission.waitReason && messageText(admission.waitReason)}
+      title={admission.waitReason && translateMessage(admission.waitReason)}
       // A long reason takes up only the remaining space, so that nothing moves when it appears and disappears.
       className={cx("truncate text-muted", admission.waitReason ? "flex-1 text-end" : "max-w-full shrink-0")}
     >

@@ -3,13 +3,13 @@ import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
-import { useSpokenEnd } from "../../chat-view/page/use-announced-end.ts"
+import { useAnnouncedEnd } from "../../chat-view/page/use-announced-end.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import type { Conversation } from "../conversation/conversation.ts"
 import {
   currentConversation,
-  stopWaitingForPicture,
+  stopWaitingForImage,
   useConversation,
 } from "../conversation/use-conversation.ts"
 import { ChatNotices } from "./notices.tsx"
@@ -26,7 +26,7 @@ function renderedTexts({ turns }: Pick<Conversation, "turns">): Map<string, stri
 }
 
 function stop(): void {
-  stopWaitingForPicture()
+  stopWaitingForImage()
   useChatStore
     .getState()
     .abortRun()
@@ -40,7 +40,7 @@ export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
     chat => chat.sessionsListed || findSession(chat.sessions, chat.currentSessionKey) !== undefined,
   )
   const isBusy = useConversation(chat => chat.isBusy)
-  useSpokenEnd(
+  useAnnouncedEnd(
     useChatStore(chat => chat.currentSessionKey),
     isBusy,
   )

@@ -1,13 +1,13 @@
 import { useCurrentAgentName } from "../../chat-view/current-agent.ts"
 import { ExecutionGraph } from "../../chat-view/execution-graph/execution-graph.tsx"
-import { useOpenWish } from "../../chat-view/expanded-state.ts"
+import { useExpandedOverride } from "../../chat-view/expanded-state.ts"
 import { showFile } from "../../files/show-file.ts"
 import type { RunGroup } from "../conversation/run-group.ts"
 
 /** The steps that led to an answer. They fold when the answer is complete. */
 export function RunGraph({ turnKey, group }: { turnKey: string; group: RunGroup }) {
   const agentLabel = useCurrentAgentName()
-  const [wish, setOpen] = useOpenWish(turnKey)
+  const [wish, setOpen] = useExpandedOverride(turnKey)
   const isFinished = group.streamingReplyText === null && !group.isActive && group.reply !== null
   return (
     <ExecutionGraph

@@ -1,7 +1,7 @@
 import { useEffect } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
 import { loadChildTranscripts } from "../conversation/child-runs.ts"
-import { keepSteps } from "../conversation/graph-cache.ts"
+import { cacheSteps } from "../conversation/graph-cache.ts"
 import { imageClock, useConversation } from "../conversation/use-conversation.ts"
 
 const imageCheckMs = 5000
@@ -21,7 +21,7 @@ export function useUpkeep(sessionKey: string): void {
   }, [messages])
 
   const turns = useConversation(chat => chat.turns)
-  useEffect(() => keepSteps(sessionKey, turns), [sessionKey, turns])
+  useEffect(() => cacheSteps(sessionKey, turns), [sessionKey, turns])
 
   const isStale = useConversation(chat => chat.isStale)
   useEffect(() => {

@@ -42,7 +42,7 @@ export function AddAgentDialog({ open, onClose }: { open: boolean; onClose: () =
     <Dialog
       open={open}
       onClose={() => isSaving || close()}
-      holdsWork
+      ignoresOutsideClick
       title={t("createDialog.title")}
       description={t("createDialog.description")}
       data-testid="add-agent-dialog"

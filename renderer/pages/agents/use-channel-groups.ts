@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "react"
 import { hostApi } from "../../core/host/host-api.ts"
 import { hostEvents } from "../../core/host/host-events.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
-import { keepEqual } from "../../core/structural-sharing.ts"
+import { reuseUnchanged } from "../../core/structural-sharing.ts"
 import type { ChannelGroup } from "./bound-accounts.ts"
 
 /**
@@ -11,13 +11,13 @@ import type { ChannelGroup } from "./bound-accounts.ts"
  */
 export function useChannelGroups() {
   const [groups, setGroups] = useState<ChannelGroup[]>([])
-  const newest = useRef(0)
+  const lastRequestId = useRef(0)
 
   const load = useCallback(async () => {
-    const request = ++newest.current
+    const request = ++lastRequestId.current
     const answer = await hostApi.channels.accounts().catch(() => undefined)
-    if (!answer || request !== newest.current) return
-    setGroups(known => keepEqual<ChannelGroup[]>(known, answer.channels ?? []))
+    if (!answer || request !== lastRequestId.current) return
+    setGroups(known => reuseUnchanged<ChannelGroup[]>(known, answer.channels ?? []))
   }, [])
 
   useEffect(() => hostEvents.onGatewayChannelStatus(load), [load])

@@ -8,7 +8,7 @@ import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { Select } from "../../ui/select.tsx"
 import { getAccountDisplayName } from "./names.ts"
-import { isPassing, reasonText } from "./reason-text.ts"
+import { reasonText, waitsForAgents } from "./reason-text.ts"
 import { useBinding } from "./use-binding.ts"
 import { useIsConnecting } from "./view/connection.ts"
 
@@ -37,7 +37,7 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
           <div
             className={cx(
               "text-[13px] text-pretty wrap-anywhere",
-              isPassing(lastError) ? "text-muted" : "text-danger",
+              waitsForAgents(lastError) ? "text-muted" : "text-danger",
             )}
           >
             {reasonText(lastError)}

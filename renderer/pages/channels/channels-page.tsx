@@ -13,7 +13,7 @@ import { ChannelGroup, groupIdOf } from "./channel-group.tsx"
 import { ChannelOffer, ChannelOffers } from "./channel-offer.tsx"
 import { HealthBanner } from "./health-banner.tsx"
 import { PageSection } from "./page-section.tsx"
-import { inOfferedOrder } from "./sort-channels.ts"
+import { sortChannels } from "./sort-channels.ts"
 import { useConfigDialog } from "./use-config-dialog.tsx"
 import { useDeletion } from "./use-deletion.tsx"
 import { useTroubledHealth } from "./view/connection.ts"
@@ -27,7 +27,7 @@ export function ChannelsPage() {
   const isRunning = useGatewayStore(({ status }) => status.state === "running")
   const isGatewayLost = useIsGatewayLost()
   const health = useTroubledHealth()
-  const channels = inOfferedOrder(view?.channels ?? [])
+  const channels = sortChannels(view?.channels ?? [])
   const offered = getPrimaryChannelTypes().filter(type => !channels.some(one => one.channelType === type))
   const list = useRef<HTMLDivElement>(null)
   /**

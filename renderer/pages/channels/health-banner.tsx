@@ -4,7 +4,7 @@ import { toast } from "sonner"
 import type { GatewayHealthSummary } from "../../../common/gateway-health.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { succeeded } from "../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../core/stores/require-success.ts"
 import { Button } from "../../ui/button.tsx"
 import { copyText } from "../../ui/copy-text.ts"
 import { Notice } from "../../ui/notice.tsx"
@@ -33,7 +33,7 @@ export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
   const copy = (text: string) => copyText(text, t("diagnosticsCopied"), failed)
   const restart = async () => {
     try {
-      succeeded(await hostApi.gateway.restart("channel_health_button"), "Failed to restart gateway")
+      requireSuccess(await hostApi.gateway.restart("channel_health_button"), "Failed to restart gateway")
       setTaken(undefined)
       toast.success(t("restartTriggered"))
       useChannelsView.getState().load({ probe: true })

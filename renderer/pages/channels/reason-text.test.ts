@@ -1,6 +1,6 @@
 import i18next from "i18next"
 import { expect, test } from "vitest"
-import { startTexts } from "../../core/i18n.ts"
+import { initTranslations } from "../../core/i18n.ts"
 import english from "../../locales/extra/en.json"
 import { reasonText } from "./reason-text.ts"
 
@@ -19,7 +19,7 @@ test("each known reason is one that is told", () => {
 })
 
 test("a reason is told in the page's language, with what it names", async () => {
-  await startTexts("ru")
+  await initTranslations("ru")
   const cases = {
     "Connection error: No connection to Telegram": "Ошибка соединения: Нет соединения с Telegram",
     "Telegram can't be reached (ECONNREFUSED)": "Не удается связаться с Telegram (ECONNREFUSED)",

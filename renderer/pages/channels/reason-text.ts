@@ -11,4 +11,5 @@ export const reasonText = (told: string): string =>
     .join(": ")
 
 /** Whether the messenger only waits for working agents to finish, and connects automatically afterwards. */
-export const isPassing = (told: string): boolean => patternOf(english.channels.reasons.afterAgents).test(told)
+export const waitsForAgents = (told: string): boolean =>
+  patternOf(english.channels.reasons.afterAgents).test(told)

@@ -11,7 +11,7 @@ import type { ChannelForm } from "./dialog/channel-form.ts"
 import { ChannelConfigDialog } from "./dialog/config-dialog.tsx"
 import { getChannelDisplayName } from "./names.ts"
 import { useChannelsStore } from "./store/channels-store.ts"
-import { followConnections } from "./view/poll-connections.ts"
+import { pollConnections } from "./view/poll-connections.ts"
 import { useChannelsView } from "./view/view-store.ts"
 
 interface ConfigDialog {
@@ -37,7 +37,7 @@ export function useConfigDialog(focusOn: (channelType: string) => void): ConfigD
       const channelName = getChannelDisplayName(channelType)
       useChatStore.getState().upsertChannelSession({ agentId, channelType, accountId, channelName })
     }
-    followConnections()
+    pollConnections()
     await useChannelsView.getState().load({ probe: true })
     if (document.activeElement === document.body) focusOn(channelType)
     if (useChannelsView.getState().error) toast.warning(t("toast.savedButRefreshFailed"))

@@ -12,7 +12,7 @@ import { useChannelsView } from "./view/view-store.ts"
 /**
  * Milliseconds. By then the gateway has applied the deletion. If it has to restart, `useUpdates` follows that anyway.
  */
-const settledMs = 1200
+const reloadDelayMs = 1200
 
 interface Target {
   channel: ChannelView
@@ -36,7 +36,7 @@ export function useDeletion(
       useChatStore.getState().removeChannelSession({ channelType, accountId })
     }
     toast.success(t(account ? "toast.accountDeleted" : "toast.channelDeleted"))
-    setTimeout(load, settledMs)
+    setTimeout(load, reloadDelayMs)
     flushSync(() => setTarget(undefined))
     focusOn(channelType)
   }

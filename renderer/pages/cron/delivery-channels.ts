@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react"
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { keepEqual } from "../../core/structural-sharing.ts"
+import { reuseUnchanged } from "../../core/structural-sharing.ts"
 import { isKnownChannel, metaOf } from "../channels/catalog.ts"
 
 export interface DeliveryChannel extends Pick<ChannelView, "channelType" | "defaultAccountId"> {
@@ -20,7 +20,7 @@ export function useDeliveryChannels() {
         console.warn("Failed to load delivery channels:", error)
         return []
       })
-      .then(found => setChannels(known => keepEqual(known, found)))
+      .then(found => setChannels(known => reuseUnchanged(known, found)))
   }, [])
   useEffect(load, [load])
   return { channels, load }

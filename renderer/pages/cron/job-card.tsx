@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { CronJobView } from "../../../common/host/cron.ts"
 import { errorMessage } from "../../core/errors.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { Switch } from "../../ui/switch.tsx"
@@ -95,7 +95,7 @@ export const CronJobCard = memo(function CronJobCard(props: CronJobCardProps) {
       <JobFacts job={job} channels={channels} />
       {lastRun && !lastRun.success && lastRun.error && (
         <p className="mt-2 ml-[19px] rounded-lg bg-danger-soft px-2.5 py-1.5 text-[13px] text-danger">
-          <span className="line-clamp-2 wrap-anywhere">{messageText(lastRun.error)}</span>
+          <span className="line-clamp-2 wrap-anywhere">{translateMessage(lastRun.error)}</span>
         </p>
       )}
     </article>

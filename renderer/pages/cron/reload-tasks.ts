@@ -1,19 +1,19 @@
 import { useCronStore } from "./store.ts"
 
-const pauseMs = 1000
+const intervalMs = 1000
 
-let isPausing = false
-let isWanted = false
+let isThrottled = false
+let isReloadPending = false
 
 /** Reloads the tasks, at most once a second (a throttle): many can end at the same time. */
 export function reloadTasks(): void {
-  isWanted = isPausing
-  if (isPausing) return
-  isPausing = true
+  isReloadPending = isThrottled
+  if (isThrottled) return
+  isThrottled = true
   setTimeout(() => {
-    isPausing = false
-    if (isWanted) reloadTasks()
-  }, pauseMs)
+    isThrottled = false
+    if (isReloadPending) reloadTasks()
+  }, intervalMs)
   // Never rejects: the store has the error.
   useCronStore.getState().fetchJobs()
 }

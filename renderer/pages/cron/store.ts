@@ -2,7 +2,7 @@ import { create } from "zustand"
 import type { CronJobInput, CronJobView } from "../../../common/host/cron.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { keepEqual } from "../../core/structural-sharing.ts"
+import { reuseUnchanged } from "../../core/structural-sharing.ts"
 
 interface CronStore {
   jobs: CronJobView[]
@@ -115,5 +115,5 @@ export const useCronStore = create<CronStore>()(set => {
 /** Reuses the objects of unchanged tasks (structural sharing), so that React renders only the other cards again. */
 function keepJobs(before: CronJobView[], after: CronJobView[]): CronJobView[] {
   const known = new Map(before.map(job => [job.id, job]))
-  return after.map(job => keepEqual(known.get(job.id), job))
+  return after.map(job => reuseUnchanged(known.get(job.id), job))
 }

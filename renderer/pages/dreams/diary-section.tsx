@@ -5,12 +5,12 @@ import { Spinner } from "../../ui/spinner.tsx"
 import { OriginLine } from "./origin-line.tsx"
 import { type DreamDiary, parseDreamDiary } from "./parse-diary.ts"
 
-const mostShown = 4
+const maxEntries = 4
 
 /** Shows the latest entries of the diary. The old ones stay while it is reloaded. */
 export function DiarySection({ diary, isLoading }: { diary: DreamDiary | null; isLoading: boolean }) {
   const { t } = useTranslation("dreams", { keyPrefix: "diary" })
-  const entries = useMemo(() => parseDreamDiary(diary?.content).slice(0, mostShown), [diary])
+  const entries = useMemo(() => parseDreamDiary(diary?.content).slice(0, maxEntries), [diary])
   return (
     <Section title={t("title")}>
       <OriginLine text={diary && !diary.found ? t("notFound") : diary?.path || "DREAMS.md"} />

@@ -23,7 +23,7 @@ export function DreamsPage() {
   const { t } = useTranslation("dreams")
   const { status, diary, loading, load } = useDreamsStore()
   const isUsable = useGatewayStore(gateway => isGatewayReady(gateway.status))
-  const [asked, setAsked] = useState<RiskyAction | null>(null)
+  const [actionToConfirm, setActionToConfirm] = useState<RiskyAction | null>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another gateway, or none, has other things to tell.
   useEffect(() => void load(), [load, isUsable])
@@ -44,7 +44,7 @@ export function DreamsPage() {
           <div className="grid grid-cols-[minmax(0,1fr)_272px] items-start gap-x-4 gap-y-6">
             <DiarySection diary={diary} isLoading={loading} />
             <div className="flex flex-col gap-6">
-              <MaintenanceSection isUsable={isUsable} onAsk={setAsked} />
+              <MaintenanceSection isUsable={isUsable} onAsk={setActionToConfirm} />
               <PhasesSection phases={status?.phases} />
             </div>
           </div>
@@ -52,7 +52,7 @@ export function DreamsPage() {
           <DreamsNotices isUsable={isUsable} />
         </div>
       </Page>
-      <ConfirmMaintenance action={asked} onClose={() => setAsked(null)} />
+      <ConfirmMaintenance action={actionToConfirm} onClose={() => setActionToConfirm(null)} />
     </>
   )
 }

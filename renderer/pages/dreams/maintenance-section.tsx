@@ -4,7 +4,7 @@ import { Section } from "../../ui/section.tsx"
 import type { RiskyAction } from "./confirm-maintenance.tsx"
 import { useDreamsStore } from "./store.ts"
 
-const askedActions = [
+const riskyActions = [
   ["dedupe", "dreams-action-dedupe"],
   ["repair", "dreams-action-repair"],
   ["resetGrounded", "dreams-action-reset-grounded"],
@@ -35,7 +35,7 @@ export function MaintenanceSection({ isUsable, onAsk }: MaintenanceSectionProps)
         >
           {t("backfill")}
         </Button>
-        {askedActions.map(([action, testId]) => (
+        {riskyActions.map(([action, testId]) => (
           <Button
             key={action}
             variant="outline"

@@ -4,13 +4,13 @@ import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { readMemoryStatus } from "./memory-status.ts"
 import type { DreamDiary } from "./parse-diary.ts"
 
-const patienceMs = 12_000
+const timeoutMs = 12_000
 
 export async function requestMemory() {
   const { rpc } = useGatewayStore.getState()
   const [status, diary] = await Promise.all([
-    rpc("doctor.memory.status", {}, patienceMs),
-    rpc<DreamDiary | null>("doctor.memory.dreamDiary", {}, patienceMs),
+    rpc("doctor.memory.status", {}, timeoutMs),
+    rpc<DreamDiary | null>("doctor.memory.dreamDiary", {}, timeoutMs),
   ])
   return { status: readMemoryStatus(status), diary }
 }

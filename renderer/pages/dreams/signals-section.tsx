@@ -4,13 +4,13 @@ import { Section } from "../../ui/section.tsx"
 import type { MemorySignal, MemoryStatus } from "./memory-status.ts"
 import { OriginLine } from "./origin-line.tsx"
 
-const mostShown = 6
+const maxSignals = 6
 
 /** Lists notes that may be worth storing for good, and those that are already. */
 export function SignalsSection({ status }: { status: MemoryStatus | null }) {
   const { t } = useTranslation("dreams", { keyPrefix: "signals" })
   const { shortTermEntries = [], promotedEntries = [], storageMode, timezone } = status ?? {}
-  const signals = [...shortTermEntries, ...promotedEntries].slice(0, mostShown)
+  const signals = [...shortTermEntries, ...promotedEntries].slice(0, maxSignals)
   const fault = status?.storeError || status?.phaseSignalError
   const storage = storageMode ? t("storageMode", { mode: storageMode }) : t("noStorageMode")
   return (

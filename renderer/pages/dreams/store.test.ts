@@ -20,7 +20,7 @@ afterEach(() => {
 })
 
 /** Returns the next request to the gateway, which has to be for this method. */
-async function asked(method: string) {
+async function nextRequest(method: string) {
   const call = await host.call("gateway", "rpc")
   expect(call.payload.method).toBe(method)
   return call
@@ -28,8 +28,8 @@ async function asked(method: string) {
 
 /** Waits for the two requests of a load, and returns a function that answers both. */
 async function nextLoad() {
-  const status = await asked("doctor.memory.status")
-  const diary = await asked("doctor.memory.dreamDiary")
+  const status = await nextRequest("doctor.memory.status")
+  const diary = await nextRequest("doctor.memory.dreamDiary")
   return async (shortTermCount: number) => {
     await status.answer({ dreaming: { shortTermCount } })
     await diary.answer({ found: false })
@@ -42,7 +42,7 @@ test("two loads at once are one, and what was asked before a change doesn't coun
   expect(host.waiting()).toEqual([])
 
   const change = maintain("dedupe")
-  await (await asked("doctor.memory.dedupeDreamDiary")).answer({ removed: 3 })
+  await (await nextRequest("doctor.memory.dedupeDreamDiary")).answer({ removed: 3 })
   const after = await nextLoad()
   await after(2)
   await before(1)
@@ -52,7 +52,7 @@ test("two loads at once are one, and what was asked before a change doesn't coun
 
 test("without the configuration's hash nothing is switched", async () => {
   const done = setEnabled(true)
-  await (await asked("config.get")).answer({})
+  await (await nextRequest("config.get")).answer({})
   await done
   expect(host.waiting()).toEqual([])
   expect(state()).toMatchObject({ status: null, work: null, error: expect.any(String) })

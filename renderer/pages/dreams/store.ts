@@ -5,7 +5,7 @@ import { errorMessage } from "../../core/errors.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
-import { succeeded } from "../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../core/stores/require-success.ts"
 import { describeOutcome, dreamsMaintenanceMethods, type MaintenanceAction } from "./maintenance.ts"
 import type { MemoryStatus } from "./memory-status.ts"
 import type { DreamDiary } from "./parse-diary.ts"
@@ -34,25 +34,25 @@ interface DreamsStore {
 
 /** The default agent's memory and its diary. No action rejects: `error` has the reason. */
 export const useDreamsStore = create<DreamsStore>()((set, get) => {
-  let newestLoad: Promise<void> | null = null
+  let pendingLoad: Promise<void> | null = null
 
   const load: DreamsStore["load"] = ({ anew } = { anew: false }) => {
     if (!isGatewayReady(useGatewayStore.getState().status)) {
       // Ignores a pending response: it is from a gateway that is gone.
-      newestLoad = null
+      pendingLoad = null
       set({ loading: false, error: null })
       return Promise.resolve()
     }
-    if (newestLoad && !anew) return newestLoad
+    if (pendingLoad && !anew) return pendingLoad
     set({ loading: true, error: null })
     const request = requestMemory()
       .catch(error => ({ error: describeLoadFailure(error) }))
       .then(answer => {
-        if (newestLoad !== request) return
-        newestLoad = null
+        if (pendingLoad !== request) return
+        pendingLoad = null
         set({ ...answer, loading: false })
       })
-    newestLoad = request
+    pendingLoad = request
     return request
   }
 
@@ -101,7 +101,7 @@ export const useDreamsStore = create<DreamsStore>()((set, get) => {
       set({ isOpening: true, error: null })
       try {
         const answer = await hostApi.gateway.controlUi("dreams")
-        const { url } = succeeded(answer, i18next.t("dreams:errors.openFullUi"))
+        const { url } = requireSuccess(answer, i18next.t("dreams:errors.openFullUi"))
         await window.desktopBridge?.openExternal(url)
       } catch (error) {
         fail(error)

@@ -8,11 +8,11 @@ import type { ImageSettings } from "./use-image-settings.ts"
 
 interface EndpointSectionProps {
   image: ImageSettings
-  addressField: RefObject<HTMLInputElement | null>
+  baseUrlField: RefObject<HTMLInputElement | null>
 }
 
 /** The fields for the service's URL, model, API key and timeout. */
-export function EndpointSection({ image, addressField }: EndpointSectionProps) {
+export function EndpointSection({ image, baseUrlField }: EndpointSectionProps) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
   const { form, faultOf, change } = image
   return (
@@ -24,7 +24,7 @@ export function EndpointSection({ image, addressField }: EndpointSectionProps) {
             {control => (
               <Input
                 {...control}
-                ref={addressField}
+                ref={baseUrlField}
                 data-testid="image-generation-relay-base-url"
                 placeholder="https://api.example.com/v1"
                 spellCheck={false}

@@ -1,7 +1,7 @@
 import type { ImageGenerationSettings, SaveImageGenerationSettings } from "../../../common/host/media.ts"
-import { isWebAddress } from "../../core/is-web-address.ts"
+import { isWebUrl } from "../../core/is-web-url.ts"
 
-const usualModel = "gpt-image-2"
+const defaultModel = "gpt-image-2"
 
 /** The values of the fields. A stored key is never among them. */
 export interface ImageForm {
@@ -11,11 +11,11 @@ export interface ImageForm {
   timeout: string
 }
 
-export const emptyForm: ImageForm = { baseUrl: "", model: usualModel, apiKey: "", timeout: "180000" }
+export const emptyForm: ImageForm = { baseUrl: "", model: defaultModel, apiKey: "", timeout: "180000" }
 
 export const formOf = ({ config, openAiRelay }: ImageGenerationSettings): ImageForm => ({
   baseUrl: openAiRelay.baseUrl,
-  model: openAiRelay.model || usualModel,
+  model: openAiRelay.model || defaultModel,
   apiKey: "",
   timeout: config.timeoutMs === null ? emptyForm.timeout : String(config.timeoutMs),
 })
@@ -44,7 +44,7 @@ export function findFault(form: ImageForm, settings: ImageGenerationSettings) {
   const timeout = timeoutOf(form)
   if (timeout !== null && !(Number.isFinite(timeout) && timeout > 0)) return "invalidTimeout"
   if (!form.baseUrl.trim()) return "relayBaseUrlRequired"
-  if (!isWebAddress(form.baseUrl)) return "relayBaseUrlInvalid"
+  if (!isWebUrl(form.baseUrl)) return "relayBaseUrlInvalid"
   if (!form.model.trim()) return "relayModelRequired"
   if (form.model.includes("/")) return "relayModelInvalid"
   if (!form.apiKey.trim() && !hasOwnKey(settings)) return "relayApiKeyRequired"

@@ -8,7 +8,7 @@ import { AgentsSection } from "./agents-section.tsx"
 import { ClearButton } from "./clear-button.tsx"
 import { EndpointSection } from "./endpoint-section.tsx"
 import { isConfigured } from "./form.ts"
-import { TestPicture } from "./test-image.tsx"
+import { TestImage } from "./test-image.tsx"
 import { type ImageSettings, useImageSettings } from "./use-image-settings.ts"
 
 export const ImageGenerationPage = () => (
@@ -51,7 +51,7 @@ function ImageGenerationSettingsPanel() {
 function Settings({ image }: { image: ImageSettings }) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
   const { settings, hasChanged, isSaving } = image
-  const addressField = useRef<HTMLInputElement>(null)
+  const baseUrlField = useRef<HTMLInputElement>(null)
   const submit = (event: FormEvent) => {
     event.preventDefault()
     image.save()
@@ -59,10 +59,10 @@ function Settings({ image }: { image: ImageSettings }) {
   return (
     // The browser's own messages about invalid fields would have another language and look.
     <form noValidate onSubmit={submit} className="flex flex-col gap-6">
-      <EndpointSection image={image} addressField={addressField} />
+      <EndpointSection image={image} baseUrlField={baseUrlField} />
       <AgentsSection agents={settings?.agents ?? []} />
       <div className="flex flex-wrap items-center gap-2">
-        <TestPicture settings={settings} hasChanged={hasChanged} />
+        <TestImage settings={settings} hasChanged={hasChanged} />
         <WorkingButton
           type="submit"
           className="ml-auto"
@@ -75,7 +75,7 @@ function Settings({ image }: { image: ImageSettings }) {
         <ClearButton
           disabled={!settings || !isConfigured(settings)}
           onClear={image.clear}
-          onCleared={() => addressField.current?.focus()}
+          onCleared={() => baseUrlField.current?.focus()}
         />
       </div>
     </form>

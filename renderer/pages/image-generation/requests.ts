@@ -1,15 +1,15 @@
 import type { ImageGenerationTest, SaveImageGenerationSettings } from "../../../common/host/media.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { succeeded } from "../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../core/stores/require-success.ts"
 
 /** Milliseconds. Usually the main process ends a test first, after 90 s. */
-const longestTest = 100_000
+const testTimeoutMs = 100_000
 
 export const loadImageGenerationSettings = async () =>
-  succeeded(await hostApi.media.imageGenerationSettings(), "Failed to load image generation settings")
+  requireSuccess(await hostApi.media.imageGenerationSettings(), "Failed to load image generation settings")
 
 export const saveImageGenerationSettings = async (payload: SaveImageGenerationSettings) =>
-  succeeded(
+  requireSuccess(
     await hostApi.media.saveImageGenerationSettings(payload),
     "Failed to save image generation settings",
   )
@@ -21,7 +21,7 @@ export async function testImageGenerationWithTimeout(
   const { promise: tooLate, reject } = Promise.withResolvers<never>()
   const timer = setTimeout(() => {
     reject(new Error("Image generation test timed out. Try again or lower the timeout in settings."))
-  }, longestTest)
+  }, testTimeoutMs)
   try {
     return await Promise.race([hostApi.media.testImageGeneration({ agentId, prompt }), tooLate])
   } finally {

@@ -8,14 +8,14 @@ import { WorkingButton } from "../../ui/working-button.tsx"
 import { isConfigured } from "./form.ts"
 import { firstOutputPath, testImageGenerationWithTimeout } from "./requests.ts"
 
-interface TestPictureProps {
+interface TestImageProps {
   settings: ImageGenerationSettings | null
   /** Whether the form has unsaved changes, which a test wouldn't use. */
   hasChanged: boolean
 }
 
 /** Has the service generate one image, as one of the agents. */
-export function TestPicture({ settings, hasChanged }: TestPictureProps) {
+export function TestImage({ settings, hasChanged }: TestImageProps) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
   const [wanted, setWanted] = useState<string | null>(null)
   const [isTesting, setTesting] = useState(false)

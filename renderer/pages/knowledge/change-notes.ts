@@ -25,7 +25,7 @@ export function changeText({ relPath }: OpenNote, text: string): void {
 /** Returns false, and writes nothing, if somebody else has changed the note since the editing began (a conflict). */
 export async function saveNote({ relPath }: OpenNote, overwrite = false): Promise<boolean> {
   const draft = notesNow().drafts[relPath]!
-  if (!overwrite && (await isOvertaken(relPath, draft.base))) return false
+  if (!overwrite && (await hasConflict(relPath, draft.base))) return false
   const { text } = draft
   const content = contentOf(draft)
   await hostApi.knowledge.write({ relPath, content })
@@ -39,7 +39,7 @@ export async function saveNote({ relPath }: OpenNote, overwrite = false): Promis
 
 const contentOf = ({ text, base }: Draft) => (base.includes("\r\n") ? text.replaceAll("\n", "\r\n") : text)
 
-async function isOvertaken(relPath: string, base: string): Promise<boolean> {
+async function hasConflict(relPath: string, base: string): Promise<boolean> {
   try {
     return (await hostApi.knowledge.read(relPath)).content !== base
   } catch (error) {

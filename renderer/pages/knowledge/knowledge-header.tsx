@@ -5,31 +5,31 @@ import { toast } from "sonner"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { PageHeading } from "../../core/layout/page.tsx"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { Button } from "../../ui/button.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { firstClick } from "../../ui/ignore-double-click.ts"
+import { ignoreDoubleClick } from "../../ui/ignore-double-click.ts"
 import { toggleCapture, useCaptureStore } from "./capture/capture-store.ts"
 import { createNote } from "./change-notes.ts"
 import { useNotesStore } from "./notes-store.ts"
 import { refreshNotes } from "./open-notes.ts"
-import { useWork } from "./use-work.ts"
+import { useRunAction } from "./use-run-action.ts"
 
 export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HTMLButtonElement | null> }) {
   const { t } = useTranslation(["knowledge", "common"])
   const root = useNotesStore(notes => notes.root)
   const isCapturing = useCaptureStore(capture => capture.isOpen)
-  const work = useWork()
+  const runAction = useRunAction()
   const [isRefreshing, setRefreshing] = useState(false)
 
   const refresh = async () => {
     setRefreshing(true)
-    await work("loadFailed", refreshNotes)
+    await runAction("loadFailed", refreshNotes)
     setRefreshing(false)
   }
   const openVault = async () => {
     const problem = await hostApi.shell.openPath(root!).catch(errorMessage)
-    if (problem) toast.error(messageText(problem))
+    if (problem) toast.error(translateMessage(problem))
   }
 
   return (
@@ -56,7 +56,11 @@ export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HT
         <Button ref={captureButton} variant="outline" aria-expanded={isCapturing} onClick={toggleCapture}>
           {t("capture.action")}
         </Button>
-        <Button onClick={firstClick(() => work("createFailed", () => createNote(t("newNote.fileName"))))}>
+        <Button
+          onClick={ignoreDoubleClick(() =>
+            runAction("createFailed", () => createNote(t("newNote.fileName"))),
+          )}
+        >
           <Plus size={15} aria-hidden />
           {t("newNote.action")}
         </Button>

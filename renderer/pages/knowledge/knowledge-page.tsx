@@ -5,8 +5,8 @@ import { KnowledgeHeader } from "./knowledge-header.tsx"
 import { NotePane } from "./note-pane.tsx"
 import { useNotesStore } from "./notes-store.ts"
 import { NotesTree } from "./notes-tree.tsx"
-import { leaveNotes, loadTree, openAnyNote } from "./open-notes.ts"
-import { useWork } from "./use-work.ts"
+import { closeNotes, loadTree, openAnyNote } from "./open-notes.ts"
+import { useRunAction } from "./use-run-action.ts"
 
 /** Shows the notes that the user keeps for the agents, to read, edit and search them. */
 export function KnowledgePage() {
@@ -14,13 +14,13 @@ export function KnowledgePage() {
   const isCapturing = useCaptureStore(capture => capture.isOpen)
   const tree = useRef<HTMLDivElement>(null)
   const captureButton = useRef<HTMLButtonElement>(null)
-  const work = useWork()
+  const runAction = useRunAction()
   const load = useEffectEvent(async () => {
-    if (await work("loadFailed", loadTree)) await work("openFailed", openAnyNote)
+    if (await runAction("loadFailed", loadTree)) await runAction("openFailed", openAnyNote)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever looks at another note sees what is new.
   useEffect(() => void load(), [selected])
-  useEffect(() => leaveNotes, [])
+  useEffect(() => closeNotes, [])
 
   return (
     <div data-testid="knowledge-page" className="flex h-full flex-col">

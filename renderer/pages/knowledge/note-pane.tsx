@@ -7,7 +7,7 @@ import { useNotesStore } from "./notes-store.ts"
 export function NotePane({ onDeleted }: { onDeleted: () => void }) {
   const { t } = useTranslation("knowledge")
   const note = useNotesStore(notes => notes.note)
-  const isComing = useNotesStore(notes => notes.isOpening || !notes.entries)
+  const isLoading = useNotesStore(notes => notes.isOpening || !notes.entries)
   if (note) return <NoteView key={note.relPath} note={note} onDeleted={onDeleted} />
-  return !isComing && <EmptyState icon={BookOpen} title={t("empty")} />
+  return !isLoading && <EmptyState icon={BookOpen} title={t("empty")} />
 }

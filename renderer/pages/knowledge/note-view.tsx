@@ -7,7 +7,7 @@ import { ConflictDialog } from "../../files/preview/conflict-dialog.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { firstClick } from "../../ui/ignore-double-click.ts"
+import { ignoreDoubleClick } from "../../ui/ignore-double-click.ts"
 import { useUnsavedChanges } from "../../ui/use-unsaved-changes.tsx"
 import { WorkingButton } from "../../ui/working-button.tsx"
 import { deleteNote, startEditing, stopEditing } from "./change-notes.ts"
@@ -17,15 +17,15 @@ import { NoteMeta } from "./note-meta.tsx"
 import { NoteText } from "./note-text.tsx"
 import { isChanged, type OpenNote, useNotesStore } from "./notes-store.ts"
 import { useShownNames } from "./shown-names.ts"
+import { useRunAction } from "./use-run-action.ts"
 import { useSaving } from "./use-saving.ts"
-import { useWork } from "./use-work.ts"
 
 /** Shows a note or, while it has a draft, its editor. */
 export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () => void }) {
   const { t } = useTranslation(["knowledge", "common"])
   const draft = useNotesStore(notes => notes.drafts[note.relPath])
-  const { isSaving, save, ...overtaken } = useSaving(note)
-  const work = useWork()
+  const { isSaving, save, ...conflict } = useSaving(note)
+  const runAction = useRunAction()
   const editButton = useRef<HTMLButtonElement>(null)
   // Leaving the note doesn't discard its unsaved text, so the user needs another way to do that.
   const [leaveEditing, discardQuestion] = useUnsavedChanges(draft !== undefined && isChanged(draft), () =>
@@ -33,7 +33,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   )
 
   const remove = async () => {
-    if (!(await work("deleteFailed", () => deleteNote(note)))) return
+    if (!(await runAction("deleteFailed", () => deleteNote(note)))) return
     toast.success(t("toast.deleted"))
     onDeleted()
   }
@@ -62,7 +62,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
               variant={draft ? "primary" : "outline"}
               disabled={note.readOnly && !draft}
               work={isSaving && t("common:status.saving")}
-              onClick={firstClick(() => (draft ? save() : startEditing(note)))}
+              onClick={ignoreDoubleClick(() => (draft ? save() : startEditing(note)))}
             >
               {draft ? t("common:actions.save") : t("common:actions.edit")}
             </WorkingButton>
@@ -71,7 +71,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
               label={t("common:actions.delete")}
               className="text-danger!"
               disabled={isSaving}
-              onClick={firstClick(remove)}
+              onClick={ignoreDoubleClick(remove)}
             />
           </div>
           <NotePlace note={note} hint={note.readOnly && t("unreadable")} />
@@ -79,7 +79,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
       </div>
       {draft ? <NoteEditor note={note} draft={draft} /> : <NoteText note={note} />}
       {discardQuestion}
-      <ConflictDialog {...overtaken} />
+      <ConflictDialog {...conflict} />
     </article>
   )
 }

@@ -1,5 +1,5 @@
 import { Cloud, FileText, Folder } from "lucide-react"
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { cloudRoot } from "../../../common/knowledge-notes.ts"
 import { cx } from "../../ui/cx.ts"
 import { NoteMeta } from "./note-meta.tsx"
@@ -36,7 +36,7 @@ export function NotesTreeRow({ node, depth, id, name, isSelected, isMarked, onPr
         )}
       >
         <Icon size={14} aria-hidden className="shrink-0" />
-        <span className="truncate">{showHidden(name)}</span>
+        <span className="truncate">{escapeHidden(name)}</span>
       </div>
     )
   }
@@ -61,7 +61,9 @@ export function NotesTreeRow({ node, depth, id, name, isSelected, isMarked, onPr
         className={cx("mt-[3px] shrink-0", isSelected ? "text-accent" : "text-muted")}
       />
       <span className="min-w-0">
-        <span className="block truncate text-[13px] leading-5">{showHidden(name.replace(/\.md$/i, ""))}</span>
+        <span className="block truncate text-[13px] leading-5">
+          {escapeHidden(name.replace(/\.md$/i, ""))}
+        </span>
         <span className={cx("block text-[11px] leading-[14px]", isSelected ? "text-muted" : "text-faint")}>
           <NoteMeta ctime={node.ctime} />
         </span>

@@ -8,7 +8,7 @@ import { NotesTreeRow } from "./notes-tree-row.tsx"
 import { openNote } from "./open-notes.ts"
 import { useShownNames } from "./shown-names.ts"
 import { findRows, treeRows } from "./tree-rows.ts"
-import { useWork } from "./use-work.ts"
+import { useRunAction } from "./use-run-action.ts"
 
 /** Lists all folders and notes. There can be thousands, so only the rows in view are rendered (virtualisation). */
 export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) {
@@ -17,14 +17,14 @@ export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) 
   const isLoading = useNotesStore(notes => notes.isLoading)
   const selected = useNotesStore(notes => notes.selected)
   const names = useShownNames()
-  const work = useWork()
+  const runAction = useRunAction()
   const [typed, setTyped] = useState("")
   const query = useDeferredValue(typed)
   const all = useMemo(() => treeRows(entries ?? []), [entries])
   const rows = useMemo(() => findRows(all, query, names.pathOf), [all, query, names])
   const { list, treeProps, rowProps } = useTreeKeys(
     rows,
-    note => note.isDir || work("openFailed", () => openNote(note)),
+    note => note.isDir || runAction("openFailed", () => openNote(note)),
     selected,
   )
 

@@ -59,7 +59,7 @@ export async function openNote({
   relPath,
   ctime,
 }: Pick<KnowledgeEntry, "relPath" | "ctime">): Promise<boolean> {
-  leaveUnchangedDraft()
+  discardUnchangedDraft()
   setNotes({ selected: relPath, isOpening: true })
   const isWanted = () => notesNow().selected === relPath
   try {
@@ -77,13 +77,13 @@ export async function openNote({
 }
 
 /** Ends the editing of the open note, unless its text has changed. */
-function leaveUnchangedDraft(): void {
+function discardUnchangedDraft(): void {
   const { note, drafts } = notesNow()
   const draft = note && drafts[note.relPath]
   if (draft && !isChanged(draft)) setDraft(note.relPath, undefined)
 }
 
-export const leaveNotes = (): void =>
+export const closeNotes = (): void =>
   setNotes(({ selected, last }) => ({ ...nothingOpen, last: selected ?? last }))
 
 /** If no note is selected, opens the one that was open last, or the first. */

@@ -1,7 +1,7 @@
 import type { StoreApi } from "zustand"
 import { readPersistent, writePersistent } from "../../core/persistent-storage.ts"
 
-interface Keeping<State, Part> {
+interface PersistOptions<State, Part> {
   /** Selects what is stored. Must return the same object until something in it changes. */
   part: (state: State) => Part
   /** Joins what was stored with the current state. */
@@ -12,7 +12,7 @@ interface Keeping<State, Part> {
 export async function persistStore<State, Part>(
   storageKey: string,
   store: StoreApi<State>,
-  { part, join }: Keeping<State, Part>,
+  { part, join }: PersistOptions<State, Part>,
 ): Promise<void> {
   let saved: Part | undefined
   try {

@@ -16,16 +16,16 @@ export function treeRows(entries: KnowledgeEntry[], depth = 0, rows: NoteRow[] =
 }
 
 /** File names on Macs can have an "ü" as two characters, while people type it as one. */
-const usualLetters = (text: string) => text.normalize("NFC").toLowerCase()
+const normalizeText = (text: string) => text.normalize("NFC").toLowerCase()
 
 /**
  * Returns the notes whose path contains the query, either on disk or as shown. Folders are left out. An empty query
  * returns all rows.
  */
 export function findRows(rows: NoteRow[], query: string, shownPath: (relPath: string) => string): NoteRow[] {
-  const text = usualLetters(query.trim())
+  const text = normalizeText(query.trim())
   if (!text) return rows
-  const contains = (path: string) => usualLetters(path).includes(text)
+  const contains = (path: string) => normalizeText(path).includes(text)
   const withoutRoot = (path: string) => path.slice(path.indexOf("/"))
   return rows
     .filter(

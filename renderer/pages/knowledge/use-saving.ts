@@ -4,11 +4,11 @@ import { toast } from "sonner"
 import { saveNote, stopEditing } from "./change-notes.ts"
 import type { OpenNote } from "./notes-store.ts"
 import { loadTree, openNote } from "./open-notes.ts"
-import { useWork } from "./use-work.ts"
+import { useRunAction } from "./use-run-action.ts"
 
 export function useSaving(note: OpenNote) {
   const { t } = useTranslation("knowledge")
-  const work = useWork()
+  const runAction = useRunAction()
   const [isSaving, setSaving] = useState(false)
   /** Somebody else has changed the note (a conflict), and the user has to decide which text stays. */
   const [isOvertaken, setOvertaken] = useState(false)
@@ -17,13 +17,13 @@ export function useSaving(note: OpenNote) {
     setOvertaken(false)
     setSaving(true)
     let isSaved = false
-    await work("saveFailed", async () => {
+    await runAction("saveFailed", async () => {
       isSaved = await saveNote(note, overwrite)
       if (isSaved) toast.success(t("toast.saved"))
       else setOvertaken(true)
     })
     setSaving(false)
-    if (isSaved) await work("loadFailed", loadTree)
+    if (isSaved) await runAction("loadFailed", loadTree)
   }
 
   return {
@@ -34,7 +34,7 @@ export function useSaving(note: OpenNote) {
     loadNewText() {
       setOvertaken(false)
       stopEditing(note)
-      return work("openFailed", () => openNote(note))
+      return runAction("openFailed", () => openNote(note))
     },
     decideLater: () => setOvertaken(false),
   }

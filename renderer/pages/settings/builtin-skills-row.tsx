@@ -5,7 +5,7 @@ import { noSkillBundle } from "../../../common/host/skills.ts"
 import { describeAppError } from "../../core/errors.ts"
 import { useSkillsStore } from "../../core/stores/skills.ts"
 import { Row } from "../../ui/section.tsx"
-import { SteadyButton } from "./steady-button.tsx"
+import { FixedWidthButton } from "./fixed-width-button.tsx"
 
 /** Updates the skills that ship with Tessro. */
 export function BuiltinSkillsRow() {
@@ -32,14 +32,14 @@ export function BuiltinSkillsRow() {
   return (
     <Row label={t("builtinSkills")} description={t("builtinSkillsDesc")}>
       {() => (
-        <SteadyButton
+        <FixedWidthButton
           icon={RefreshCw}
           isWorking={isUpdating}
           work={t("updatingBuiltinSkills")}
           onClick={update}
         >
           {t("updateBuiltinSkills")}
-        </SteadyButton>
+        </FixedWidthButton>
       )}
     </Row>
   )

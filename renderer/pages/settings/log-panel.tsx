@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react"
 import { hostApi } from "../../core/host/host-api.ts"
 import { Button } from "../../ui/button.tsx"
-import { PrintedText } from "./printed-text.tsx"
+import { ProgramOutput } from "./program-output.tsx"
 
 interface LogPanelProps {
   /** From `useRecentLog`. */
@@ -34,9 +34,9 @@ export function LogPanel({ log, texts, onClose }: LogPanelProps) {
           {texts.close}
         </Button>
       </div>
-      <PrintedText ref={lines} role="log" aria-label={texts.title} className="max-h-[268px]">
+      <ProgramOutput ref={lines} role="log" aria-label={texts.title} className="max-h-[268px]">
         {log || texts.empty}
-      </PrintedText>
+      </ProgramOutput>
     </div>
   )
 }

@@ -1,7 +1,7 @@
 import { useEffect } from "react"
 import { useLocation, useParams } from "react-router"
 
-const signsOfUse = ["wheel", "pointerdown", "keydown"]
+const interactionEvents = ["wheel", "pointerdown", "keydown"]
 
 /**
  * Scrolls to the section that the path names, and again whenever others grow while they load, until the user touches
@@ -19,9 +19,9 @@ export function useSectionScroll(): void {
     growth.observe(section.parentElement!)
     const end = () => {
       growth.disconnect()
-      for (const sign of signsOfUse) removeEventListener(sign, end, true)
+      for (const sign of interactionEvents) removeEventListener(sign, end, true)
     }
-    for (const sign of signsOfUse) addEventListener(sign, end, true)
+    for (const sign of interactionEvents) addEventListener(sign, end, true)
     return end
   }, [wanted, key])
 }

@@ -11,7 +11,7 @@ import { InstallingStep } from "./installing/installing-step.tsx"
 import { RuntimeStep } from "./runtime/runtime-step.tsx"
 import type { SetupSkill } from "./setup-skills.ts"
 import { setupSteps } from "./setup-steps.ts"
-import { leaveToTheLeft } from "./slide-out.ts"
+import { slideOut } from "./slide-out.ts"
 import { StepIndicator } from "./step-indicator.tsx"
 import { StepNavigation } from "./step-navigation.tsx"
 import { WelcomeStep } from "./welcome-step.tsx"
@@ -29,7 +29,7 @@ export function SetupWizard() {
 
   const goToStep = async (index: number) => {
     const left = content.current
-    await leaveToTheLeft(left)
+    await slideOut(left)
     // Another click, or the end of the installation, has already changed the step.
     if (content.current !== left) return
     flushSync(() => setCurrent(index))

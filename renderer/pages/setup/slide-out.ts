@@ -1,5 +1,5 @@
 /** Moves the old content out to the left. Resolves when the new content can appear. */
-export async function leaveToTheLeft(content: HTMLElement | null): Promise<void> {
+export async function slideOut(content: HTMLElement | null): Promise<void> {
   const isCalm = matchMedia("(prefers-reduced-motion: reduce)").matches
   const leaving = content?.animate(
     { opacity: 0, translate: "-20px" },

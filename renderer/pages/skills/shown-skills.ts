@@ -1,5 +1,5 @@
 import type { SkillRecord } from "../../../common/skill-record.ts"
-import { skillDescription } from "../../core/skill-description.ts"
+import { translateSkillDescription } from "../../core/skill-description.ts"
 import { compareSkills } from "../../core/stores/skills-merge.ts"
 
 export type SkillFilter = "all" | "enabled" | "disabled"
@@ -11,7 +11,7 @@ export function shownSkills(skills: readonly SkillRecord[], query: string, filte
     .filter(
       ({ name, description, id, slug, author, enabled }) =>
         (filter === "all" || enabled === (filter === "enabled")) &&
-        [name, skillDescription(description), id, slug, author].some(text =>
+        [name, translateSkillDescription(description), id, slug, author].some(text =>
           text?.toLowerCase().includes(wanted),
         ),
     )

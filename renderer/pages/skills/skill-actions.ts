@@ -5,7 +5,7 @@ import type { SkillRecord } from "../../../common/skill-record.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { useSkillsStore } from "../../core/stores/skills.ts"
-import { messageText } from "../../core/translate-message.ts"
+import { translateMessage } from "../../core/translate-message.ts"
 import { knownProblem } from "./problem-text.ts"
 
 /** The actions for skills. Each shows its own success or error message, and never rejects. */
@@ -50,7 +50,7 @@ export async function openSkillFolder({ id, slug, baseDir }: SkillRecord): Promi
     const answer = await hostApi.skills.fennoryOpenSkillPath({ skillKey: id, slug, baseDir })
     if (!answer.success) throw new Error(answer.error || "Failed to open folder")
   } catch (error) {
-    toast.error(`${text("failedOpenActualFolder")}: ${messageText(errorMessage(error))}`)
+    toast.error(`${text("failedOpenActualFolder")}: ${translateMessage(errorMessage(error))}`)
   }
 }
 
@@ -63,6 +63,6 @@ export async function openSkillsFolder(): Promise<void> {
     if (/no such file|not found|failed to open/i.test(problem)) toast.error(text("failedFolderNotFound"))
     else if (problem) throw new Error(problem)
   } catch (error) {
-    toast.error(`${text("failedOpenFolder")}: ${messageText(errorMessage(error))}`)
+    toast.error(`${text("failedOpenFolder")}: ${translateMessage(errorMessage(error))}`)
   }
 }

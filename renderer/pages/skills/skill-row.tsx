@@ -3,7 +3,7 @@ import { memo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { deepEqual } from "../../core/deep-equal.ts"
-import { skillDescription } from "../../core/skill-description.ts"
+import { translateSkillDescription } from "../../core/skill-description.ts"
 import { Switch } from "../../ui/switch.tsx"
 import { toggleSkill } from "./skill-actions.ts"
 import { SkillIcon } from "./skill-icon.tsx"
@@ -52,7 +52,9 @@ function SkillRowView({ skill, onOpen }: SkillRowProps) {
             {skillSourceLabel(skill, t)} · {shownFolder(skill) || t("detail.pathUnavailable")}
           </span>
         </span>
-        <span className="mt-0.5 block truncate text-[13px] text-muted">{skillDescription(description)}</span>
+        <span className="mt-0.5 block truncate text-[13px] text-muted">
+          {translateSkillDescription(description)}
+        </span>
       </button>
       <span className="relative w-[52px] shrink-0 truncate max-page:w-auto text-right text-[12px] text-faint tabular-nums">
         {version && `v${version}`}

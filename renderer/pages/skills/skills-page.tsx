@@ -32,15 +32,15 @@ export function SkillsPage() {
   const [selected, setSelected] = useState<SkillRecord | null>(null)
   const [isInstalling, setInstalling] = useState(false)
   /** The skill to uninstall once the user confirms it, since it would be lost for good. */
-  const [endangered, setEndangered] = useState<SkillRecord | null>(null)
+  const [skillToConfirm, setSkillToConfirm] = useState<SkillRecord | null>(null)
   useEffect(loadHostFacts, [])
 
   const remove = (skill: SkillRecord) => {
-    setEndangered(null)
+    setSkillToConfirm(null)
     setSelected(null)
     uninstallSkill(skill)
   }
-  const uninstall = (skill: SkillRecord) => (isOwnSkill(skill) ? setEndangered(skill) : remove(skill))
+  const uninstall = (skill: SkillRecord) => (isOwnSkill(skill) ? setSkillToConfirm(skill) : remove(skill))
 
   return (
     <>
@@ -86,7 +86,7 @@ export function SkillsPage() {
         onClose={() => setSelected(null)}
         onUninstall={uninstall}
       />
-      <UninstallOwnDialog skill={endangered} onClose={() => setEndangered(null)} onConfirm={remove} />
+      <UninstallOwnDialog skill={skillToConfirm} onClose={() => setSkillToConfirm(null)} onConfirm={remove} />
     </>
   )
 }

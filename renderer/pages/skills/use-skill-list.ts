@@ -28,12 +28,12 @@ export function useSkillList(): boolean {
   useEffect(() => {
     // Users add skills in the file manager, and expect to see them when they return. If both windows are visible, or if
     // the desktop doesn't report the focus, only the mouse pointer shows that.
-    const lookAgain = () => void useSkillsStore.getState().fetchSkills()
-    addEventListener("focus", lookAgain)
-    document.addEventListener("mouseenter", lookAgain)
+    const reload = () => void useSkillsStore.getState().fetchSkills()
+    addEventListener("focus", reload)
+    document.addEventListener("mouseenter", reload)
     return () => {
-      removeEventListener("focus", lookAgain)
-      document.removeEventListener("mouseenter", lookAgain)
+      removeEventListener("focus", reload)
+      document.removeEventListener("mouseenter", reload)
     }
   }, [])
   return isLoading || !hasAsked

@@ -4,16 +4,16 @@ import { useCopiedRows } from "./use-copied-rows.ts"
 import { useSelectAll } from "./use-select-all.ts"
 
 /** Keys of rows. Empty if there is none. */
-interface Held {
+interface HeldRows {
   focus: string
   selectionStart: string
   selectionEnd: string
   isAllSelected: boolean
 }
 
-const nothing: Held = { focus: "", selectionStart: "", selectionEnd: "", isAllSelected: false }
+const noHeldRows: HeldRows = { focus: "", selectionStart: "", selectionEnd: "", isAllSelected: false }
 
-function findHeld(list: HTMLElement | null): Held {
+function findHeld(list: HTMLElement | null): HeldRows {
   const selection = getSelection()
   const isSelected = selection && !selection.isCollapsed
   return {
@@ -25,13 +25,13 @@ function findHeld(list: HTMLElement | null): Held {
   }
 }
 
-const isSame = (one: Held, other: Held) =>
+const isSame = (one: HeldRows, other: HeldRows) =>
   one.focus === other.focus &&
   one.selectionStart === other.selectionStart &&
   one.selectionEnd === other.selectionEnd &&
   one.isAllSelected === other.isAllSelected
 
-interface Wishes {
+interface KeptRowsOptions {
   /** The key of the row that gets the focus next. */
   next?: string
   /** The keys of other rows that have to be rendered. */
@@ -50,26 +50,26 @@ const none: ReadonlySet<string> = new Set()
 export function useKeptRows(
   list: RefObject<HTMLElement | null>,
   rows: readonly { key: string }[],
-  { next = "", wanted = none, onCopyFromStart }: Wishes = {},
+  { next = "", wanted = none, onCopyFromStart }: KeptRowsOptions = {},
 ): number[] {
-  const [held, setHeld] = useState(nothing)
+  const [held, setHeld] = useState(noHeldRows)
   const copied = useCopiedRows(list, onCopyFromStart)
   useSelectAll(list)
 
   useEffect(() => {
-    const look = () => {
+    const updateHeldRows = () => {
       const found = findHeld(list.current)
       setHeld(before => (isSame(before, found) ? before : found))
     }
     const events = ["selectionchange", "focusin", "focusout"]
-    for (const event of events) document.addEventListener(event, look)
+    for (const event of events) document.addEventListener(event, updateHeldRows)
     return () => {
-      for (const event of events) document.removeEventListener(event, look)
+      for (const event of events) document.removeEventListener(event, updateHeldRows)
     }
   }, [list])
 
   return useMemo(() => {
-    if (isSame(held, nothing) && !next && !wanted.size && !copied) return []
+    if (isSame(held, noHeldRows) && !next && !wanted.size && !copied) return []
     const indexOf = (key: string) => (key ? rows.findIndex(row => row.key === key) : -1)
     const kept = new Set([indexOf(held.focus), indexOf(next)])
     if (wanted.size > 0) {

@@ -38,7 +38,7 @@ export interface FileDialogContent {
   filters: FileFilter[]
   /** The proposed name of a file to save. */
   fileName: string
-  start: FileDialogNews[]
+  start: FileDialogUpdate[]
 }
 
 export interface FolderEntry {
@@ -49,7 +49,7 @@ export interface FolderEntry {
 }
 
 /** Sent by the main process, since the page has no access to the disk. */
-export type FileDialogNews =
+export type FileDialogUpdate =
   | { kind: "folder"; path: string; entries: FolderEntry[]; selected?: string }
   | { kind: "problem"; text: string }
   /** The file to be saved exists already. */
@@ -59,7 +59,7 @@ export type FileDialogNews =
  * The user's actions. A path may be relative, and may begin with "~". `folder` is the text in the field for the
  * folder's path, which can be typed. Without `paths`, it is what the user has chosen.
  */
-export type FileDialogWish =
+export type FileDialogAction =
   | { kind: "go"; path: string }
   | { kind: "create"; name: string }
   | { kind: "choose"; folder: string; paths: string[]; extensions: string[]; replace?: boolean }

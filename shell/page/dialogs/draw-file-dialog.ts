@@ -1,19 +1,19 @@
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import type { DrawOverlay } from "../overlay-surface.ts"
-import type { FileDialogContent, FileDialogNews, FileDialogWish, FolderEntry } from "./contents.ts"
+import type { FileDialogAction, FileDialogContent, FileDialogUpdate, FolderEntry } from "./contents.ts"
 import { drawPathLine, onEnter } from "./file-dialog-tools.ts"
 import listStyles from "./file-list.css?raw"
 import { FileList } from "./file-list.ts"
 import styles from "./files.css?raw"
 import { isShown } from "./shown-entries.ts"
-import { dressDialog } from "./style-dialog.ts"
+import { styleDialog } from "./style-dialog.ts"
 
 /** The dialog that opens files or folders, or names a file to save. The main process reads the disk, and decides. */
 export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDialogContent) => {
   const { words, language, mode, several, filters, title, buttonLabel, fileName } = content
-  const wish = (wish: FileDialogWish) => send(wish)
+  const wish = (wish: FileDialogAction) => send(wish)
   const cancel = () => wish({ kind: "cancel" })
-  const create = dressDialog(document, language, styles + listStyles, cancel)
+  const create = styleDialog(document, language, styles + listStyles, cancel)
   let entries: FolderEntry[] = []
 
   const extensions = () => filters[filter.selectedIndex]!.extensions
@@ -87,7 +87,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   )
   document.body.append(form)
 
-  const receive = (news: FileDialogNews) => {
+  const receive = (news: FileDialogUpdate) => {
     note.replaceChildren()
     if (news.kind === "folder") {
       entries = news.entries
@@ -96,7 +96,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
       showEntries(news.selected)
       if (document.activeElement !== form) list.element.focus()
     } else {
-      note.append(create("span", {}, showHidden(news.text)))
+      note.append(create("span", {}, escapeHidden(news.text)))
       if (news.kind === "replace") note.append(button(words.replace, () => choose([news.path], true)))
     }
   }

@@ -2,13 +2,13 @@ import type { DrawOverlay } from "../overlay-surface.ts"
 import type { MessageBoxAnswer, MessageBoxContent } from "./contents.ts"
 import { drawIcon } from "./icons.ts"
 import styles from "./message-box.css?raw"
-import { dressDialog } from "./style-dialog.ts"
+import { styleDialog } from "./style-dialog.ts"
 
 export const drawMessageBox: DrawOverlay = ({ document, close }, content: MessageBoxContent) => {
   const { type, title, message, detail, buttons, defaultId, cancelId, checkboxLabel } = content
   const answer = (response: number) =>
     close({ response, checkboxChecked: checkbox.checked } satisfies MessageBoxAnswer)
-  const create = dressDialog(document, content.language, styles, () => answer(cancelId))
+  const create = styleDialog(document, content.language, styles, () => answer(cancelId))
 
   const checkbox = create("input", { type: "checkbox", checked: content.checkboxChecked })
   const choices = buttons.map((label, index) =>

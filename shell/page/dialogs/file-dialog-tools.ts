@@ -1,5 +1,5 @@
 import type { CreateElement } from "../element.ts"
-import type { FileDialogContent, FileDialogWish } from "./contents.ts"
+import type { FileDialogAction, FileDialogContent } from "./contents.ts"
 import { drawIcon, type IconName } from "./icons.ts"
 
 export const onEnter = (run: () => void) => ({
@@ -11,7 +11,7 @@ export const onEnter = (run: () => void) => ({
 })
 
 interface PathLineEvents {
-  wish(wish: FileDialogWish): void
+  wish(wish: FileDialogAction): void
   onEnter(path: string): void
   onTyping(): void
 }

@@ -1,4 +1,4 @@
-import { showHidden } from "../../../common/hidden-characters.ts"
+import { escapeHidden } from "../../../common/hidden-characters.ts"
 import type { CreateElement } from "../element.ts"
 import type { FolderEntry } from "./contents.ts"
 import { formatDate, formatSize } from "./formats.ts"
@@ -85,7 +85,7 @@ export class FileList {
 
   #drawRow({ name, isFolder, modified, size }: FolderEntry, index: number): HTMLElement {
     const { language } = this.#options
-    const shownName = showHidden(name)
+    const shownName = escapeHidden(name)
     const row = this.#create(
       "div",
       {

@@ -1,5 +1,5 @@
 import { elementsOf } from "../element.ts"
-import { dressOverlay } from "../overlay-style/style-overlay.ts"
+import { styleOverlay } from "../overlay-style/style-overlay.ts"
 import type { DrawOverlay } from "../overlay-surface.ts"
 import type { MenuAnswer, MenuContent } from "./entries.ts"
 import styles from "./menu.css?raw"
@@ -8,7 +8,7 @@ import { enter, isInBar, move, moveToEnd, moveToLetter, parentOf, submenuOf } fr
 
 /** Draws the menu bar, or a menu at a position. It closes after a choice, or when the user does something else. */
 export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: MenuContent) => {
-  dressOverlay(document, styles)
+  styleOverlay(document, styles)
   const answer = (answer: MenuAnswer) => close(answer)
   const choose = (chosen: number[]) => answer({ chosen })
   const bar = drawList(elementsOf(document), entries, choose, at ? "menu" : "menubar")

@@ -11,7 +11,7 @@ export function refuseBrowserKeys(document: Document): void {
 }
 
 /** Otherwise Tab leads from the last field into the page below. */
-export function keepFocusInside(document: Document): void {
+export function trapFocus(document: Document): void {
   document.addEventListener("keydown", event => {
     if (event.key !== "Tab" || event.defaultPrevented) return
     const fields = [...document.querySelectorAll<HTMLElement>("button, input, select, [tabindex]")].filter(

@@ -1,16 +1,16 @@
 import colours from "../../../common/colours.css?raw"
-import { keepFocusInside, refuseBrowserKeys } from "./focus-trap.ts"
+import { refuseBrowserKeys, trapFocus } from "./focus-trap.ts"
 import base from "./overlay.css?raw"
 
 /** Styles an overlay like the page below it, and keeps the keyboard focus inside. */
-export function dressOverlay(document: Document, styles: string): void {
+export function styleOverlay(document: Document, styles: string): void {
   const { CSSStyleSheet } = document.defaultView as unknown as typeof globalThis
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(pageFonts() + colours + base + styles)
   document.adoptedStyleSheets = [sheet]
   document.documentElement.className = isDark() ? "dark" : "light"
   refuseBrowserKeys(document)
-  keepFocusInside(document)
+  trapFocus(document)
 }
 
 /** Whether the page looks dark. Checks its background, since the page may have another theme than the system. */

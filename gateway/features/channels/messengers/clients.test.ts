@@ -55,15 +55,15 @@ test.each(Object.entries(messengers))(
   async (id, row) => {
     const { client, service, received, gone } = await open(id)
     await client.check()
-    service.says(row.user, "Hello")
-    service.says(row.user, "Hello, group", { group: row.group, mentions: true })
+    service.sendToBot(row.user, "Hello")
+    service.sendToBot(row.user, "Hello, group", { group: row.group, mentions: true })
     await expect.poll(() => received).toHaveLength(2)
     expect(received).toMatchObject([
       { sender: { id: row.user }, text: "Hello" },
       { sender: { id: row.user }, text: "Hello, group", group: { id: row.group, isForBot: true } },
     ])
     for (const { to } of received) await client.send(to, `To ${to}`)
-    expect(service.heard()).toEqual(received.map(({ to }) => ({ to, text: `To ${to}` })))
+    expect(service.sentByBot()).toEqual(received.map(({ to }) => ({ to, text: `To ${to}` })))
 
     service.breakDown()
     await expect.poll(() => gone.mock.calls.length).toBeGreaterThan(0)
@@ -74,12 +74,12 @@ test.each(["dingtalk", "qqbot"])(
   "%s: an answer goes to its message for as long as that is taken",
   async id => {
     const { client, service, received } = await open(id)
-    service.says("A42", "Hello")
+    service.sendToBot("A42", "Hello")
     await expect.poll(() => received).toHaveLength(1)
     const [message] = received as [Incoming]
     await client.send(message.to, "Now", message)
     await client.send(message.to, "Late", { ...message, reply: { ...message.reply, at: "0", until: "0" } })
-    expect(service.heard()).toEqual([
+    expect(service.sentByBot()).toEqual([
       { to: message.to, text: "Now", answers: message.id },
       { to: message.to, text: "Late" },
     ])
@@ -91,7 +91,7 @@ test.each(["telegram", "discord", "feishu"])(
   async id => {
     const { client, service, received } = await open(id)
     const { user, group } = messengers[id]!
-    service.says(user, "Hello", { group, mentions: true })
+    service.sendToBot(user, "Hello", { group, mentions: true })
     await expect.poll(() => received).toHaveLength(1)
     const [message] = received as [Incoming]
     await client.send(message.to, "Hi", message)
@@ -100,7 +100,7 @@ test.each(["telegram", "discord", "feishu"])(
       id: "404",
       reply: message.reply && { message: "404" },
     })
-    const [answered, unasked] = service.heard()
+    const [answered, unasked] = service.sentByBot()
     expect(answered).toEqual({ to: message.to, text: "Hi", answers: message.reply?.message ?? message.id })
     expect(unasked).toEqual({ to: message.to, text: "Hi?" })
   },
@@ -108,21 +108,21 @@ test.each(["telegram", "discord", "feishu"])(
 
 test("DingTalk mentions in a group whom an answer is for", async () => {
   const { client, service, received } = await open("dingtalk")
-  service.says("042", "Hello", { group: "cid7", mentions: true })
+  service.sendToBot("042", "Hello", { group: "cid7", mentions: true })
   await expect.poll(() => received).toHaveLength(1)
   await client.send("cid7", "Hi", received[0])
-  expect(service.heard()).toMatchObject([{ to: "cid7", text: "@042 Hi" }])
+  expect(service.sentByBot()).toMatchObject([{ to: "cid7", text: "@042 Hi" }])
 })
 
 test("QQ takes no links from a bot, and gets the answer without them", async () => {
   const { client, service } = await open("qqbot")
   await client.send("qqbot:c2c:A", "3.5 stars. See https://example.com")
-  expect(service.heard()).toMatchObject([{ text: "3.5 stars. See https://example。com" }])
+  expect(service.sentByBot()).toMatchObject([{ text: "3.5 stars. See https://example。com" }])
 })
 
 test("QQ gets no piece of an answer twice, and no more answers to a message than it takes", async () => {
   const { client, service, received } = await openAt("qqbot", await startQqbot())
-  service.says("A", "Tell me all")
+  service.sendToBot("A", "Tell me all")
   await expect.poll(() => received).toHaveLength(1)
   const [message] = received as [Incoming]
   service.loseReceipt()
@@ -130,7 +130,7 @@ test("QQ gets no piece of an answer twice, and no more answers to a message than
   for (const piece of ["1", "2. See example.com", "3", "4", "5"])
     await client.send(message.to, piece, message)
   const answers = message.id
-  expect(service.heard()).toMatchObject([
+  expect(service.sentByBot()).toMatchObject([
     { text: "1", answers },
     { text: "2. See example。com", answers },
     { text: "3", answers },
@@ -143,7 +143,7 @@ test("DingTalk announces the end of a connection, and what is written before it 
   const { service, received, gone } = await openAt("dingtalk", await startDingtalk())
   service.endSoon()
   await expect.poll(() => service.isHeard()).toBe(true)
-  service.says("042", "Are you there?")
+  service.sendToBot("042", "Are you there?")
   await expect.poll(() => received).toHaveLength(1)
   expect(gone).not.toHaveBeenCalled()
   service.breakDown()
@@ -153,7 +153,7 @@ test("DingTalk announces the end of a connection, and what is written before it 
 test("an app that Feishu doesn't know is Lark's, unless the settings say otherwise", async () => {
   const { client, service } = await openAt("feishu", await startFeishu({ isLarks: true }))
   await client.send("user:ou_42", "Hello")
-  expect(service.heard()).toHaveLength(1)
+  expect(service.sentByBot()).toHaveLength(1)
   const account = { ...service.account, domain: "feishu" }
   await expect(openAt("feishu", { ...service, account })).rejects.toThrow("Feishu refuses the bot")
 })
@@ -170,8 +170,8 @@ test("while Lark can't be reached, nobody says that the app is wrong for good", 
 
 test("the words of a picture are read, and of an album those of the one that has any", async () => {
   const { service, received } = await openAt("telegram", await startTelegram())
-  service.shows("42", null, "What is this?", null)
-  service.shows("43", null, null)
+  service.sendAlbum("42", null, "What is this?", null)
+  service.sendAlbum("43", null, null)
   await expect.poll(() => received.length, { interval: 500 }).toBe(3)
   expect(received.map(({ sender, text }) => [sender.id, text])).toEqual([
     ["42", "What is this?\n\n(A picture came with this message. You can't see it.)"],
@@ -191,7 +191,7 @@ test.each([
 
 test("at which earlier message somebody points comes along", async () => {
   const discord = await openAt("discord", await startDiscord())
-  discord.service.pointsAt("42", "The task failed", "Why?")
+  discord.service.replyToBot("42", "The task failed", "Why?")
   await expect.poll(() => discord.received).toMatchObject([{ text: "Why?", about: "The task failed" }])
 
   const text = (content: string) => ({ msgtype: "text", text: { content } })
@@ -224,14 +224,14 @@ test("who wrote is noted for the application, which offers them as recipients", 
   const path = (name: string) => join(process.env.HOME!, ".brantlix", name)
   const noted = (name: string) => JSON.parse(readFileSync(path(name), "utf8"))
   const wecom = await open("wecom")
-  wecom.service.says("Ann", "Hello")
-  wecom.service.says("Ann", "Hello", { group: "wr7", mentions: true })
+  wecom.service.sendToBot("Ann", "Hello")
+  wecom.service.sendToBot("Ann", "Hello", { group: "wr7", mentions: true })
   await expect.poll(() => wecom.received).toHaveLength(2)
   expect(Object.keys(noted("wecom/reqid-map-default.json"))).toEqual(["Ann", "wr7"])
 
   const qq = await open("qqbot")
-  for (const user of ["A", "B", "A"]) qq.service.says(user, "Hello")
-  qq.service.says("B", "Hello", { group: "C", mentions: true })
+  for (const user of ["A", "B", "A"]) qq.service.sendToBot(user, "Hello")
+  qq.service.sendToBot("B", "Hello", { group: "C", mentions: true })
   await expect.poll(() => qq.received).toHaveLength(4)
   expect(noted("qqbot/data/known-users.json")).toMatchObject([
     { accountId: "default", type: "group", groupOpenid: "C" },

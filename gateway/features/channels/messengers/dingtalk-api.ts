@@ -1,4 +1,4 @@
-import { notItsAnswer, secretRefused } from "../channel.ts"
+import { foreignResponse, secretRefused } from "../channel.ts"
 
 type Login = { clientId: string; clientSecret: string }
 type Answer = Record<string, string | undefined>
@@ -6,7 +6,7 @@ type Answer = Record<string, string | undefined>
 const refusals = ["authFailed", "invalidClientIdOrSecret"]
 
 /** Sends a request to DingTalk. `path` belongs to its API, or is the URL for replies that a message brings. */
-export async function askDingTalk(path: string, body: object, accessToken?: string): Promise<Answer> {
+export async function requestDingTalk(path: string, body: object, accessToken?: string): Promise<Answer> {
   const service = process.env.BRANTLIX_DINGTALK_URL ?? "https://api.dingtalk.com"
   const headers = {
     accept: "application/json",
@@ -19,17 +19,17 @@ export async function askDingTalk(path: string, body: object, accessToken?: stri
     throw new Error(`DingTalk can't be reached: ${cause?.code ?? message}`)
   })
   const answer = (await response.json().catch(() => undefined)) as Answer | undefined
-  if (!answer) throw notItsAnswer("DingTalk", response.status)
+  if (!answer) throw foreignResponse("DingTalk", response.status)
   if (response.status === 401 || refusals.includes(answer.code ?? "")) throw secretRefused("DingTalk")
   // The URL for replies reports its errors with status 200.
   const { message = answer.errmsg, code = answer.errcode } = answer
-  if (!response.ok && !message) throw notItsAnswer("DingTalk", response.status)
+  if (!response.ok && !message) throw foreignResponse("DingTalk", response.status)
   if (!response.ok || answer.errcode) throw new Error(`DingTalk: ${message} (${code ?? response.status})`)
   return answer
 }
 
 export async function accessTokenOf({ clientId, clientSecret }: Login): Promise<string> {
-  const { accessToken } = await askDingTalk("/v1.0/oauth2/accessToken", {
+  const { accessToken } = await requestDingTalk("/v1.0/oauth2/accessToken", {
     appKey: clientId,
     appSecret: clientSecret,
   })
@@ -37,11 +37,11 @@ export async function accessTokenOf({ clientId, clientSecret }: Login): Promise<
 }
 
 /** Sends a message that is no reply, to a group or to a user by their id. */
-export async function writeUnasked(login: Login, to: string, text: string) {
+export async function sendDirectly(login: Login, to: string, text: string) {
   const isGroup = to.startsWith("cid")
   const recipient = isGroup ? { openConversationId: to } : { userIds: [to] }
   const message = { msgKey: "sampleText", msgParam: JSON.stringify({ content: text }) }
-  await askDingTalk(
+  await requestDingTalk(
     `/v1.0/robot/${isGroup ? "groupMessages/send" : "oToMessages/batchSend"}`,
     { robotCode: login.clientId, ...recipient, ...message },
     await accessTokenOf(login),

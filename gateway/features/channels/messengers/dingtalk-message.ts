@@ -1,5 +1,5 @@
 import type { RobotMessage } from "dingtalk-stream"
-import { type Incoming, wordsBeside } from "../channel.ts"
+import { type Incoming, withAttachmentNote } from "../channel.ts"
 
 /** A message as DingTalk sends it. The package declares only some of the fields. */
 export type DingTalkMessage = Omit<RobotMessage, "msgtype"> & {
@@ -16,11 +16,11 @@ export function incomingOf(message: DingTalkMessage): Incoming {
   const userId = message.senderStaffId || senderId
   const { recognition, richText = [] } = message.content ?? {}
   const words = richText.map(({ text }) => text ?? "").join("")
-  const pictures = richText.flatMap(({ downloadCode }) => (downloadCode ? "image" : []))
+  const images = richText.flatMap(({ downloadCode }) => (downloadCode ? "image" : []))
   const text = {
     text: message.text?.content,
     audio: recognition,
-    richText: wordsBeside(pictures, words.trim()),
+    richText: withAttachmentNote(images, words.trim()),
   }[msgtype]
   const common = {
     id: msgId,

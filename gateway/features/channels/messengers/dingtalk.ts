@@ -1,15 +1,15 @@
 import type { RawData, WebSocket } from "ws"
 import { defineChannel } from "../channel.ts"
-import { accessTokenOf, askDingTalk, writeUnasked } from "./dingtalk-api.ts"
+import { accessTokenOf, requestDingTalk, sendDirectly } from "./dingtalk-api.ts"
 import { incomingOf } from "./dingtalk-message.ts"
-import { agentFor } from "./proxy-agent.ts"
+import { proxyAgentFor } from "./proxy-agent.ts"
 
 export const dingtalk = defineChannel({
   id: "dingtalk",
   name: "DingTalk",
   credentials: { clientId: undefined, clientSecret: undefined },
-  hears: "everybody",
-  longestText: 5000,
+  defaultAccess: "everybody",
+  maxMessageLength: 5000,
 
   async connect({ login }, link) {
     const { DWClient, TOPIC_ROBOT } = await import("dingtalk-stream")
@@ -30,18 +30,18 @@ export const dingtalk = defineChannel({
         opened.send(headers.messageId, { status: "SUCCESS" })
       })
       const { subscriptions } = opened.config
-      const { endpoint = "", ticket } = await askDingTalk("/v1.0/gateway/connections/open", {
+      const { endpoint = "", ticket } = await requestDingTalk("/v1.0/gateway/connections/open", {
         ...login,
         subscriptions,
       })
       // Replaces the package's own `connect`, which uses no proxy, and hides the reason if the login is rejected.
       const inside = opened as unknown as { dw_url: string; sslopts: object; socket: WebSocket }
       inside.dw_url = `${endpoint}?ticket=${ticket}`
-      inside.sslopts = { agent: agentFor(endpoint), handshakeTimeout: 15_000 }
+      inside.sslopts = { agent: proxyAgentFor(endpoint), handshakeTimeout: 15_000 }
       await opened._connect()
       inside.socket.on("message", data => {
         // If this fails, the old connection ends in ten seconds, and its `close` event reports it as lost.
-        if (isLastWord(data)) replace().catch(() => {})
+        if (announcesDisconnect(data)) replace().catch(() => {})
       })
       inside.socket.on("close", () => {
         if (opened === client) link.lost(new Error("DingTalk ended the connection"))
@@ -60,9 +60,9 @@ export const dingtalk = defineChannel({
     return {
       async send(to, text, answered) {
         const { address, until, mention } = answered?.reply ?? {}
-        if (!address || Number(until) < Date.now()) return writeUnasked(login, to, text)
+        if (!address || Number(until) < Date.now()) return sendDirectly(login, to, text)
         const at = mention && { atUserIds: [mention] }
-        await askDingTalk(address, { msgtype: "text", text: { content: text }, at })
+        await requestDingTalk(address, { msgtype: "text", text: { content: text }, at })
       },
       check: () => accessTokenOf(login).then(() => undefined),
       close() {
@@ -77,4 +77,5 @@ export const dingtalk = defineChannel({
  * Whether a message announces the end of its connection. DingTalk renews connections now and then, and sends nothing
  * more through the old one until it closes it.
  */
-const isLastWord = (data: RawData): boolean => JSON.parse(String(data)).headers?.topic === "disconnect"
+const announcesDisconnect = (data: RawData): boolean =>
+  JSON.parse(String(data)).headers?.topic === "disconnect"

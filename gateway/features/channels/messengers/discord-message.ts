@@ -1,5 +1,5 @@
 import type { Client, GuildMember, Message } from "discord.js"
-import { type Incoming, wordsBeside } from "../channel.ts"
+import { type Incoming, withAttachmentNote } from "../channel.ts"
 import { idsIn, partOf } from "../settings.ts"
 import { admits, limitsOfChannel, limitsOfServer, serversIn } from "./discord-servers.ts"
 
@@ -15,12 +15,12 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
   const common = {
     id: message.id,
     sender: { id: author.id, name: author.displayName },
-    text: wordsBeside(files, words),
+    text: withAttachmentNote(files, words),
     // Discord has sent the earlier message along with this one.
     about: (reference?.messageId && channel.messages.cache.get(reference.messageId)?.content) || undefined,
   }
   if (!guild) {
-    if (!(await isHeardAlone(message, settings))) return undefined
+    if (!(await mayWriteDirectly(message, settings))) return undefined
     return { ...common, to: `user:${author.id}` }
   }
   const parentId = channel.isThread() ? channel.parentId : undefined
@@ -35,7 +35,7 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
  * Whether to consider a direct message. Unless `dmPolicy` is set or `allowFrom` lists the sender, they have to be a
  * member whom a configured server admits.
  */
-async function isHeardAlone({ author, client }: Message, settings: Settings): Promise<boolean> {
+async function mayWriteDirectly({ author, client }: Message, settings: Settings): Promise<boolean> {
   if (partOf(settings.dm).enabled === false) return false
   if (settings.dmPolicy !== undefined || idsIn(settings.allowFrom).includes(author.id)) return true
   for (const id of serversIn(settings)) {

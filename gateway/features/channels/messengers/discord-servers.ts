@@ -11,10 +11,12 @@ export type Limits = { users?: string[]; roles?: string[]; requireMention: boole
 export const serversIn = ({ guilds }: Settings) => Object.keys(partOf(guilds))
 
 /** Restrictions that aren't supported here. An entry with one of them admits nobody, rather than everybody. */
-const notKept = ["tools", "toolsBySender"]
+const unsupportedLimits = ["tools", "toolsBySender"]
 
 const isClosed = (entry: Settings) =>
-  entry.enabled === false || entry.allow === false || notKept.some(field => entry[field] !== undefined)
+  entry.enabled === false ||
+  entry.allow === false ||
+  unsupportedLimits.some(field => entry[field] !== undefined)
 
 /** Returns the limits of a whole server, or undefined if the bot has to ignore it. */
 export function limitsOfServer({ guilds }: Settings, serverId: string): Limits | undefined {

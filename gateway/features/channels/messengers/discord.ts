@@ -1,5 +1,5 @@
 import { log } from "../../../core/log.ts"
-import { defineChannel, LoginRefused, notItsAnswer } from "../channel.ts"
+import { defineChannel, foreignResponse, LoginRefused } from "../channel.ts"
 import { incomingOf } from "./discord-message.ts"
 import { letSocketsUseProxy } from "./websocket-proxy.ts"
 
@@ -11,8 +11,8 @@ export const discord = defineChannel({
   name: "Discord",
   credentials: { token: "DISCORD_BOT_TOKEN" },
   // Everybody whom the settings of the servers admit: see `incomingOf`.
-  hears: "everybody",
-  longestText: 2000,
+  defaultAccess: "everybody",
+  maxMessageLength: 2000,
   showsMarkdown: true,
 
   async connect({ login, settings }, link) {
@@ -80,7 +80,7 @@ function fail(error: { code?: unknown; status?: number; message: string }): neve
   const isDiscords = error.status ? typeof error.code === "number" : !(error instanceof TypeError)
   throw isDiscords
     ? new Error(`Discord can't be reached: ${error.message}`)
-    : notItsAnswer("Discord", error.status)
+    : foreignResponse("Discord", error.status)
 }
 
 function endOf(code: number): Error {

@@ -16,14 +16,16 @@ const ofLark = new Set<string>()
  */
 export async function serviceOf(login: Login, domain: unknown): Promise<string> {
   const named = textOf(domain)?.toLowerCase()
-  const isLarks = named ? named === "lark" : ofLark.has(login.appId) || (await askForOwner(login)) === "lark"
+  const isLarks = named
+    ? named === "lark"
+    : ofLark.has(login.appId) || (await detectService(login)) === "lark"
   return isLarks ? lark() : feishu()
 }
 
 /** Returns "feishu" also if neither knows the app: connecting to it then fails with the reason. */
-async function askForOwner(login: Login): Promise<"feishu" | "lark"> {
-  if (await takes(feishu(), login).catch(() => true)) return "feishu"
-  const isLarks = await takes(lark(), login).catch(() => {
+async function detectService(login: Login): Promise<"feishu" | "lark"> {
+  if (await acceptsLogin(feishu(), login).catch(() => true)) return "feishu"
+  const isLarks = await acceptsLogin(lark(), login).catch(() => {
     // No `LoginRefused`, which would prevent a retry: Lark couldn't be reached, and may know the app.
     throw new Error(secretRefused("Feishu").message)
   })
@@ -32,7 +34,7 @@ async function askForOwner(login: Login): Promise<"feishu" | "lark"> {
   return "lark"
 }
 
-async function takes(service: string, { appId, appSecret }: Login): Promise<boolean> {
+async function acceptsLogin(service: string, { appId, appSecret }: Login): Promise<boolean> {
   const response = await fetch(`${service}/open-apis/auth/v3/tenant_access_token/internal`, {
     method: "POST",
     headers: { "content-type": "application/json" },

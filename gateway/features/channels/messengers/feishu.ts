@@ -1,23 +1,23 @@
 import { defineChannel } from "../channel.ts"
-import { answerOf, Refused } from "./feishu-answer.ts"
 import { incomingOf } from "./feishu-message.ts"
+import { Refused, responseOf } from "./feishu-response.ts"
 import { serviceOf } from "./feishu-service.ts"
-import { opening } from "./pending-connection.ts"
-import { agentFor } from "./proxy-agent.ts"
+import { pendingConnection } from "./pending-connection.ts"
+import { proxyAgentFor } from "./proxy-agent.ts"
 
 export const feishu = defineChannel({
   id: "feishu",
   name: "Feishu",
   credentials: { appId: "FEISHU_APP_ID", appSecret: "FEISHU_APP_SECRET" },
-  hears: "everybody",
-  longestText: 10_000,
+  defaultAccess: "everybody",
+  maxMessageLength: 10_000,
 
   async connect({ login, settings }, link) {
     const lark = await import("@larksuiteoapi/node-sdk")
     const app = { ...login, domain: await serviceOf(login, settings.domain) }
     // With the cache that all clients share, an old token would hide a wrong secret.
     const api = new lark.Client({ ...app, cache: new lark.DefaultCache() })
-    const askForBot = () => answerOf(api.request<Bot>({ method: "GET", url: "/open-apis/bot/v3/info" }))
+    const askForBot = () => responseOf(api.request<Bot>({ method: "GET", url: "/open-apis/bot/v3/info" }))
     const { bot } = await askForBot()
     const botIdentity = { openId: bot.open_id, name: bot.app_name }
 
@@ -29,10 +29,10 @@ export const feishu = defineChannel({
         link.receive(incomingOf(message))
       },
     })
-    const { ready, end, done } = opening(link, "Feishu")
+    const { ready, end, done } = pendingConnection(link, "Feishu")
     const socket = new lark.WSClient({
       ...app,
-      agent: agentFor(app.domain),
+      agent: proxyAgentFor(app.domain),
       handshakeTimeoutMs: 15_000,
       wsConfig: { pingTimeout: 20 },
       onReady: ready,
@@ -48,7 +48,7 @@ export const feishu = defineChannel({
      * can't be replied to.
      */
     const reply = (message_id: string, content: string) =>
-      answerOf(api.im.message.reply({ path: { message_id }, data: { msg_type: "text", content } })).then(
+      responseOf(api.im.message.reply({ path: { message_id }, data: { msg_type: "text", content } })).then(
         () => true,
         error => {
           if (error instanceof Refused) return false
@@ -61,7 +61,7 @@ export const feishu = defineChannel({
         const [kind, receive_id = ""] = to.split(":")
         const content = JSON.stringify({ text: withoutMentions(text) })
         if (answered?.group && (await reply(answered.id, content))) return
-        await answerOf(
+        await responseOf(
           api.im.message.create({
             params: { receive_id_type: kind === "chat" ? "chat_id" : "open_id" },
             data: { receive_id, msg_type: "text", content },

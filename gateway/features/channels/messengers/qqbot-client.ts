@@ -1,6 +1,6 @@
 import type { Bot, ReceiverMode } from "qq-official-bot"
-import { type Link, LoginRefused, notItsAnswer, secretRefused } from "../channel.ts"
-import { opening } from "./pending-connection.ts"
+import { foreignResponse, type Link, LoginRefused, secretRefused } from "../channel.ts"
+import { pendingConnection } from "./pending-connection.ts"
 import { letSocketsUseProxy } from "./websocket-proxy.ts"
 
 export type Client = Bot<ReceiverMode.WEBSOCKET>
@@ -13,7 +13,7 @@ const takenDown = [4914, 4915]
 export async function openClient(login: { appId: string; clientSecret: string }, link: Link) {
   letSocketsUseProxy("qq-official-bot")
   const { Bot, ReceiverMode } = await import("qq-official-bot")
-  const bot: Client = withoutFaultListeners(
+  const bot: Client = withoutErrorListeners(
     () =>
       new Bot({
         appid: login.appId,
@@ -39,7 +39,7 @@ export async function openClient(login: { appId: string; clientSecret: string },
   }
   await checkLogin(bot, login)
 
-  const { ready, end, done } = opening(link, "QQ")
+  const { ready, end, done } = pendingConnection(link, "QQ")
   bot.receiver.on("ready", ready)
   bot.receiver.on("error", end)
   bot.receiver.on("close", (code: number) => {
@@ -66,11 +66,11 @@ async function checkLogin(bot: Client, login: object) {
   })
   if (refusals.includes(data.code)) throw secretRefused("QQ")
   if (data.access_token) return
-  throw data.message ? new Error(`QQ: ${data.message} (${data.code})`) : notItsAnswer("QQ")
+  throw data.message ? new Error(`QQ: ${data.message} (${data.code})`) : foreignResponse("QQ")
 }
 
 /** Removes the listeners for uncaught errors that `make` adds: each bot would catch those of the whole program. */
-function withoutFaultListeners<T>(make: () => T): T {
+function withoutErrorListeners<T>(make: () => T): T {
   const faults = ["uncaughtException", "unhandledRejection"]
   const before = faults.map(fault => process.rawListeners(fault))
   const made = make()

@@ -1,4 +1,4 @@
-import { type Incoming, wordsBeside } from "../channel.ts"
+import { type Incoming, withAttachmentNote } from "../channel.ts"
 
 type Message = {
   id: string
@@ -26,7 +26,7 @@ export function incomingOf(type: string, message: unknown): Incoming | undefined
     sender: { id: senderId, name: author.username },
     ...(groupId && { group: { id: groupId, isForBot: true } }),
     to: groupId ? `qqbot:group:${groupId}` : `qqbot:c2c:${senderId}`,
-    text: wordsBeside(files, content?.trim() ?? ""),
+    text: withAttachmentNote(files, content?.trim() ?? ""),
     reply: { at: String(Date.parse(timestamp) || Date.now()) },
   }
 }

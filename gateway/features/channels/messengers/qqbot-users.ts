@@ -13,7 +13,7 @@ type User = {
   lastSeenAt: number
 }
 
-const most = 1000
+const maxUsers = 1000
 /** Milliseconds. Somebody who sends a hundred messages in a minute is recorded only once. */
 const freshMs = 60_000
 const path = () => homePath("qqbot", "data", "known-users.json")
@@ -29,7 +29,7 @@ export function rememberSender(accountId: string, { sender, group }: Incoming) {
     const before = known.find(other => chatOf(other) === chatOf(user))
     if (before && lastSeenAt - (before.lastSeenAt ?? 0) < freshMs) return
     const others = known.filter(other => other !== before)
-    replaceFile(path(), JSON.stringify([user, ...others].slice(0, most), null, 2), { mode: 0o600 })
+    replaceFile(path(), JSON.stringify([user, ...others].slice(0, maxUsers), null, 2), { mode: 0o600 })
   } catch (error) {
     log.error(`${path()}: ${(error as Error).message}`)
   }

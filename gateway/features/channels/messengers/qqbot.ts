@@ -7,26 +7,26 @@ import { rememberSender } from "./qqbot-users.ts"
 
 const minute = 60_000
 /** QQ's limit of replies to one message. */
-const mostAnswers = 4
+const maxReplies = 4
 /** QQ's error for a duplicate (去重): the first message had arrived, but its response was lost. */
-const hasArrived = /failed with code.*(40054005|去重)/s
+const duplicateError = /failed with code.*(40054005|去重)/s
 /** QQ's error for a URL, which most bots may not send. A file name can look like one, so the dots are replaced then. */
-const refusesLinks = /failed with code.*\burl\b/is
+const linkError = /failed with code.*\burl\b/is
 
 /** The number of replies to each message. */
-const pieces = new WeakMap<Incoming, number>()
+const replyCounts = new WeakMap<Incoming, number>()
 /**
  * The first number for replies (`msg_seq`). If an earlier process had used the same one, QQ would drop the reply as a
  * duplicate.
  */
-const firstNumber = randomInt(1, 1_000_000)
+const firstSequence = randomInt(1, 1_000_000)
 
 export const qqbot = defineChannel({
   id: "qqbot",
   name: "QQ",
   credentials: { appId: undefined, clientSecret: undefined },
-  hears: "everybody",
-  longestText: 2000,
+  defaultAccess: "everybody",
+  maxMessageLength: 2000,
 
   async connect({ id, login }, link) {
     const bot = await openClient(login, link)
@@ -43,22 +43,22 @@ export const qqbot = defineChannel({
         const isGroup = kind === "group"
         // Later, QQ only accepts the answer as a message of its own, and only a few of these.
         const isInTime = Date.now() - Number(answered?.reply?.at) < (isGroup ? 5 : 60) * minute
-        const before = (answered && pieces.get(answered)) ?? 0
-        const isAnswer = isInTime && before < mostAnswers
+        const before = (answered && replyCounts.get(answered)) ?? 0
+        const isAnswer = isInTime && before < maxReplies
         const write = async (content: string, msg_seq: number) => {
           const message = { msg_type: 0, content, ...(isAnswer && { msg_id: answered?.id, msg_seq }) }
           const path = `/v2/${isGroup ? "groups" : "users"}/${openId}/messages`
           await bot.request.post(path, message).catch(error => {
-            if (!hasArrived.test(error.message)) throw error
+            if (!duplicateError.test(error.message)) throw error
           })
         }
         // A retry has the same number, so that QQ drops duplicates. The text without URLs needs another one.
-        const number = firstNumber + before * 2
+        const number = firstSequence + before * 2
         await write(text, number).catch(error => {
-          if (!refusesLinks.test(error.message)) throw error
+          if (!linkError.test(error.message)) throw error
           return write(text.replace(/(?<=\w)\.(?=[a-z])/gi, "。"), number + 1)
         })
-        if (answered) pieces.set(answered, before + 1)
+        if (answered) replyCounts.set(answered, before + 1)
       },
       check: () => bot.getSelfInfo().then(() => undefined),
       close: () => closeClient(bot),

@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { Incoming, Link } from "../channel.ts"
 
 /** Milliseconds. The images of an album arrive within this time. */
-const togetherMs = 2000
+const albumWindowMs = 2000
 
 /**
  * Returns a `receive` for single messages and albums. Each image of an album is a message, and only one of them has the
@@ -12,7 +12,7 @@ const togetherMs = 2000
 export function withAlbums({ receive }: Pick<Link, "receive">) {
   const read = new Set<string>()
   const later = (act: () => unknown) =>
-    wait(togetherMs, undefined, { ref: false })
+    wait(albumWindowMs, undefined, { ref: false })
       .then(act)
       .catch(() => {})
 

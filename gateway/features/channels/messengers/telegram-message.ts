@@ -1,5 +1,5 @@
 import type { Message, UserFromGetMe } from "grammy/types"
-import { forwarded, type Incoming, wordsBeside } from "../channel.ts"
+import { forwarded, type Incoming, withAttachmentNote } from "../channel.ts"
 
 /**
  * The fields of messages that people send without text. All others without text are notices of the service, such as
@@ -40,7 +40,10 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
     },
     ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
     to: String(chat.id),
-    text: wordsBeside(caption ? ["photo" in message ? "image" : "file"] : [], isOwn ? said : forwarded(said)),
+    text: withAttachmentNote(
+      caption ? ["photo" in message ? "image" : "file"] : [],
+      isOwn ? said : forwarded(said),
+    ),
     about: quote?.text ?? earlier?.text ?? earlier?.caption,
     reply: {
       ...(is_topic_message && { thread: String(message_thread_id) }),

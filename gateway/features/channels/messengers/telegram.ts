@@ -1,6 +1,6 @@
 import { setImmediate } from "node:timers/promises"
 import type { GrammyError, HttpError } from "grammy"
-import { defineChannel, LoginRefused, notItsAnswer } from "../channel.ts"
+import { defineChannel, foreignResponse, LoginRefused } from "../channel.ts"
 import { accountAgent } from "./proxy-agent.ts"
 import { withAlbums } from "./telegram-albums.ts"
 import { incomingOf } from "./telegram-message.ts"
@@ -11,8 +11,8 @@ export const telegram = defineChannel({
   id: "telegram",
   name: "Telegram",
   credentials: { botToken: "TELEGRAM_BOT_TOKEN" },
-  hears: "allowFrom",
-  longestText: 4096,
+  defaultAccess: "allowFrom",
+  maxMessageLength: 4096,
 
   async connect({ login, settings }, link) {
     const { Api } = await import("grammy")
@@ -71,7 +71,7 @@ function plain(error: unknown): unknown {
     return new LoginRefused("Telegram refuses the bot token. Copy it again from the chat with BotFather.")
   if (description) return new Error(`Telegram: ${description}`)
   const { name, error: cause } = Object(error) as Partial<HttpError>
-  if (name === "GrammyError") return notItsAnswer("Telegram")
+  if (name === "GrammyError") return foreignResponse("Telegram")
   if (name !== "HttpError") return error
   const { code } = Object(cause) as { code?: string }
   return new Error(`Telegram can't be reached${code ? ` (${code})` : ""}`)

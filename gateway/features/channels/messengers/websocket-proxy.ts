@@ -1,6 +1,6 @@
 import { createRequire } from "node:module"
 import type { WebSocket } from "ws"
-import { agentFor } from "./proxy-agent.ts"
+import { proxyAgentFor } from "./proxy-agent.ts"
 
 type SocketOptions = [address: string | URL, protocols?: string | string[], options?: object]
 
@@ -20,7 +20,7 @@ export function letSocketsUseProxy(...packages: string[]) {
   done.add(exported)
   exported.WebSocket = class extends exported.WebSocket {
     constructor(...[address, protocols, options]: SocketOptions) {
-      super(address, protocols, { agent: agentFor(String(address)), ...options })
+      super(address, protocols, { agent: proxyAgentFor(String(address)), ...options })
     }
   }
 }

@@ -2,7 +2,7 @@ import type { BaseMessage, QuoteContent } from "@wecom/aibot-node-sdk"
 import { editJsonFile } from "../../../core/files/edit-json-file.ts"
 import { log } from "../../../core/log.ts"
 import { homePath } from "../../../core/paths.ts"
-import { type Incoming, wordsBeside } from "../channel.ts"
+import { type Incoming, withAttachmentNote } from "../channel.ts"
 
 /** The content of a message, or of one that it quotes. */
 type Content = Omit<QuoteContent, "msgtype"> & { msgtype: string }
@@ -10,16 +10,16 @@ type Content = Omit<QuoteContent, "msgtype"> & { msgtype: string }
 /** In a group, WeCom passes on only messages that mention the bot, with the mention in front. */
 export function incomingOf(message: BaseMessage): Incoming {
   const { msgid, chattype, chatid, from, quote } = message
-  const pictures = itemsOf(message).flatMap(({ msgtype }) => (msgtype === "image" ? msgtype : []))
+  const images = itemsOf(message).flatMap(({ msgtype }) => (msgtype === "image" ? msgtype : []))
   const said = wordsOf(message)
   const common = { id: msgid, sender: { id: from.userid }, about: quote && wordsOf(quote) }
   if (chattype !== "group" || !chatid)
-    return { ...common, to: `wecom:${from.userid}`, text: wordsBeside(pictures, said) }
+    return { ...common, to: `wecom:${from.userid}`, text: withAttachmentNote(images, said) }
   return {
     ...common,
     group: { id: chatid, isForBot: true },
     to: `wecom:${chatid}`,
-    text: wordsBeside(pictures, said.replace(/^@\S+\s*/, "")),
+    text: withAttachmentNote(images, said.replace(/^@\S+\s*/, "")),
   }
 }
 

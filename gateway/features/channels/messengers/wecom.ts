@@ -1,7 +1,7 @@
 import type { WSClientOptions } from "@wecom/aibot-node-sdk"
-import { defineChannel, notItsAnswer, secretRefused } from "../channel.ts"
-import { opening } from "./pending-connection.ts"
-import { agentFor } from "./proxy-agent.ts"
+import { defineChannel, foreignResponse, secretRefused } from "../channel.ts"
+import { pendingConnection } from "./pending-connection.ts"
+import { proxyAgentFor } from "./proxy-agent.ts"
 import { incomingOf, rememberChat } from "./wecom-message.ts"
 
 const service = "wss://openws.work.weixin.qq.com"
@@ -10,9 +10,9 @@ export const wecom = defineChannel({
   id: "wecom",
   name: "WeCom",
   credentials: { botId: undefined, secret: undefined },
-  hears: "everybody",
+  defaultAccess: "everybody",
   // WeCom's limit is 20,480 bytes, and a Chinese character has three.
-  longestText: 6800,
+  maxMessageLength: 6800,
   showsMarkdown: true,
 
   async connect({ id, login }, link) {
@@ -21,12 +21,12 @@ export const wecom = defineChannel({
     const client = new WSClient({
       ...login,
       wsUrl,
-      wsOptions: { agent: agentFor(wsUrl) } as WSClientOptions["wsOptions"],
+      wsOptions: { agent: proxyAgentFor(wsUrl) } as WSClientOptions["wsOptions"],
       // The package doesn't reconnect: `Connection` replaces a lost client.
       maxReconnectAttempts: 0,
       maxAuthFailureAttempts: 0,
     })
-    const { ready, end, done } = opening(link, "WeCom")
+    const { ready, end, done } = pendingConnection(link, "WeCom")
     client.on("authenticated", ready)
     client.on("error", error => end(plain(error)))
     client.on("disconnected", reason => end(new Error(`WeCom ended the connection: ${reason}`)))
@@ -53,13 +53,13 @@ export const wecom = defineChannel({
 })
 
 /** Finds the codes for "busy" and "too many calls", which are transient and say nothing about the login. */
-const passes = /\(code: (-1|45009)\)/
+const transientError = /\(code: (-1|45009)\)/
 
 function plain(error: Error): Error {
   const [, status] = /^Unexpected server response: (\d+)/.exec(error.message) ?? []
-  if (status) return notItsAnswer("WeCom", Number(status))
+  if (status) return foreignResponse("WeCom", Number(status))
   if (!error.message.startsWith("Authentication failed")) return new Error(`WeCom: ${error.message}`)
-  if (passes.test(error.message)) return new Error("WeCom is busy")
+  if (transientError.test(error.message)) return new Error("WeCom is busy")
   return secretRefused("WeCom")
 }
 

@@ -1,16 +1,16 @@
 import { randomBytes } from "node:crypto"
 import type { Contact, proto, WAMessage } from "baileys"
-import { forwarded, type Incoming, wordsBeside } from "../channel.ts"
+import { forwarded, type Incoming, withAttachmentNote } from "../channel.ts"
 
 type Baileys = typeof import("baileys")
 
 /** Starts the message ids of gateways. Without it, two of them on the same number would answer each other for ever. */
-const mark = "3EB0A6E47B"
+const gatewayIdPrefix = "3EB0A6E47B"
 
-export const newMessageId = () => mark + randomBytes(6).toString("hex").toUpperCase()
+export const newMessageId = () => gatewayIdPrefix + randomBytes(6).toString("hex").toUpperCase()
 
 /** Milliseconds. After an outage, messages of the last day are still answered, as with other messengers. */
-const oldest = 24 * 60 * 60_000
+const maxAgeMs = 24 * 60 * 60_000
 
 const unreadable = /^(image|video|ptv|audio|document|sticker|location|contact|contactsArray)Message$/
 
@@ -24,13 +24,13 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   const chat = key.remoteJid ?? ""
   const { kind, part, words } = read(message.message, baileys)
   if (!key.id || !kind || !(words || unreadable.test(kind))) return undefined
-  if (Number(messageTimestamp) * 1000 < Date.now() - oldest) return undefined
+  if (Number(messageTimestamp) * 1000 < Date.now() - maxAgeMs) return undefined
 
   const isMe = (id?: string | null) => [me.id, me.lid].some(own => areJidsSameUser(own, id ?? undefined))
   const isGroup = isJidGroup(chat)
   if (!isGroup && !isPnUser(chat) && !isLidUser(chat)) return undefined
   // The agent gets nothing that the owner writes to others, only what they write to themselves.
-  if (key.fromMe && (!isMe(chat) || key.id.startsWith(mark))) return undefined
+  if (key.fromMe && (!isMe(chat) || key.id.startsWith(gatewayIdPrefix))) return undefined
 
   // The settings list people by phone number, but some chats identify them by another id.
   const ids = isGroup ? [key.participant, key.participantAlt] : [chat, key.remoteJidAlt]
@@ -49,7 +49,7 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
       isOwner: key.fromMe === true,
     },
     to: chat,
-    text: wordsBeside(part.caption ? [kind] : [], isForwarded ? forwarded(said) : said),
+    text: withAttachmentNote(part.caption ? [kind] : [], isForwarded ? forwarded(said) : said),
     about: (quotedMessage && read(quotedMessage, baileys).words) || undefined,
   }
   if (!isGroup) return common
@@ -61,7 +61,7 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
 }
 
 /** Returns the message that an answer in a group quotes, since others write in between. */
-export const quotedIn = ({ id, to, reply }: Incoming): WAMessage | undefined =>
+export const quotedMessage = ({ id, to, reply }: Incoming): WAMessage | undefined =>
   reply && {
     key: { id, remoteJid: to, participant: reply.participant },
     message: { conversation: reply.words },

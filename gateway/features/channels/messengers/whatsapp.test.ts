@@ -4,7 +4,7 @@ import { join } from "node:path"
 import * as baileys from "baileys"
 import { beforeEach, expect, test, vi } from "vitest"
 import { openLogin } from "./whatsapp-login.ts"
-import { incomingOf, newMessageId, quotedIn } from "./whatsapp-message.ts"
+import { incomingOf, newMessageId, quotedMessage } from "./whatsapp-message.ts"
 
 const me = { id: "100:7@s.whatsapp.net", lid: "900:7@lid" }
 const group = "7@g.us"
@@ -112,7 +112,7 @@ test("in a group an answer shows the message that it is for", () => {
     messageTimestamp: Date.now() / 1000,
     message: says("@900 Hi", { mentionedJid: ["900@lid"] }),
   }
-  const quoted = quotedIn(incomingOf(message, me, baileys)!)
+  const quoted = quotedMessage(incomingOf(message, me, baileys)!)
   const { extendedTextMessage } = baileys.generateWAMessageFromContent(group, says("Hello"), {
     quoted,
     userJid: me.id,

@@ -1,10 +1,10 @@
 import type { Agent } from "node:https"
 import type { ILogger } from "baileys/lib/Utils/logger.js"
 import { defineChannel, LoginRefused } from "../channel.ts"
-import { opening } from "./pending-connection.ts"
-import { agentFor } from "./proxy-agent.ts"
+import { pendingConnection } from "./pending-connection.ts"
+import { proxyAgentFor } from "./proxy-agent.ts"
 import { openLogin } from "./whatsapp-login.ts"
-import { incomingOf, newMessageId, quotedIn } from "./whatsapp-message.ts"
+import { incomingOf, newMessageId, quotedMessage } from "./whatsapp-message.ts"
 
 const drop = () => {}
 const silent: ILogger = {
@@ -21,8 +21,8 @@ export const whatsapp = defineChannel({
   id: "whatsapp",
   name: "WhatsApp",
   credentials: {},
-  hears: "allowFrom",
-  longestText: 4096,
+  defaultAccess: "allowFrom",
+  maxMessageLength: 4096,
 
   async connect({ id }, link) {
     const baileys = await import("baileys")
@@ -34,13 +34,13 @@ export const whatsapp = defineChannel({
       auth,
       version,
       logger: silent,
-      agent: agentFor("wss://web.whatsapp.com") as Agent,
+      agent: proxyAgentFor("wss://web.whatsapp.com") as Agent,
       // Otherwise the phone would get no more notifications, and the agent's own messages would come back as new ones.
       markOnlineOnConnect: false,
       emitOwnEvents: false,
       shouldSyncHistoryMessage: () => false,
     })
-    const { ready, end, done } = opening(link, "WhatsApp")
+    const { ready, end, done } = pendingConnection(link, "WhatsApp")
     socket.ev.on("creds.update", save)
     socket.ev.on("connection.update", ({ connection, lastDisconnect }) => {
       if (connection === "open") ready()
@@ -56,7 +56,7 @@ export const whatsapp = defineChannel({
 
     return {
       async send(to, text, answered) {
-        const quoted = answered && quotedIn(answered)
+        const quoted = answered && quotedMessage(answered)
         // For a preview, this machine would open the URLs in the answer.
         await socket.sendMessage(to, { text, linkPreview: null }, { messageId: newMessageId(), quoted })
       },

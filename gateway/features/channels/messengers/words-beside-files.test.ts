@@ -8,7 +8,7 @@ import { incomingOf as ofFeishu } from "./feishu-message.ts"
 import { incomingOf as ofQq } from "./qqbot-message.ts"
 import { incomingOf as ofWeCom } from "./wecom-message.ts"
 
-const picture = { contentType: "image/png", content_type: "image/png" }
+const image = { contentType: "image/png", content_type: "image/png" }
 
 test.each([
   [
@@ -28,7 +28,7 @@ test.each([
           content,
           author: { id: "42" },
           client: { user: { id: "1" } },
-          attachments: new Map([["7", picture]]),
+          attachments: new Map([["7", image]]),
         } as unknown as Message,
         { dmPolicy: "open" },
       ),
@@ -46,7 +46,7 @@ test.each([
   [
     "QQ",
     (content: string) =>
-      ofQq("C2C_MESSAGE_CREATE", { content, author: { user_openid: "42" }, attachments: [picture] }),
+      ofQq("C2C_MESSAGE_CREATE", { content, author: { user_openid: "42" }, attachments: [image] }),
   ],
   [
     "WeCom",

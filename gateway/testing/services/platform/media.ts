@@ -4,12 +4,12 @@ import { film } from "./film.ts"
 export function mediaAnswer(path: string): Response | undefined {
   const answer = (type: string, content: string | Uint8Array<ArrayBuffer>) =>
     new Response(content, { headers: { "content-type": type } })
-  if (path.endsWith(".svg")) return answer("image/svg+xml", picture)
+  if (path.endsWith(".svg")) return answer("image/svg+xml", image)
   if (path.endsWith(".wav")) return answer("audio/wav", tone())
   if (path.endsWith(".webm")) return answer("video/webm", Uint8Array.fromBase64(film))
 }
 
-const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 200">
+const image = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 200">
 <rect width="320" height="200" fill="#dde7f0"/><circle cx="160" cy="100" r="60" fill="#5b7fa6"/></svg>`
 
 /** Returns a WAV file: one second at 440 Hz. */

@@ -1,5 +1,5 @@
 import type { Answer, Asked } from "../http-service.ts"
-import { captchaPicture } from "./captcha-image.ts"
+import { captchaImage } from "./captcha-image.ts"
 
 /** An account that can sign in. */
 export interface Person {
@@ -22,7 +22,7 @@ export const captchaAnswer = "7"
 export const messageCode = "583921"
 
 /** The routes for signing in and for registering. None of them needs an API key. */
-export function openDoors(people: Person[]) {
+export function openAccounts(people: Person[]) {
   let lastId = 0
   const open = new Set<string>()
   const newId = () => {
@@ -50,7 +50,7 @@ export function openDoors(people: Person[]) {
   }
 
   const routes: Record<string, (asked: Asked) => Answer> = {
-    "/captchaImage": () => ({ ...done, captchaEnabled: true, img: captchaPicture, uuid: newId() }),
+    "/captchaImage": () => ({ ...done, captchaEnabled: true, img: captchaImage, uuid: newId() }),
     "/sendPhoneMessage": () => ({ ...done, data: { uuid: newId() } }),
     "/login"({ body }) {
       // Each captcha is valid for one try.

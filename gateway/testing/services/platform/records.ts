@@ -56,8 +56,8 @@ function charge(index: number, url: string) {
   const createTime = platformTime(Date.now() - index ** 2 * 30 * minutes)
   const base = { id: index + 1, createTime, dimensionInfo: "{}", url: "" }
   if (index % 10 === 3) {
-    const pictures = `${url}/media/one.svg,${url}/media/two.svg`
-    return { ...base, source: 12, ormicoin: "24", url: pictures, consumptionDetail: "" }
+    const images = `${url}/media/one.svg,${url}/media/two.svg`
+    return { ...base, source: 12, ormicoin: "24", url: images, consumptionDetail: "" }
   }
   if (index % 10 === 5)
     return { ...base, source: 13, ormicoin: 1234, url: `${url}/media/film.webm`, consumptionDetail: "" }

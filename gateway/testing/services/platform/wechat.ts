@@ -1,5 +1,5 @@
 import type { Answer, Asked } from "../http-service.ts"
-import { done, type openDoors, type Person, refusal } from "./people.ts"
+import { done, type openAccounts, type Person, refusal } from "./people.ts"
 
 type Confirmation = "bound" | "without phone"
 
@@ -7,7 +7,7 @@ type Confirmation = "bound" | "without phone"
  * The platform's routes for signing in with WeChat. Also stands in for WeChat itself: its script, the page with the QR
  * code, and the phone that confirms.
  */
-export function openWechat(url: () => string, person: Person, doors: ReturnType<typeof openDoors>) {
+export function openWechat(url: () => string, person: Person, doors: ReturnType<typeof openAccounts>) {
   const states = new Map<string, Confirmation | undefined>()
   const newest = () => [...states.keys()].at(-1) ?? ""
   const confirm = (how: Confirmation, state = newest()) => void states.set(state, how)

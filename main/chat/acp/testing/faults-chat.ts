@@ -30,7 +30,7 @@ export async function startChat(timings: GatewayManagerOptions["timings"] = {}) 
 
   const page = new Page(folder)
   const gateway = new GatewayManager({ timings })
-  const chat = createChatParts(gateway, page.hear)
+  const chat = createChatParts(gateway, page.receive)
   page.chat = createChatHostService({ gatewayManager: gateway, chat })
   await gateway.start()
   return {

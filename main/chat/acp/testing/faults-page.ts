@@ -27,7 +27,7 @@ export class Page {
     this.#folder = folder
   }
 
-  readonly hear: typeof forwardToRenderer = (channel, ...[payload]) => {
+  readonly receive: typeof forwardToRenderer = (channel, ...[payload]) => {
     if (channel === "chat:acp-session-update") this.#fold(payload as AcpSessionUpdateEnvelope)
     if (channel === "chat:acp-run-recovery") this.recoveries.push(payload as AcpRunRecoveryEnvelope)
     if (channel === "chat:acp-permission-request")

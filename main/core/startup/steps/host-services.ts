@@ -1,6 +1,6 @@
 import { ipcMain } from "#shell"
 import type { Parts } from "../../../feature.ts"
-import { hostAsker } from "../../host-api/ask-host.ts"
+import { createHostCaller } from "../../host-api/call-host.ts"
 import { registerLegacyChannels } from "../../host-api/legacy-ipc-channels.ts"
 import type { StartupStep } from "../step.ts"
 
@@ -14,7 +14,7 @@ export const hostServicesStep: StartupStep = {
       parts.features = features
       for (const { host } of features) if (host) parts.hostRegistry.registerCoreServices(host(parts))
       for (const { pageEvents } of features) pageEvents?.(parts)
-      registerLegacyChannels(hostAsker(parts.hostRegistry))
+      registerLegacyChannels(createHostCaller(parts.hostRegistry))
       answerLegacyAppRequests(parts)
     } finally {
       parts.hostServicesReady.resolve()
@@ -26,7 +26,7 @@ export const hostServicesStep: StartupStep = {
 function answerLegacyAppRequests(parts: Parts): void {
   const load = async () => {
     const { createLegacyAppRequest } = await import("../../host-api/legacy-app-request.ts")
-    return createLegacyAppRequest(hostAsker(parts.hostRegistry), parts.gatewayManager)
+    return createLegacyAppRequest(createHostCaller(parts.hostRegistry), parts.gatewayManager)
   }
   let answer: ReturnType<typeof load> | undefined
   ipcMain.handle("app:request", async (_event, request: unknown) => {

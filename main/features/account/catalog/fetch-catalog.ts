@@ -1,13 +1,13 @@
-import { seesPictures } from "../../../../common/platform-account.ts"
+import { seesImages } from "../../../../common/platform-account.ts"
 import type { CatalogModel } from "../../../../common/provider-account.ts"
 import { logger } from "../../../core/logger.ts"
 import { fieldsOf } from "../../../core/plain-object.ts"
 import { messageOf, trimmedText } from "../../../core/text-of.ts"
 import { platformSetting } from "../../../lumarix/endpoints.ts"
 import { requestPlatformApi } from "../../../lumarix/platform-api.ts"
-import { hideValues } from "../../../lumarix/redact-values.ts"
+import { redactValues } from "../../../lumarix/redact-values.ts"
 import { sendToPlatform } from "../../../lumarix/send.ts"
-import { ownTimeout } from "../answers.ts"
+import { requestTimeout } from "../platform-response.ts"
 
 let lastFetch = 0
 
@@ -26,7 +26,7 @@ export async function fetchPlatformModelCatalog(key: string): Promise<CatalogMod
     if (code === 200 && Array.isArray(data)) return parsePlatformModelCatalog(data)
     logger.warn(`[api-key] model catalog returned unexpected payload (code=${code})`)
   } catch (error) {
-    const reason = hideValues(messageOf(error), [key])
+    const reason = redactValues(messageOf(error), [key])
     logger.warn(`[api-key] failed to fetch LumarixAI model catalog: ${reason}`)
   } finally {
     lastFetch = Date.now()
@@ -36,7 +36,7 @@ export async function fetchPlatformModelCatalog(key: string): Promise<CatalogMod
 
 function request(key: string): Promise<Response> {
   const url = platformSetting("catalogUrl")
-  const signal = ownTimeout()
+  const signal = requestTimeout()
   return url
     ? sendToPlatform(url, { headers: { "x-api-key": key }, signal })
     : requestPlatformApi(platformSetting("catalogPath"), { apiKey: key, signal })
@@ -52,7 +52,7 @@ function parsePlatformModelCatalog(items: unknown[]): CatalogModel[] {
       id,
       name: trimmedText(dictLabel) ?? id,
       isDefault: ["Y", "1", "true"].includes(String(isDefault)),
-      supportsVision: seesPictures(id),
+      supportsVision: seesImages(id),
     })
   }
   return [...models.values()]

@@ -24,7 +24,7 @@ export async function healSessionModelOverrides(isKnown: IsKnownProvider): Promi
       count = 0
       const index = parseJsonObject(text)
       for (const entry of sessionIndexEntries(index ?? {})) {
-        if (!hasLostProvider(entry, isKnown)) continue
+        if (!hasUnknownProvider(entry, isKnown)) continue
         if (clearSessionModelOverrideFields(entry)) count++
       }
       return count ? `${JSON.stringify(index, null, 2)}\n` : undefined
@@ -42,7 +42,7 @@ export async function healSessionModelOverrides(isKnown: IsKnownProvider): Promi
   return healed
 }
 
-function hasLostProvider(entry: JsonObject, isKnown: IsKnownProvider): boolean {
+function hasUnknownProvider(entry: JsonObject, isKnown: IsKnownProvider): boolean {
   const chosen = trimmedText(entry.providerOverride)
   const used = trimmedText(entry.modelProvider)
   const providers = [

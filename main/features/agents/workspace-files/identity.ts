@@ -51,12 +51,12 @@ async function writeIdentity(path: string, mayReplace: boolean): Promise<boolean
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
   }
   const text = await readFile(path, "utf8").catch(() => undefined)
-  if (!mayReplace || text === undefined || text === identity || !isReplaced(text)) return false
+  if (!mayReplace || text === undefined || text === identity || !isReplaceable(text)) return false
   await writeFileAtomic(path, identity)
   return true
 }
 
-function isReplaced(text: string): boolean {
+function isReplaceable(text: string): boolean {
   const lines = text.replaceAll("\r\n", "\n")
   return stockParts.every(part => lines.includes(part)) || /\btarvo\b/i.test(lines)
 }

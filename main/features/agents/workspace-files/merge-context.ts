@@ -11,11 +11,11 @@ import { mergeContextBlock } from "./context-block.ts"
 import { stripFirstRunSection } from "./first-run-section.ts"
 import { isManagedFolder, listWorkspaces } from "./workspaces.ts"
 
-const ending = ".tessro.md"
+const contextExtension = ".tessro.md"
 const maxRetries = 5
 const retryMs = 2000
 
-interface Options {
+interface MergeOptions {
   /** Waits for the files of all workspaces, not only of those that the gateway fills at its start. */
   waitForAllConfiguredWorkspaces?: boolean
 }
@@ -28,7 +28,7 @@ let running: { waitsForAll: boolean; done: Promise<void> } | undefined
  */
 export async function ensureAppContextMerged({
   waitForAllConfiguredWorkspaces: waitsForAll = false,
-}: Options = {}): Promise<void> {
+}: MergeOptions = {}): Promise<void> {
   while (running) {
     if (running.waitsForAll || !waitsForAll) return running.done
     await running.done.catch(() => {})
@@ -62,7 +62,7 @@ async function mergeOnce(waitsForAll: boolean): Promise<{ missing: number; retry
   const contexts = await readContexts()
   const counts = { missing: 0, retryable: 0 }
   for (const { dir, waitForGatewaySeed } of contexts.length ? await listWorkspaces() : []) {
-    const mayCome = existsSync(dir) || isPathInside(dir, getBrantlixHome())
+    const canAppear = existsSync(dir) || isPathInside(dir, getBrantlixHome())
     for (const { name, context } of contexts) {
       if (existsSync(join(dir, name))) {
         await mergeInto(dir, name, context).catch(error =>
@@ -71,7 +71,7 @@ async function mergeOnce(waitsForAll: boolean): Promise<{ missing: number; retry
         continue
       }
       counts.missing++
-      if ((waitForGatewaySeed || waitsForAll) && mayCome) counts.retryable++
+      if ((waitForGatewaySeed || waitsForAll) && canAppear) counts.retryable++
     }
   }
   return counts
@@ -81,10 +81,10 @@ async function mergeOnce(waitsForAll: boolean): Promise<{ missing: number; retry
 async function readContexts(): Promise<{ name: string; context: string }[]> {
   const folder = join(getResourcesDir(), "context")
   if (!existsSync(folder)) logger.debug("Tessro context directory not found, skipping context merge")
-  const files = (await readdir(folder).catch(() => [])).filter(file => file.endsWith(ending))
+  const files = (await readdir(folder).catch(() => [])).filter(file => file.endsWith(contextExtension))
   return Promise.all(
     files.map(async file => ({
-      name: `${file.slice(0, -ending.length)}.md`,
+      name: `${file.slice(0, -contextExtension.length)}.md`,
       context: await readFile(join(folder, file), "utf8"),
     })),
   )

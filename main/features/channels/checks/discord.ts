@@ -1,7 +1,7 @@
-import { fitsHeader } from "../../../../common/header-value.ts"
+import { isHeaderValue } from "../../../../common/header-value.ts"
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
-import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 import { endpoint } from "../endpoints.ts"
 import { whyUnreachable } from "../why-unreachable.ts"
 import { checkResult } from "./check-result.ts"
@@ -45,12 +45,12 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
 
   const guildId = trimmedText(form.guildId)
   const foundServer = guildId && (await find(server, guildId))
-  if (foundServer) details.guildName = textIn(foundServer.name) || "Unknown"
+  if (foundServer) details.guildName = stringOrEmpty(foundServer.name) || "Unknown"
 
   const channelId = trimmedText(form.channelId)
   const foundChannel = channelId && (await find(channel, channelId))
   if (foundChannel) {
-    details.channelName = textIn(foundChannel.name) || "Unknown"
+    details.channelName = stringOrEmpty(foundChannel.name) || "Unknown"
     if (guildId && foundChannel.guild_id !== guildId)
       errors.push(
         `Channel "${details.channelName}" does not belong to the specified guild. It belongs to a different server.`,
@@ -62,14 +62,14 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
 /** Returns the bot that a token belongs to, or an error message for the user. */
 async function findBot(token: string): Promise<string | { botUsername: string; botId: string }> {
   const refusal = "Invalid bot token. Please check and try again."
-  if (!fitsHeader(token)) return refusal
+  if (!isHeaderValue(token)) return refusal
   try {
     const { status, ok, body } = await ask(token, "users/@me")
     if (status === 401) return refusal
     if (!ok) return trimmedText(body.message) ?? `Discord API error: ${status}`
     if (body.bot !== true)
       return "The provided token belongs to a user account, not a bot. Please use a bot token."
-    return { botUsername: textIn(body.username) || "Unknown", botId: textIn(body.id) }
+    return { botUsername: stringOrEmpty(body.username) || "Unknown", botId: stringOrEmpty(body.id) }
   } catch (error) {
     return `Connection error when validating bot token: ${whyUnreachable(error, "Discord")}`
   }

@@ -1,6 +1,6 @@
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
-import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 import { endpoint } from "../endpoints.ts"
 import { idsIn } from "../messengers/form-fields.ts"
@@ -23,7 +23,7 @@ export async function checkTelegram(form: JsonObject): Promise<ChannelCheck> {
     const response = await proxyAwareFetch(`${endpoint("telegram")}/${bot}/getMe`)
     const { ok, result, description } = fieldsOf(await response.json())
     if (ok !== true) return checkResult([trimmedText(description) ?? "Invalid bot token"])
-    const botUsername = textIn(fieldsOf(result).username) || "Unknown"
+    const botUsername = stringOrEmpty(fieldsOf(result).username) || "Unknown"
     return { ...checkResult([]), details: { botUsername } }
   } catch (error) {
     return checkResult([`Connection error: ${whyUnreachable(error, "Telegram")}`])

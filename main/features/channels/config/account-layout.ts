@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util"
 import { defaultAccountId } from "../../../../common/channel-types.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
-import { accountIdsIn, defaultAccountIn, notOfAccounts } from "../../../gateway/config/channel-lists.ts"
+import { accountIdsIn, channelOwnFields, defaultAccountIn } from "../../../gateway/config/channel-lists.ts"
 import type { Messenger } from "../messengers/messenger.ts"
 
 /**
@@ -14,7 +14,7 @@ import type { Messenger } from "../messengers/messenger.ts"
  * Moves the channel's own fields into its accounts, so that they can be read or changed there, and returns the
  * accounts.
  */
-export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonObject {
+export function moveFieldsToAccounts(channel: JsonObject, messenger: Messenger): JsonObject {
   const accounts = fieldsOf(channel.accounts)
   channel.accounts = accounts
   const repeated = defaultAccountOf(channel)
@@ -22,8 +22,9 @@ export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonO
   if (!Object.keys(fields).length) return accounts
   const owner = findOwner(fields, channel, messenger)
   for (const [id, account] of Object.entries(accounts)) {
-    const withheld = id === owner ? [] : ofOneAccount(messenger)
-    if (isPlainObject(account)) accounts[id] = { ...withoutRepeated(fields, repeated, withheld), ...account }
+    const withheld = id === owner ? [] : accountOnlyFields(messenger)
+    if (isPlainObject(account))
+      accounts[id] = { ...withoutCopiedFields(fields, repeated, withheld), ...account }
   }
   const { enabled, defaultAccount } = channel
   if (!isPlainObject(accounts[owner]))
@@ -37,7 +38,7 @@ export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonO
  * else is copied: the gateway would apply a copied allowlist to all bots, even after the account itself no longer
  * trusts somebody.
  */
-export function repeatCredentials(channel: JsonObject, messenger: Messenger): void {
+export function copyCredentials(channel: JsonObject, messenger: Messenger): void {
   const account = defaultAccountOf(channel)
   for (const key of credentialsOf(messenger)) if (key in account) channel[key] = account[key]
 }
@@ -46,7 +47,7 @@ export function repeatCredentials(channel: JsonObject, messenger: Messenger): vo
  * Removes what older versions copied from the default account. A field whose value differs by now stays, since the user
  * may have set it.
  */
-export function dropRepeatedFields(channel: JsonObject, messenger: Messenger): boolean {
+export function removeCopiedFields(channel: JsonObject, messenger: Messenger): boolean {
   const account = defaultAccountOf(channel)
   const repeated = fieldsOfAccounts(channel, messenger).filter(
     key => !credentialsOf(messenger).includes(key) && isDeepStrictEqual(channel[key], account[key]),
@@ -62,7 +63,7 @@ export const credentialsOf = ({ credential }: Messenger): string[] =>
   [credential?.key, credential?.secret].flatMap(key => key ?? [])
 
 const fieldsOfAccounts = (channel: JsonObject, { sharedFields = [] }: Messenger): string[] =>
-  Object.keys(channel).filter(key => !notOfAccounts.includes(key) && !sharedFields.includes(key))
+  Object.keys(channel).filter(key => !channelOwnFields.includes(key) && !sharedFields.includes(key))
 
 function takeFields(channel: JsonObject, messenger: Messenger): JsonObject {
   const keys = fieldsOfAccounts(channel, messenger)
@@ -76,7 +77,7 @@ function takeFields(channel: JsonObject, messenger: Messenger): JsonObject {
  * written by hand. A field with the same value as in the default account is only a copy of it, and is left out: another
  * bot must not trust the people whom that account trusts. The gateway reads the fields in the same way.
  */
-export const withoutRepeated = (
+export const withoutCopiedFields = (
   fields: JsonObject,
   repeated: JsonObject,
   withheld: unknown[] = [],
@@ -87,7 +88,7 @@ export const withoutRepeated = (
     ),
   )
 
-const ofOneAccount = (messenger: Messenger) => ["name", ...credentialsOf(messenger)]
+const accountOnlyFields = (messenger: Messenger) => ["name", ...credentialsOf(messenger)]
 
 /** Finds the account that the channel's own fields were copied from, even if they have been changed by hand since. */
 function findOwner(fields: JsonObject, channel: JsonObject, { credential }: Messenger): string {

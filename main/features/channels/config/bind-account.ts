@@ -4,7 +4,7 @@ import { listAgentEntries, mainAgentId } from "../../agents/agent-entries.ts"
 import { setBinding } from "../../agents/bindings.ts"
 import { narrowChannelBinding } from "../../agents/narrow-binding.ts"
 import { findMessenger } from "../messengers/index.ts"
-import { gatherAccounts } from "./account-layout.ts"
+import { moveFieldsToAccounts } from "./account-layout.ts"
 
 export interface AccountToSave {
   channelType: string
@@ -22,7 +22,7 @@ export function bindAccount(config: JsonObject, { channelType, accountId, agentI
   if (!accountId) return
   const channelId = toGatewayChannelId(channelType)
   const channel = structuredClone(fieldsOf(fieldsOf(config.channels)[channelId]))
-  const isKnown = Object.hasOwn(gatherAccounts(channel, findMessenger(channelId)), accountId)
+  const isKnown = Object.hasOwn(moveFieldsToAccounts(channel, findMessenger(channelId)), accountId)
   const isDefault = accountId === defaultAccountId
   const find = (wanted?: string) =>
     listAgentEntries(config).find(({ id }) => id.toLowerCase() === wanted?.toLowerCase())

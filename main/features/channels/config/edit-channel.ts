@@ -3,8 +3,8 @@ import { accountIdsIn, defaultAccountIn } from "../../../gateway/config/channel-
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
 import { removeBindings } from "../../agents/bindings.ts"
 import { findMessenger } from "../messengers/index.ts"
-import { gatherAccounts, repeatCredentials } from "./account-layout.ts"
-import { allowBuiltInChannels, repeatAccountsInPlugin, unregisterPlugin } from "./plugin-registration.ts"
+import { copyCredentials, moveFieldsToAccounts } from "./account-layout.ts"
+import { allowBuiltInChannels, copyAccountsToPlugin, unregisterPlugin } from "./plugin-registration.ts"
 
 /**
  * Changes the accounts of a channel in place, and updates what the configuration says about them elsewhere. A channel
@@ -17,12 +17,12 @@ export function editChannel(
 ): boolean {
   const messenger = findMessenger(channelId)
   const channel = structuredClone(fieldsOf(valueAt(config, `channels.${channelId}`)))
-  if (edit(gatherAccounts(channel, messenger), channel) === false) return false
+  if (edit(moveFieldsToAccounts(channel, messenger), channel) === false) return false
   if (accountIdsIn(channel).length) {
     channel.defaultAccount = defaultAccountIn(channel)
     messenger.tidy?.(channel)
-    repeatCredentials(channel, messenger)
-    repeatAccountsInPlugin(config, messenger, channel)
+    copyCredentials(channel, messenger)
+    copyAccountsToPlugin(config, messenger, channel)
     setAt(config, `channels.${channelId}`, channel)
     allowBuiltInChannels(config)
   } else {

@@ -38,7 +38,7 @@ function idsOfPlugin(channelId: string): string[] {
 export const isSwitchedByPlugin = ({ pluginEntry }: Messenger) =>
   pluginEntry === "switch" || pluginEntry === "accounts"
 
-export function repeatAccountsInPlugin(config: JsonObject, messenger: Messenger, channel: JsonObject): void {
+export function copyAccountsToPlugin(config: JsonObject, messenger: Messenger, channel: JsonObject): void {
   const entry = valueAt(config, `plugins.entries.${messenger.id}`)
   if (!isPlainObject(entry) || !isSwitchedByPlugin(messenger)) return
   // Older versions wrote the accounts into this entry even if it is only a "switch".

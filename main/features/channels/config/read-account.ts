@@ -3,7 +3,7 @@ import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-ob
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { textsIn } from "../messengers/form-fields.ts"
 import { findMessenger } from "../messengers/index.ts"
-import { gatherAccounts } from "./account-layout.ts"
+import { moveFieldsToAccounts } from "./account-layout.ts"
 
 export async function getChannelAccountConfig(
   channelType: string,
@@ -11,7 +11,9 @@ export async function getChannelAccountConfig(
 ): Promise<JsonObject | undefined> {
   const { channels } = await readGatewayConfig()
   const channelId = toGatewayChannelId(channelType)
-  const account = gatherAccounts(fieldsOf(fieldsOf(channels)[channelId]), findMessenger(channelId))[accountId]
+  const account = moveFieldsToAccounts(fieldsOf(fieldsOf(channels)[channelId]), findMessenger(channelId))[
+    accountId
+  ]
   return isPlainObject(account) ? account : undefined
 }
 

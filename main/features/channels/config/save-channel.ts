@@ -21,7 +21,7 @@ export async function saveChannelConfig(account: AccountToSave, form: JsonObject
     registerPlugin(config, messenger)
     bindAccount(config, account)
     editChannel(config, channelId, (accounts, channel) => {
-      refuseSecondUse(messenger, form, accounts, accountId)
+      assertUniqueBot(messenger, form, accounts, accountId)
       const stored = fieldsOf(accounts[accountId])
       const fields = withTrimmedCredential(messenger, messenger.toAccount?.(form, stored) ?? form)
       const enabled = fields.enabled ?? true
@@ -37,7 +37,7 @@ export async function saveChannelConfig(account: AccountToSave, form: JsonObject
 }
 
 /** Throws if another account has the same bot: two connections would take each other's messages. */
-function refuseSecondUse(
+function assertUniqueBot(
   { id, credential }: Messenger,
   form: JsonObject,
   accounts: JsonObject,

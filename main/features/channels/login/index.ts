@@ -1,6 +1,6 @@
 import { isWeChatChannel } from "../../../../common/channel-types.ts"
 import type { ChannelLoginPayloads } from "../../../../common/host-events.ts"
-import type { TellPage } from "./tell-page.ts"
+import type { NotifyPage } from "./notify-page.ts"
 import { createWechatLogins } from "./wechat/wechat-logins.ts"
 import { WhatsAppLogin } from "./whatsapp/whatsapp-login.ts"
 
@@ -24,13 +24,13 @@ interface LoginRequest {
 
 /** Manages the logins by QR code. They run in the background, and the page is notified by events. */
 export function createLogins({ send, prepareWeChat, saveWeChatAccount }: Options) {
-  const tellPage =
-    (channelType: string): TellPage =>
+  const notifyPage =
+    (channelType: string): NotifyPage =>
     (step, payload) =>
       send(channelType, step, payload)
-  const whatsapp = new WhatsAppLogin({ tellPage: tellPage("whatsapp") })
+  const whatsapp = new WhatsAppLogin({ notifyPage: notifyPage("whatsapp") })
   const wechat = createWechatLogins({
-    tellPage: tellPage("wechat"),
+    notifyPage: notifyPage("wechat"),
     prepare: prepareWeChat,
     saveAccount: saveWeChatAccount,
   })

@@ -1,7 +1,7 @@
 import { defaultAccountId } from "../../../../common/channel-types.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
-import { withoutRepeated } from "../config/account-layout.ts"
+import { withoutCopiedFields } from "../config/account-layout.ts"
 
 /**
  * Returns the settings that apply to one account: its own fields override those of the channel. In the older layout,
@@ -19,5 +19,5 @@ export function getEffectiveChannelAccountConfig(
   const isOldLayout = wanted === defaultAccountId && mirrored === defaultAccountId
   return isOldLayout
     ? { ...own, ...shared }
-    : { ...withoutRepeated(shared, fieldsOf(fieldsOf(accounts)[mirrored])), ...own }
+    : { ...withoutCopiedFields(shared, fieldsOf(fieldsOf(accounts)[mirrored])), ...own }
 }

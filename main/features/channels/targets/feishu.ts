@@ -7,7 +7,7 @@ import type { TargetRequest } from "../messengers/messenger.ts"
 import { getEffectiveChannelAccountConfig } from "./account-config.ts"
 import { type AskFeishu, type Login, signInToFeishu } from "./feishu-api.ts"
 import { normalizeFeishuTarget } from "./feishu-target.ts"
-import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
+import { deliveryTarget, matching, mergeDuplicates } from "./target.ts"
 
 /** Lists the recipients in the configuration, then those that the bot can reach according to Feishu. */
 export async function findFeishuTargets(request: TargetRequest): Promise<DeliveryTarget[]> {
@@ -19,7 +19,7 @@ export async function findFeishuTargets(request: TargetRequest): Promise<Deliver
 
   const ask = await signIn({ appId, appSecret }, trimmedText(account.domain)?.toLowerCase())
   const found = ask ? [await findOwner(ask, appId), await findUsers(ask), await findGroups(ask)] : []
-  return firstOfEachValue([...namedIn(account), ...found.flat()].filter(matching(query)))
+  return mergeDuplicates([...namedIn(account), ...found.flat()].filter(matching(query)))
 }
 
 /** Signs in to Feishu. If the configuration doesn't say which service the app belongs to, it may also be Lark's. */

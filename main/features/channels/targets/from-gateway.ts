@@ -3,7 +3,7 @@ import { logger } from "../../../core/logger.ts"
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { loadGatewayModule } from "../../../gateway/config/gateway-modules.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
-import { deliveryTarget, firstOfEachValue } from "./target.ts"
+import { deliveryTarget, mergeDuplicates } from "./target.ts"
 
 interface Entry {
   id: string
@@ -37,7 +37,7 @@ const findTargets =
     const cfg = await readGatewayConfig()
     const request = { cfg, accountId: accountId ?? null, query: query ?? null, limit: 100 }
     const entries = await Promise.all([directory.listPeers(request), directory.listGroups(request)])
-    return firstOfEachValue(
+    return mergeDuplicates(
       entries
         .flat()
         .map(({ id, name, handle, kind }) =>

@@ -3,10 +3,10 @@ import type { DeliveryTarget } from "../../../../common/host/channels.ts"
 import { findMessenger } from "../messengers/index.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { findKnownChats } from "./known-chats.ts"
-import { firstOfEachValue } from "./target.ts"
+import { mergeDuplicates } from "./target.ts"
 
 const freshForMs = 60_000
-const answers = new Map<string, { expiresAt: number; targets: DeliveryTarget[] }>()
+const cache = new Map<string, { expiresAt: number; targets: DeliveryTarget[] }>()
 
 interface Search {
   channelType: string
@@ -23,16 +23,16 @@ export async function listDeliveryTargets({
   const channelId = toGatewayChannelId(channelType)
   const request: TargetRequest = { channelId, accountId, query: query?.trim().toLowerCase() }
   const key = [channelId, accountId, request.query].join("::")
-  for (const [name, { expiresAt }] of answers) if (expiresAt <= Date.now()) answers.delete(name)
-  const known = answers.get(key)
+  for (const [name, { expiresAt }] of cache) if (expiresAt <= Date.now()) cache.delete(name)
+  const known = cache.get(key)
   if (known) return known.targets
   const targets = await findTargets(request)
-  answers.set(key, { expiresAt: Date.now() + freshForMs, targets })
+  cache.set(key, { expiresAt: Date.now() + freshForMs, targets })
   return targets
 }
 
 async function findTargets(request: TargetRequest): Promise<DeliveryTarget[]> {
   const messenger = findMessenger(request.channelId)
   const [others = [], chats] = await Promise.all([messenger.findTargets?.(request), findKnownChats(request)])
-  return firstOfEachValue(messenger.chatsFirst ? [...chats, ...others] : [...others, ...chats])
+  return mergeDuplicates(messenger.chatsFirst ? [...chats, ...others] : [...others, ...chats])
 }

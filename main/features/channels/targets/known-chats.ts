@@ -3,14 +3,14 @@ import type { DeliveryTarget } from "../../../../common/host/channels.ts"
 import { listAllSessions } from "../../../chat/sessions/all-sessions.ts"
 import type { SessionEntry } from "../../../chat/sessions/session-index.ts"
 import { fieldsOf } from "../../../core/plain-object.ts"
-import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
-import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
+import { deliveryTarget, matching, mergeDuplicates } from "./target.ts"
 
 /** Lists the recipients who already have a chat with an agent, the most recent first. */
 export async function findKnownChats(request: TargetRequest): Promise<DeliveryTarget[]> {
   const chats = (await listAllSessions()).flatMap(entry => chatIn(entry, request) ?? [])
-  return firstOfEachValue(chats.filter(matching(request.query)))
+  return mergeDuplicates(chats.filter(matching(request.query)))
     .sort((a, b) => b.updatedAt - a.updatedAt || a.label.localeCompare(b.label))
     .map(({ updatedAt, ...target }) => target)
 }
@@ -38,7 +38,7 @@ function chatIn(entry: SessionEntry, { channelId, accountId }: TargetRequest) {
 const firstText = (...values: unknown[]) => values.map(trimmedText).find(text => text)
 
 function kindOf(chatType: string | undefined, value: string, channelId: string): string {
-  const type = textIn(chatType).toLowerCase()
+  const type = stringOrEmpty(chatType).toLowerCase()
   if (type === "group" || type === "channel") return type
   if (value.startsWith("chat:") || value.includes(":group:")) return "group"
   if (value.includes(":channel:")) return "channel"

@@ -6,13 +6,13 @@ import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { getBrantlixHome } from "../../../gateway/config/paths.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
-import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
+import { deliveryTarget, matching, mergeDuplicates } from "./target.ts"
 
 /** Lists those who have written to the bot, the most recent first. The gateway stores them. */
 export async function findQqbotTargets({ accountId, query }: TargetRequest): Promise<DeliveryTarget[]> {
   const known = (await readKnownUsers()).filter(user => !accountId || user.accountId === accountId)
   const targets = known.sort((a, b) => seenAt(b) - seenAt(a)).flatMap(user => targetFor(user) ?? [])
-  return firstOfEachValue(targets.filter(matching(query)))
+  return mergeDuplicates(targets.filter(matching(query)))
 }
 
 async function readKnownUsers(): Promise<JsonObject[]> {

@@ -18,7 +18,7 @@ export const matching =
 /**
  * Removes duplicates. The configuration has only the ids of recipients, so their names are taken from the duplicates.
  */
-export function firstOfEachValue<Target extends DeliveryTarget>(targets: Target[]): Target[] {
+export function mergeDuplicates<Target extends DeliveryTarget>(targets: Target[]): Target[] {
   const found = new Map<string, Target>()
   for (const target of targets) {
     const { value, label } = target

@@ -4,7 +4,7 @@ import type { DeliveryTarget } from "../../../../common/host/channels.ts"
 import { parseJsonObject } from "../../../core/parse-json.ts"
 import { getBrantlixHome } from "../../../gateway/config/paths.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
-import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
+import { deliveryTarget, matching, mergeDuplicates } from "./target.ts"
 
 /** Lists the chats in which the bot was spoken to. The gateway stores them, in one file for each account. */
 export async function findWecomTargets({ accountId, query }: TargetRequest): Promise<DeliveryTarget[]> {
@@ -16,5 +16,5 @@ export async function findWecomTargets({ accountId, query }: TargetRequest): Pro
   const maps = await Promise.all(files.map(name => readFile(join(folder, name), "utf8").catch(() => "")))
   const chats = maps.flatMap(text => Object.keys(parseJsonObject(text) ?? {})).filter(id => id.trim())
   const targets = chats.map(id => deliveryTarget(`wecom:${id}`, "channel", "WeCom chat"))
-  return firstOfEachValue(targets.filter(matching(query)))
+  return mergeDuplicates(targets.filter(matching(query)))
 }

@@ -1,13 +1,13 @@
 import type { CronHistoryMessage } from "../../../../common/host/cron.ts"
 import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
-import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 
 /** Describes a run as a message of the task's chat. Returns undefined if the run has no time. */
 export function runToMessage(run: JsonObject, index: number): CronHistoryMessage | undefined {
   const timestamp = millisecondsOf(run.ts) ?? millisecondsOf(run.runAtMs)
   if (timestamp === undefined) return undefined
-  const failed = textIn(run.status).toLowerCase() === "error"
+  const failed = stringOrEmpty(run.status).toLowerCase() === "error"
   const fallback = failed ? "Scheduled task failed." : "Scheduled task completed."
   const text = trimmedText(run.summary) ?? trimmedText(run.error) ?? fallback
   const prefix = failed && !/^run failed:/i.test(text) ? "Run failed: " : ""

@@ -9,7 +9,7 @@ import {
 import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
 import { isFileName } from "../../../core/files/is-file-name.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
-import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 import { type CronGateway, promptOf, requestJobs } from "../gateway-jobs.ts"
 import { readRunLog } from "./run-log.ts"
 import { runToMessage } from "./run-message.ts"
@@ -19,7 +19,7 @@ type History = { messages: CronHistoryMessage[] } | { success: false; error: str
 /** Builds the chat of a task from the gateway's log of its runs. */
 export async function buildSessionHistory(gateway: CronGateway, payload: unknown): Promise<History> {
   const { sessionKey, limit } = fieldsOf(payload)
-  const key = textIn(sessionKey).trim()
+  const key = stringOrEmpty(sessionKey).trim()
   const parts = parseCronSessionKey(key)
   if (!parts || !isFileName(parts.agentId) || !isFileName(parts.jobId)) {
     return { success: false, error: `Invalid cron sessionKey: ${key}` }
@@ -45,7 +45,7 @@ const isOf = (run: JsonObject, { runSessionId }: CronSessionKey, key: string) =>
 const sortTime = (run: JsonObject) => millisecondsOf(run.ts) ?? millisecondsOf(run.runAtMs) ?? 0
 
 function readLimit(limit: unknown): number {
-  const wanted = typeof limit === "number" ? limit : Number.parseInt(textIn(limit) || "200", 10)
+  const wanted = typeof limit === "number" ? limit : Number.parseInt(stringOrEmpty(limit) || "200", 10)
   return Number.isFinite(wanted) ? Math.min(Math.max(Math.floor(wanted), 1), 200) : 200
 }
 
@@ -71,7 +71,7 @@ function describeTask(
   const prompt = promptOf(job)
   const name =
     trimmedText(job.name) ||
-    textIn(entry.label)
+    stringOrEmpty(entry.label)
       .replace(/^Cron:\s*/, "")
       .trim()
   if (!name && !prompt) return []

@@ -52,9 +52,9 @@ test("a service that was saved makes a picture, and a refusal tells its reason",
 
   const made = await testImageGeneration({ agentId: "Work", prompt: "A circle" })
   if (!made.success) throw new Error(made.error)
-  const [picture] = made.result.outputs
-  expect(picture).toMatchObject({ mimeType: "image/png", width: 1024, height: 1024, outputIndex: 0 })
-  expect(readFileSync(picture!.path).equals(redCircle)).toBe(true)
+  const [image] = made.result.outputs
+  expect(image).toMatchObject({ mimeType: "image/png", width: 1024, height: 1024, outputIndex: 0 })
+  expect(readFileSync(image!.path).equals(redCircle)).toBe(true)
   expect(images.ordered.at(-1)).toMatchObject({
     authorization: "Bearer sk-pictures",
     body: { model: "painter", prompt: "A circle", size: "1024x1024" },

@@ -9,8 +9,8 @@ import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { canSignIn } from "./can-sign-in.ts"
 import { providerOf, readModelChoice, trimmed } from "./model-choice.ts"
 
-const longestWait = 90_000
-const usualPrompt = "A small red circle on a white background, minimal flat illustration."
+const maxTimeoutMs = 90_000
+const defaultPrompt = "A small red circle on a white background, minimal flat illustration."
 
 /** Generates one image with the chosen model, and with the key of one agent. */
 export async function testImageGeneration(
@@ -43,13 +43,13 @@ export async function testImageGeneration(
     const made = await generateImage({
       cfg: config,
       agentDir,
-      prompt: trimmed(wanted.prompt) ?? usualPrompt,
+      prompt: trimmed(wanted.prompt) ?? defaultPrompt,
       modelOverride: model,
       count: 1,
       size: "1024x1024",
-      timeoutMs: Math.min(choice.timeoutMs ?? longestWait, longestWait),
+      timeoutMs: Math.min(choice.timeoutMs ?? maxTimeoutMs, maxTimeoutMs),
     })
-    const outputs = await Promise.all(made.images.map(keepPicture))
+    const outputs = await Promise.all(made.images.map(keepImage))
     const { provider, model: id, attempts, ignoredOverrides } = made
     const result = { provider, model: id, attempts, outputs, ignoredOverrides }
     const kind = { ok: true, capability: "image.generate", transport: "local" } as const
@@ -59,15 +59,15 @@ export async function testImageGeneration(
   }
 }
 
-interface Picture {
+interface Image {
   buffer: Buffer
   mimeType: string
   fileName?: string
   revisedPrompt?: string
 }
 
-async function keepPicture(
-  { buffer, mimeType, fileName, revisedPrompt }: Picture,
+async function keepImage(
+  { buffer, mimeType, fileName, revisedPrompt }: Image,
   outputIndex: number,
 ): Promise<GeneratedImageFile> {
   const { saveMediaBuffer } = await loadGatewayModule("media-store")

@@ -7,7 +7,7 @@ import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { canSignIn } from "./can-sign-in.ts"
 import { providerOf, readModelChoice, trimmed } from "./model-choice.ts"
 
-export const usualModel = "gpt-image-2"
+export const defaultModel = "gpt-image-2"
 
 export async function readImageGenerationSettings(): Promise<ImageGenerationSettings> {
   const config = await readGatewayConfig()
@@ -40,11 +40,11 @@ function relayModel(config: JsonObject, primary: string | null): string {
   if (primary && (provider === imageRelayKey || provider === "openai")) return withoutProvider(primary)
   const models = valueAt(config, `models.providers.${imageRelayKey}.models`)
   const first: unknown = Array.isArray(models) ? models[0] : undefined
-  return trimmed(isPlainObject(first) ? first.id : first) ?? usualModel
+  return trimmed(isPlainObject(first) ? first.id : first) ?? defaultModel
 }
 
 /** Returns "model" for "provider/model", or the default model if nothing is left. */
 export function withoutProvider(modelRef: string): string {
   const slash = modelRef.indexOf("/")
-  return trimmed(slash > 0 ? modelRef.slice(slash + 1) : modelRef) ?? usualModel
+  return trimmed(slash > 0 ? modelRef.slice(slash + 1) : modelRef) ?? defaultModel
 }

@@ -1,8 +1,8 @@
 import { win32 } from "node:path"
 
-const largestFile = 20 * 1024 * 1024
-const largestTotal = 200 * 1024 * 1024
-const mostFiles = 2000
+const maxFileBytes = 20 * 1024 * 1024
+const maxTotalBytes = 200 * 1024 * 1024
+const maxFiles = 2000
 
 /** What an archive says about one of its files or folders. */
 export interface ArchiveEntry {
@@ -26,10 +26,10 @@ export function createEntryCheck(): (entry: ArchiveEntry) => void {
     if (!isSafePath(name)) throw new Error("Skill archive contains an unsafe path")
     if (!isFolder(entry)) {
       if (!Number.isSafeInteger(size) || size < 0) throw new Error("Skill archive file size is invalid")
-      if (size > largestFile) throw new Error("Skill archive file is too large")
-      if (++files > mostFiles) throw new Error("Skill archive contains too many files")
+      if (size > maxFileBytes) throw new Error("Skill archive file is too large")
+      if (++files > maxFiles) throw new Error("Skill archive contains too many files")
       total += size
-      if (total > largestTotal) throw new Error("Skill archive extracted size is too large")
+      if (total > maxTotalBytes) throw new Error("Skill archive extracted size is too large")
     }
     if ((mode & 0o170000) === 0o120000) throw new Error("Skill archive contains a symbolic link")
   }

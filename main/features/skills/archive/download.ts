@@ -1,20 +1,20 @@
-const largest = 50 * 1024 * 1024
+const maxBytes = 50 * 1024 * 1024
 
 export interface DownloadOptions {
   fetch: typeof fetch
   /** Milliseconds. The download is aborted if nothing arrives for this long. */
-  patienceMs?: number
+  idleTimeoutMs?: number
 }
 
 /** Downloads an archive. Throws if it exceeds the maximum size. */
 export async function downloadArchive(
   url: string,
-  { fetch, patienceMs = 60_000 }: DownloadOptions,
+  { fetch, idleTimeoutMs = 60_000 }: DownloadOptions,
 ): Promise<Buffer> {
   const request = new AbortController()
   const giveUp = setTimeout(() => {
     request.abort(new Error("Skill download timed out: the server has stopped sending"))
-  }, patienceMs)
+  }, idleTimeoutMs)
   try {
     const response = await fetch(url, { signal: request.signal })
     if (!response.ok) throw new Error(`Skill download failed (${response.status})`)
@@ -38,5 +38,6 @@ export async function downloadArchive(
 }
 
 function checkSize(size: number): void {
-  if (!Number.isInteger(size) || size <= 0 || size > largest) throw new Error("Skill archive size is invalid")
+  if (!Number.isInteger(size) || size <= 0 || size > maxBytes)
+    throw new Error("Skill archive size is invalid")
 }

@@ -120,7 +120,7 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
   const artifact = await offer([skillFile])
   server.reply("/archives/report-2.0.0.zip", response => void answer(response))
   const patienceMs = message.includes("timed out") ? 100 : undefined
-  await expect(installSkillArchive(artifact, { patienceMs })).rejects.toThrow(message)
+  await expect(installSkillArchive(artifact, { idleTimeoutMs: patienceMs })).rejects.toThrow(message)
   expect(everything()).toEqual([])
 })
 

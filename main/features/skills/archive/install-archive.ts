@@ -31,7 +31,7 @@ interface InstallOptions extends Partial<DownloadOptions> {
 /** Downloads a skill, checks it, and installs it. Returns its folder. */
 export async function installSkillArchive(
   artifact: SkillArtifact,
-  { appVersion = app.getVersion(), fetch = proxyAwareFetch, patienceMs }: InstallOptions = {},
+  { appVersion = app.getVersion(), fetch = proxyAwareFetch, idleTimeoutMs }: InstallOptions = {},
 ): Promise<{ baseDir: string; sha256: string }> {
   const { archiveSize, provider = "lumarix" } = artifact
   const slug = trimmedText(artifact.slug)?.toLowerCase() ?? ""
@@ -41,9 +41,9 @@ export async function installSkillArchive(
   const minimum = trimmedText(artifact.minTessroVersion)
   if (minimum) checkCompatibility(appVersion, minimum)
   const baseDir = join(getBrantlixSkillsDir(), slug)
-  await refuseOwnSkill(baseDir, slug)
+  await assertNoOwnSkill(baseDir, slug)
 
-  const archive = await downloadArchive(archiveUrl, { fetch, patienceMs })
+  const archive = await downloadArchive(archiveUrl, { fetch, idleTimeoutMs })
   if (archiveSize != null && Number(archiveSize) !== archive.length) {
     throw new Error("Skill archive size mismatch")
   }
@@ -53,14 +53,14 @@ export async function installSkillArchive(
     await unpack(archive, draft)
     const root = await findSkillRoot(draft)
     // An agent may have written a skill there meanwhile.
-    await refuseOwnSkill(baseDir, slug)
+    await assertNoOwnSkill(baseDir, slug)
     await writeOrigin(root, { provider, slug, version: trimmedText(artifact.version), sha256, archiveUrl })
     return root
   })
   return { baseDir, sha256 }
 }
 
-async function refuseOwnSkill(folder: string, slug: string): Promise<void> {
+async function assertNoOwnSkill(folder: string, slug: string): Promise<void> {
   const isThere = lstatSync(folder, { throwIfNoEntry: false })?.isDirectory()
   if (isThere && (await isOwnSkillFolder(folder))) {
     throw new Error(`You have a skill of your own called ${slug}. Rename its folder first.`)

@@ -11,20 +11,22 @@ export async function unpack(archive: Buffer, folder: string): Promise<void> {
   const check = createEntryCheck()
   // Without `decodeStrings`, the library doesn't check the names. It would do so before our own check, with other
   // messages.
-  const zip = await fromBufferPromise(archive, { decodeStrings: false, lazyEntries: true }).catch(refuse)
+  const zip = await fromBufferPromise(archive, { decodeStrings: false, lazyEntries: true }).catch(
+    throwUnpackError,
+  )
   const entries = zip.eachEntry()
   for (;;) {
-    const next = await entries.next().catch(refuse)
+    const next = await entries.next().catch(throwUnpackError)
     if (next.done) return
     const entry = describe(next.value)
     check(entry)
     const path = join(folder, entry.name)
     await mkdir(isFolder(entry) ? path : dirname(path), { recursive: true })
     if (isFolder(entry)) continue
-    const content = await zip.openReadStreamPromise(next.value).catch(refuse)
+    const content = await zip.openReadStreamPromise(next.value).catch(throwUnpackError)
     // Of the permissions, only that to execute the file is kept.
     const mode = entry.mode & 0o111 ? 0o755 : 0o644
-    await pipeline(content, createWriteStream(path, { mode })).catch(refuse)
+    await pipeline(content, createWriteStream(path, { mode })).catch(throwUnpackError)
   }
 }
 
@@ -38,7 +40,7 @@ function describe(entry: Entry): ArchiveEntry {
 }
 
 /** Throws an error of the disk as it is, and any other one as that of a corrupt archive. */
-function refuse(error: Error): never {
+function throwUnpackError(error: Error): never {
   if ("syscall" in error) throw error
   throw new Error(`Skill archive is damaged: ${messageOf(error)}`, { cause: error })
 }

@@ -10,14 +10,14 @@ import { skillBundleSetting } from "../endpoints.ts"
 import { listFiles } from "../list-files.ts"
 
 export const branch = "main"
-const patienceMs = 45_000
+const timeoutMs = 45_000
 
 export const repository = () => [skillBundleSetting("owner"), "lumarix-skill"].filter(Boolean).join("/")
 
 /** Downloads the bundle, and unpacks it into the folder if it has the expected digest. */
 export async function fetchBundle(folder: string): Promise<void> {
   const url = `${skillBundleSetting("download")}/${repository()}/tar.gz/${branch}`
-  const response = await proxyAwareFetch(url, { signal: AbortSignal.timeout(patienceMs) })
+  const response = await proxyAwareFetch(url, { signal: AbortSignal.timeout(timeoutMs) })
   if (!response.ok) throw new Error(`The request to ${url} failed (${response.status})`)
   const bundle = Buffer.from(await response.arrayBuffer())
   if (hash("sha256", bundle) !== skillBundleSetting("sha256").toLowerCase()) {
@@ -48,7 +48,7 @@ export async function findVersion(): Promise<string> {
   const url = `${skillBundleSetting("api")}/repos/${repository()}/commits/${encodeURIComponent(branch)}`
   try {
     const headers = { accept: "application/vnd.github.v3+json", "user-agent": "Tessro" }
-    const response = await proxyAwareFetch(url, { headers, signal: AbortSignal.timeout(patienceMs) })
+    const response = await proxyAwareFetch(url, { headers, signal: AbortSignal.timeout(timeoutMs) })
     if (!response.ok) throw new Error(`status ${response.status}`)
     const { sha } = (await response.json()) as { sha?: unknown }
     if (typeof sha !== "string" || !sha.trim()) throw new Error("the reply names no commit")

@@ -8,7 +8,7 @@ import { messageOf } from "../../../core/text-of.ts"
 import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
 import { skillBundleSetting } from "../endpoints.ts"
-import { switchOnNewSkills } from "../entries.ts"
+import { enableNewSkills } from "../entries.ts"
 import { placeSkill } from "../install-skill.ts"
 import { readPreinstalledMarker, writePreinstalledMarker } from "../skill-metadata.ts"
 import { allowedSkills } from "./allowed-skills.ts"
@@ -65,7 +65,7 @@ async function installAll(source: string, result: PreinstalledUpdates): Promise<
       result.failed.push({ slug, reason: messageOf(error) })
     }
   }
-  await switchOnNewSkills(added).catch(error =>
+  await enableNewSkills(added).catch(error =>
     logger.warn("Failed to auto-enable newly installed marketplace skills:", error),
   )
 }

@@ -1,25 +1,25 @@
-import { tellUnreadable } from "../tell-unreadable.ts"
+import { logUnreadable } from "../log-unreadable.ts"
 import { findSkillFolders, type SkillFolder } from "./find-folders.ts"
 
 /** A folder with skills. If several places have a skill of the same name, the first one counts. */
-export interface Place<Source> {
+export interface SkillsFolder<Source> {
   source: Source
   root: string
   /** If set, folders with other names are ignored. */
-  only?: readonly string[]
+  onlyNames?: readonly string[]
 }
 
 /** Reads the skills of all places, in their order. Leaves out those that can't be read. */
 export async function collectSkills<Source, Skill>(
-  places: Place<Source>[],
+  places: SkillsFolder<Source>[],
   read: (folder: SkillFolder, source: Source) => Promise<Skill>,
   keyOf: (skill: Skill) => string,
 ): Promise<Skill[]> {
   const skills = new Map<string, Skill>()
-  for (const { root, only, source } of places) {
+  for (const { root, onlyNames, source } of places) {
     // One after another: reading hundreds of skills at the same time would delay everything else.
-    for (const folder of await findSkillFolders(root, only)) {
-      const skill = await read(folder, source).catch(error => tellUnreadable(folder.filePath, error))
+    for (const folder of await findSkillFolders(root, onlyNames)) {
+      const skill = await read(folder, source).catch(error => logUnreadable(folder.filePath, error))
       const key = skill && keyOf(skill).trim().toLowerCase()
       if (key && !skills.has(key)) skills.set(key, skill)
     }

@@ -3,7 +3,7 @@ import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { requireResponsiveDrive } from "../../../core/files/network-drives.ts"
-import { tellUnreadable } from "../tell-unreadable.ts"
+import { logUnreadable } from "../log-unreadable.ts"
 
 /** A skill on the disk: its folder, with links resolved, and its `SKILL.md`. */
 export interface SkillFolder {
@@ -28,7 +28,7 @@ export async function findSkillFolders(root: string, only?: readonly string[]): 
     const found = await Promise.all(["", ...names].map(name => skillAt(join(realRoot, name), realRoot)))
     return found.filter(folder => folder !== undefined)
   } catch (error) {
-    tellUnreadable(root, error)
+    logUnreadable(root, error)
     return []
   }
 }
@@ -49,7 +49,7 @@ async function skillAt(path: string, realRoot: string): Promise<SkillFolder | un
     const { size, mtimeMs, ino } = file
     return { baseDir, filePath, size, state: `${ino}-${mtimeMs}-${size}` }
   } catch (error) {
-    return tellUnreadable(path, error)
+    return logUnreadable(path, error)
   }
 }
 

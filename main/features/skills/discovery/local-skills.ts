@@ -7,7 +7,7 @@ import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { entryOf, getSkillEntries } from "../entries.ts"
 import { getGatewaySkillsDir, keptGatewaySkills } from "../gateway-skills.ts"
 import { readManifest, readOrigin, readPreinstalledMarker } from "../skill-metadata.ts"
-import { collectSkills, type Place } from "./collect.ts"
+import { collectSkills, type SkillsFolder } from "./collect.ts"
 import { folderNameOf, type SkillFolder } from "./find-folders.ts"
 import { readSkill } from "./read-skill.ts"
 
@@ -42,7 +42,7 @@ export async function listManagedSkills(): Promise<SkillRecord[]> {
   return skills.filter(({ filePath }) => dirname(filePath) !== root)
 }
 
-const placesFor = (workspaces: string[]): Place<SkillSource>[] => [
+const placesFor = (workspaces: string[]): SkillsFolder<SkillSource>[] => [
   ...workspaces.map(folder => ({ source: "brantlix-workspace" as const, root: join(folder, "skills") })),
   ...workspaces.map(folder => ({
     source: "agents-skills-project" as const,
@@ -50,7 +50,7 @@ const placesFor = (workspaces: string[]): Place<SkillSource>[] => [
   })),
   { source: "agents-skills-personal", root: join(homedir(), ".agents", "skills") },
   { source: "brantlix-managed", root: getBrantlixSkillsDir() },
-  { source: "brantlix-bundled", root: getGatewaySkillsDir(), only: keptGatewaySkills },
+  { source: "brantlix-bundled", root: getGatewaySkillsDir(), onlyNames: keptGatewaySkills },
   ...getDesktopDirs().map(root => ({ source: "external" as const, root })),
 ]
 

@@ -12,7 +12,7 @@ import {
   getResourcesDir,
 } from "../../../gateway/config/paths.ts"
 import { getGatewaySkillsDir } from "../gateway-skills.ts"
-import { collectSkills, type Place } from "./collect.ts"
+import { collectSkills, type SkillsFolder } from "./collect.ts"
 import { folderNameOf, type SkillFolder } from "./find-folders.ts"
 import { readSkill } from "./read-skill.ts"
 
@@ -42,7 +42,7 @@ export async function findQuickAccessSkills(workspace?: string, agentDir?: strin
   )
 }
 
-async function placesFor(workspace?: string, agentDir?: string): Promise<Place<Source>[]> {
+async function placesFor(workspace?: string, agentDir?: string): Promise<SkillsFolder<Source>[]> {
   const inWorkspace = (...parts: string[]) => (workspace ? [join(expandHomePath(workspace), ...parts)] : [])
   const inAgentDir = (...parts: string[]) => (agentDir ? [join(expandHomePath(agentDir), ...parts)] : [])
   const roots: Record<Source, string[]> = {

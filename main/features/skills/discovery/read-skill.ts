@@ -4,7 +4,7 @@ import { trimmedText } from "../../../core/text-of.ts"
 import { describeBody, readFrontMatter } from "../front-matter.ts"
 import { folderNameOf, type SkillFolder } from "./find-folders.ts"
 
-const longestFile = 256_000
+const maxFileBytes = 256_000
 
 /** What a skill's `SKILL.md` says about it. */
 export interface SkillText {
@@ -20,19 +20,19 @@ export interface SkillText {
 }
 
 /** By path. The menu of the message field requests all skills each time, and their files seldom change. */
-const known = new Map<string, { state: string; text: SkillText }>()
+const cache = new Map<string, { state: string; text: SkillText }>()
 
 export async function readSkill(folder: SkillFolder): Promise<SkillText> {
   const { filePath, state } = folder
-  const entry = known.get(filePath)
+  const entry = cache.get(filePath)
   if (entry?.state === state) return entry.text
   const text = await readText(folder)
-  known.set(filePath, { state, text })
+  cache.set(filePath, { state, text })
   return text
 }
 
 async function readText(folder: SkillFolder): Promise<SkillText> {
-  if (folder.size > longestFile) {
+  if (folder.size > maxFileBytes) {
     const description = "Description unavailable (SKILL.md exceeds size limit)."
     return { key: folderNameOf(folder), description, always: false }
   }

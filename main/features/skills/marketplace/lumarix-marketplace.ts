@@ -3,7 +3,7 @@ import type { MarketplaceSkill } from "../../../../common/host/skills.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import type { GatewayManager } from "../../../gateway/manager/gateway-manager.ts"
-import { hasPlatformAddress } from "../../../lumarix/endpoints.ts"
+import { hasPlatformUrl } from "../../../lumarix/endpoints.ts"
 import { hasPlatformApiKey } from "../../../lumarix/key-store.ts"
 import { requestPlatformApi, requestPlatformApiJson } from "../../../lumarix/platform-api.ts"
 import { type MarketplaceProvider, noMarketplace } from "./provider.ts"
@@ -16,7 +16,7 @@ interface Platform {
 }
 
 const lumarix: Platform = {
-  hasPlatformAddress,
+  hasPlatformAddress: hasPlatformUrl,
   hasPlatformApiKey,
   requestPlatformApi,
   requestPlatformApiJson,

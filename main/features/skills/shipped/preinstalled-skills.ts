@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
-import { switchOnNewSkills } from "../entries.ts"
+import { enableNewSkills } from "../entries.ts"
 import { placeSkill } from "../install-skill.ts"
 import { readPreinstalledMarker, writePreinstalledMarker } from "../skill-metadata.ts"
 import { disableUnavailableSearchSkill, type SearchSkillNeeds } from "./search-skill.ts"
@@ -26,7 +26,7 @@ export async function installPreinstalledSkills(needs?: SearchSkillNeeds): Promi
     const isNew = await install(skill, version, join(root, skill.slug))
     if (isNew && skill.autoEnable === true) toEnable.push(skill.slug)
   }
-  await switchOnNewSkills(toEnable).catch(error =>
+  await enableNewSkills(toEnable).catch(error =>
     logger.warn("Failed to auto-enable preinstalled skills:", error),
   )
 }

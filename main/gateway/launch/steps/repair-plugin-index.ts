@@ -1,4 +1,4 @@
-import { setAside } from "../../../core/files/quarantine-file.ts"
+import { quarantineFile } from "../../../core/files/quarantine-file.ts"
 import { logger } from "../../../core/logger.ts"
 import {
   getInstallIndexPath,
@@ -15,7 +15,7 @@ export const repairPluginIndexStep: MaintenanceStep = {
     try {
       if (result.status === "failed") throw error
       // The file is no longer needed, but while it is corrupt, the gateway can't start.
-      if (result.status === "invalid") setAside(path)
+      if (result.status === "invalid") quarantineFile(path)
     } catch (cause) {
       throw repairFailure("could not mend the old list of plug-ins", cause, path)
     }

@@ -6,7 +6,7 @@ import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixPackageDir, getBrantlixPackageRealDir } from "../../config/paths.ts"
 import type { CleanupResult } from "./result.ts"
 
-const mostLinks = 5000
+const maxLinks = 5000
 /**
  * Finds `/opt/old/node_modules/.pnpm/brantlix@2026.6.5/node_modules/brantlix/dist`, but not
  * `/opt/node_modules/brantlix-notes`.
@@ -63,7 +63,7 @@ async function isStaleRuntimeDepsRoot(root: string, currentPackageDirs: string[]
       const path = join(folder, entry.name)
       if (entry.isDirectory()) folders.push(path)
       if (!entry.isSymbolicLink()) continue
-      if (examined === mostLinks) return { stale: false, examined }
+      if (examined === maxLinks) return { stale: false, examined }
       examined++
       const link = await readlink(path).catch(() => undefined)
       if (link === undefined) continue

@@ -7,8 +7,8 @@ const SQLITE_CORRUPT = 11
 const SQLITE_NOTADB = 26
 
 /** Throws if the file can't be read. */
-export function isDamagedDatabase(path: string): boolean {
-  return !hasHeader(path) || !isSoundInside(path)
+export function isCorruptDatabase(path: string): boolean {
+  return !hasHeader(path) || !passesQuickCheck(path)
 }
 
 export function hasHeader(path: string): boolean {
@@ -25,7 +25,7 @@ export function hasHeader(path: string): boolean {
  * Whether SQLite finds no damage. A file that is locked or can't be opened now for another reason counts as sound, and
  * isn't worth a wait.
  */
-function isSoundInside(path: string): boolean {
+function passesQuickCheck(path: string): boolean {
   try {
     using database = new DatabaseSync(path)
     return database.prepare("PRAGMA quick_check(1)").get()?.quick_check === "ok"

@@ -1,7 +1,7 @@
 import { existsSync, renameSync } from "node:fs"
-import { freeName } from "../../../core/files/free-name.ts"
-import { asideEnding } from "../../../core/files/quarantine-file.ts"
-import { isDamagedDatabase } from "./check.ts"
+import { quarantineExtension } from "../../../core/files/quarantine-file.ts"
+import { unusedPath } from "../../../core/files/unused-path.ts"
+import { isCorruptDatabase } from "./check.ts"
 
 export interface DatabaseRepair {
   status: "unchanged" | "quarantined" | "updated" | "failed"
@@ -20,8 +20,8 @@ const endings = ["", "-wal", "-shm", "-journal"]
 /** Renames a corrupt database, so that a new one can take its place. */
 export function quarantineInvalidDatabase(path: string): DatabaseRepair {
   try {
-    if (!existsSync(path) || !isDamagedDatabase(path)) return { status: "unchanged", sourcePath: path }
-    const backupPath = freeName(path + asideEnding, endings)
+    if (!existsSync(path) || !isCorruptDatabase(path)) return { status: "unchanged", sourcePath: path }
+    const backupPath = unusedPath(path + quarantineExtension, endings)
     renameDatabase(path, backupPath)
     return { status: "quarantined", sourcePath: path, backupPath }
   } catch (error) {

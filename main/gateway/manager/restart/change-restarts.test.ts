@@ -61,7 +61,7 @@ it("the user's restart doesn't wait and does what was waiting, and a stop forget
   const stopped = workingGateway()
   stopped.changes.schedule("changed")
   stopped.changes.debounced(second)
-  stopped.changes.forget()
+  stopped.changes.cancel()
   await pass(700 * second)
   expect(stopped.seen.starts).toBe(0)
 })

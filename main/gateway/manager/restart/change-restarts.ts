@@ -1,7 +1,7 @@
 import { logger } from "../../../core/logger.ts"
 import type { GatewayCore } from "../core.ts"
 import { Debounce } from "./debounce.ts"
-import { QuietWait } from "./idle-wait.ts"
+import { IdleWait } from "./idle-wait.ts"
 import type { Restarts } from "./restarts.ts"
 
 const changes = new Set([
@@ -23,14 +23,14 @@ export class ChangeRestarts {
   readonly #core: GatewayCore
   readonly #restarts: Restarts
   readonly #debounce = new Debounce()
-  readonly #wait: QuietWait
+  readonly #wait: IdleWait
   /** The reason of the latest request for the waiting restart. */
   #reason = ""
 
   constructor(core: GatewayCore, restarts: Restarts) {
     this.#core = core
     this.#restarts = restarts
-    this.#wait = new QuietWait({
+    this.#wait = new IdleWait({
       // While the gateway starts or restarts, nobody knows which runs will continue, so it counts as busy.
       isBusy: () =>
         restarts.isSettling ||
@@ -42,11 +42,11 @@ export class ChangeRestarts {
 
   /** Resolves immediately if the restart has to wait. */
   async restart(reason: string) {
-    if (!this.waits(reason)) await this.#restarts.restart(reason)
+    if (!this.deferWhileBusy(reason)) await this.#restarts.restart(reason)
   }
 
   schedule(reason: string) {
-    if (!this.waits(reason)) this.#restarts.scheduleRequired(reason)
+    if (!this.deferWhileBusy(reason)) this.#restarts.scheduleRequired(reason)
   }
 
   debounced(delayMs = this.#core.timings.restartDebounce) {
@@ -59,9 +59,9 @@ export class ChangeRestarts {
   }
 
   /** Makes the restart wait if an agent works. Otherwise returns false, and leaves the restart to the caller. */
-  waits(reason: string) {
+  deferWhileBusy(reason: string) {
     this.#reason = reason
-    const waits = this.#wait.begin(() => {
+    const waits = this.#wait.start(() => {
       logger.info(`Gateway restart continues after waiting for the agents (${this.#reason})`)
       // A required restart, since the cooldown drops any other one that comes right after a restart.
       this.#restarts.scheduleRequired(this.#reason)
@@ -70,8 +70,8 @@ export class ChangeRestarts {
     return waits
   }
 
-  forget() {
+  cancel() {
     this.#debounce.cancel()
-    this.#wait.forget()
+    this.#wait.cancel()
   }
 }

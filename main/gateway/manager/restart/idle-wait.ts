@@ -1,4 +1,4 @@
-interface QuietWaitOptions {
+interface IdleWaitOptions {
   isBusy(): boolean
   /** Milliseconds without work after which the wait ends. */
   quietMs: number
@@ -6,37 +6,37 @@ interface QuietWaitOptions {
   limitMs: number
 }
 
-const looksWhileQuiet = 8
+const pollsWhileIdle = 8
 
 /** Delays one action while agents work. Further requests for it join the wait and don't prolong it. */
-export class QuietWait {
-  readonly #options: QuietWaitOptions
+export class IdleWait {
+  readonly #options: IdleWaitOptions
   #looking: NodeJS.Timeout | undefined
   #limit: NodeJS.Timeout | undefined
 
-  constructor(options: QuietWaitOptions) {
+  constructor(options: IdleWaitOptions) {
     this.#options = options
   }
 
   /** Returns false if there is nothing to wait for, and then never calls `proceed`. */
-  begin(proceed: () => void): boolean {
+  start(proceed: () => void): boolean {
     if (this.#looking) return true
     const { isBusy, quietMs, limitMs } = this.#options
     if (!isBusy()) return false
     const end = () => {
-      this.forget()
+      this.cancel()
       proceed()
     }
-    let quietLooks = 0
+    let idlePolls = 0
     this.#looking = setInterval(() => {
-      quietLooks = isBusy() ? 0 : quietLooks + 1
-      if (quietLooks > looksWhileQuiet) end()
-    }, quietMs / looksWhileQuiet)
+      idlePolls = isBusy() ? 0 : idlePolls + 1
+      if (idlePolls > pollsWhileIdle) end()
+    }, quietMs / pollsWhileIdle)
     this.#limit = setTimeout(end, limitMs)
     return true
   }
 
-  forget() {
+  cancel() {
     clearInterval(this.#looking)
     clearTimeout(this.#limit)
     this.#looking = undefined

@@ -42,7 +42,7 @@ export class Reloads {
     if (this.#restarts.isComingUp) {
       // A gateway that is starting may have read the old configuration, so a restart has to follow. After a stop none
       // is needed: the next start reads the new one.
-      this.#changes.waits("reload_during_start")
+      this.#changes.deferWhileBusy("reload_during_start")
       return
     }
 
@@ -79,7 +79,7 @@ export class Reloads {
     await sleep(timings.reloadSettle)
     // In these cases the next start reads the new configuration.
     const stoppedByUser = status.current.state === "stopped" && !this.#core.autoRecovery
-    if (stoppedByUser || this.#restarts.isUnderWay) return
+    if (stoppedByUser || this.#restarts.isInProgress) return
     if (status.current.state !== "running" || !child.pid) {
       return this.#restartInstead(
         "post_signal_unhealthy",

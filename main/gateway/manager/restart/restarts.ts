@@ -53,10 +53,10 @@ export class Restarts {
     }
     if (this.#inFlight) {
       logger.debug("Gateway restart already in progress, joining existing request")
-      const askedAt = epoch.getCurrentEpoch()
+      const requestEpoch = epoch.getCurrentEpoch()
       await this.#inFlight
       // If a stop had already ended the other restart when this one was requested, nothing was started.
-      const wasStopped = !this.#core.autoRecovery && epoch.getCurrentEpoch() === askedAt
+      const wasStopped = !this.#core.autoRecovery && epoch.getCurrentEpoch() === requestEpoch
       return wasStopped ? this.restart(reason) : undefined
     }
     const restartReason = this.#nextReason ?? "direct"
@@ -88,7 +88,7 @@ export class Restarts {
     this.#deferred.recordCompleted()
   }
 
-  forgetDeferred() {
+  cancelDeferred() {
     this.#deferred.reset()
   }
 
@@ -97,7 +97,7 @@ export class Restarts {
     return shouldDeferRestart(this.#context)
   }
 
-  get isUnderWay() {
+  get isInProgress() {
     return this.#inFlight !== undefined
   }
 
@@ -106,7 +106,7 @@ export class Restarts {
    * when interrupted runs resume little by little.
    */
   get isSettling() {
-    if (this.isUnderWay) return true
+    if (this.isInProgress) return true
     const { autoRecovery, status } = this.#core
     const isLoading = status.current.state === "running" && !status.current.gatewayReady
     const isSettled = !this.isComingUp && !isLoading && this.#remainingCooldownMs === 0

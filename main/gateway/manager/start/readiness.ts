@@ -79,7 +79,7 @@ export class Readiness {
   }
 
   /** Calls `recover` after the grace period. Any response of the gateway cancels that. */
-  afterGrace(delay: number, recover: () => void) {
+  recoverAfterGrace(delay: number, recover: () => void) {
     this.#graceTimer ??= setTimeout(() => {
       this.#graceTimer = undefined
       if (this.#core.autoRecovery && this.#isAwaited) recover()

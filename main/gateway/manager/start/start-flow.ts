@@ -43,7 +43,7 @@ export class StartFlow {
 
   async start({ isAutoReconnect = false } = {}) {
     const { epoch, status } = this.#core
-    const askedAt = epoch.getCurrentEpoch()
+    const requestEpoch = epoch.getCurrentEpoch()
     // Waits for a stop in progress, and for the start that it has ended. Otherwise this start would be lost.
     while (this.#running || this.#parts.stopping.running) {
       if (this.isRunning) {
@@ -51,7 +51,7 @@ export class StartFlow {
         return
       }
       await (this.#parts.stopping.running ?? this.#running?.ended)
-      if (epoch.getCurrentEpoch() !== askedAt) return
+      if (epoch.getCurrentEpoch() !== requestEpoch) return
     }
     if (status.current.state === "running") {
       logger.debug("Gateway already running, skipping start")

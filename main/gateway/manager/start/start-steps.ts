@@ -30,9 +30,9 @@ interface StepParts {
 export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWanted: () => void): StartSteps {
   const { child, connection, status, timings, platform } = core
   const { port } = status.current
-  const begun = Date.now()
-  let spawnedAt = begun
-  let readyAt = begun
+  const startedAt = Date.now()
+  let spawnedAt = startedAt
+  let readyAt = startedAt
 
   return {
     port,
@@ -51,10 +51,10 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
       core.healthCheck.start()
       const now = Date.now()
       logMetric("gateway.startup", {
-        configSyncMs: spawnedAt - begun,
+        configSyncMs: spawnedAt - startedAt,
         spawnToReadyMs: readyAt - spawnedAt,
         readyToConnectMs: now - readyAt,
-        totalMs: now - begun,
+        totalMs: now - startedAt,
       })
     },
     waitForPortFree: () => waitForPortFree(port),

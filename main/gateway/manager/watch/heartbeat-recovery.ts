@@ -55,7 +55,7 @@ export class HeartbeatRecovery {
       logger.warn(
         `Gateway heartbeat recovery deferred while waiting for initial gateway.ready (retryAfterMs=${grace})`,
       )
-      this.#readiness.afterGrace(grace, () => this.#recover("initial_ready_heartbeat_grace_expired"))
+      this.#readiness.recoverAfterGrace(grace, () => this.#recover("initial_ready_heartbeat_grace_expired"))
       return
     }
     const runs = this.#core.supervision.activeRuns()
@@ -90,13 +90,13 @@ export class HeartbeatRecovery {
 
   async #checkAndRecover(reason: string) {
     const { epoch, connection, child, heartbeat, supervision } = this.#core
-    const begunAt = epoch.getCurrentEpoch()
+    const epochBefore = epoch.getCurrentEpoch()
     const { generation } = connection
     const { pid } = child
     const { readinessOk, rpcOk } = await this.#probeResponsiveness()
     // Whether somebody has stopped or started the gateway in the meantime, which takes precedence.
-    const isOvertaken = () => begunAt !== epoch.getCurrentEpoch()
-    if (isOvertaken() || generation !== connection.generation || pid !== child.pid) return
+    const isSuperseded = () => epochBefore !== epoch.getCurrentEpoch()
+    if (isSuperseded() || generation !== connection.generation || pid !== child.pid) return
 
     if (!readinessOk && !rpcOk) {
       supervision.interruptAll()
@@ -104,7 +104,7 @@ export class HeartbeatRecovery {
       return this.#restarts.restart(reason)
     }
     if (!rpcOk && !(await reconnectWithoutRestart(this.#core, this.#readiness))) {
-      if (isOvertaken()) return
+      if (isSuperseded()) return
       logger.warn("Gateway heartbeat recovery: transport reconnect failed; restarting process")
       return this.#restarts.restart(reason)
     }

@@ -65,7 +65,7 @@ function ensurePlugin(plugin: ManagedPlugin): boolean {
 
 /** Leaves the install records to `syncInstallRecords`. */
 function removeUnconfiguredChannelPlugins(keys: readonly string[]): boolean {
-  const unused = managedPlugins.filter(({ key, stays }) => !stays && !keys.includes(key))
+  const unused = managedPlugins.filter(({ key, staysInstalled }) => !staysInstalled && !keys.includes(key))
   return !unused.map(removePlugin).includes(false)
 }
 

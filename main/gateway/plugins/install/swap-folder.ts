@@ -7,7 +7,7 @@ import { removeTreeSafely } from "../files/remove-tree.ts"
 
 const prefix = ".tessro-"
 
-function placesBeside(target: string) {
+function swapPaths(target: string) {
   const draft = join(dirname(target), prefix + basename(target))
   return { draft, old: `${draft}.old` }
 }
@@ -17,7 +17,7 @@ function placesBeside(target: string) {
  * empty, so the old one is renamed first.
  */
 export function swapFolder(target: string, make: (draft: string) => void): void {
-  const { draft, old } = placesBeside(target)
+  const { draft, old } = swapPaths(target)
   mkdirSync(toLongPath(dirname(target)), { recursive: true, mode: 0o700 })
   finishInterruptedSwap(target)
   try {
@@ -31,7 +31,7 @@ export function swapFolder(target: string, make: (draft: string) => void): void 
 
 /** Restores the old folder if the new one hasn't taken its place, and removes what is left over. */
 function finishInterruptedSwap(target: string): void {
-  const { draft, old } = placesBeside(target)
+  const { draft, old } = swapPaths(target)
   if (!entryAt(target) && entryAt(old)) renameSync(toLongPath(old), toLongPath(target))
   for (const leftover of [draft, old]) {
     try {

@@ -8,7 +8,7 @@ import { disallow, type PluginRule, removeEntry } from "./settings.ts"
 const knownIds = [...feishuPluginIds, "feishu"]
 
 /** This channel's plug-in has had several ids. Merges the settings of all under the id of the installed one. */
-export const settleFeishu: PluginRule = (plugins, say, config) => {
+export const mergeFeishuIds: PluginRule = (plugins, say, config) => {
   if (!listConfiguredChannels(config).includes("feishu")) return removeFeishu(plugins, say, config)
   const id = findInstalledFeishuPluginId() ?? feishuPluginIds[0]
   const others = knownIds.filter(known => known !== id)

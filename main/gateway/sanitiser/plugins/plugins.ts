@@ -3,7 +3,7 @@ import { removeIdleSection } from "../../plugins/catalogue/registrations.ts"
 import type { Rule } from "../rule.ts"
 import { removeAcpxInstall, removeAcpxProgram } from "./acpx.ts"
 import { rebuildAllowList } from "./allow-list.ts"
-import { settleFeishu } from "./feishu.ts"
+import { mergeFeishuIds } from "./feishu.ts"
 import { removeOldMiniMax, removeOldQqBot, removeQwenPortal, renameWeCom } from "./former-plugins.ts"
 import type { PluginRule, PluginSettings } from "./settings.ts"
 
@@ -11,27 +11,27 @@ const rules: PluginRule[] = [
   removeOldMiniMax,
   removeAcpxProgram,
   removeAcpxInstall,
-  settleFeishu,
+  mergeFeishuIds,
   renameWeCom,
   removeOldQqBot,
   removeQwenPortal,
   rebuildAllowList,
 ]
 
-export const putPluginsInOrder: Rule = async (config, say) => {
-  const plugins = withoutWrongKinds(config.plugins as JsonObject)
+export const repairPlugins: Rule = async (config, say) => {
+  const plugins = removeMistypedValues(config.plugins as JsonObject)
   for (const rule of rules) await rule(plugins, say, config)
-  removeWhatIsEmpty(config, plugins)
+  removeEmptySections(config, plugins)
 }
 
-function withoutWrongKinds(plugins: JsonObject): PluginSettings {
+function removeMistypedValues(plugins: JsonObject): PluginSettings {
   if (Array.isArray(plugins.allow)) plugins.allow = plugins.allow.filter(id => typeof id === "string")
   else delete plugins.allow
   if (!isPlainObject(plugins.entries)) plugins.entries = {}
   return plugins as PluginSettings
 }
 
-function removeWhatIsEmpty(config: JsonObject, plugins: Partial<PluginSettings>): void {
+function removeEmptySections(config: JsonObject, plugins: Partial<PluginSettings>): void {
   if (!plugins.allow?.length) delete plugins.allow
   if (!Object.keys(plugins.entries ?? {}).length) delete plugins.entries
   removeIdleSection(config)

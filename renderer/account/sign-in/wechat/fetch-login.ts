@@ -1,11 +1,11 @@
 import type { WechatLogin } from "../../../../common/wechat-frame.ts"
-import { askPlatform, payloadOf, textIn } from "../ask-platform.ts"
+import { payloadOf, publicPlatformRequest, textIn } from "../public-request.ts"
 
 const usualSeconds = 300
 
 /** Starts a login by WeChat. Its QR code is valid for `seconds`. */
 export async function fetchWechatLogin(): Promise<{ login: WechatLogin; seconds: number }> {
-  const config = payloadOf(await askPlatform("/ai/auth/weixin/website/loginConfig"))
+  const config = payloadOf(await publicPlatformRequest("/ai/auth/weixin/website/loginConfig"))
   const login = {
     appid: textIn(config.appid) || textIn(config.appId),
     redirectUri: textIn(config.redirectUri) || textIn(config.redirect_uri),

@@ -1,6 +1,6 @@
 import { hostApi } from "../../../core/host/host-api.ts"
 import { isYes } from "../../platform-request.ts"
-import { apiKeyIn, type Fields, fieldsOf, messageIn, payloadOf, reasonOf } from "../ask-platform.ts"
+import { apiKeyIn, type Fields, fieldsOf, messageIn, payloadOf, reasonOf } from "../public-request.ts"
 
 type WechatResult =
   | { kind: "waiting" }
@@ -10,7 +10,7 @@ type WechatResult =
   | { kind: "signed-in"; answer: Fields }
 
 /** Checks whether the user has confirmed the login on the phone. */
-export async function askWechatResult(state: string): Promise<WechatResult> {
+export async function fetchWechatResult(state: string): Promise<WechatResult> {
   const answer = await hostApi.apiKey.publicAuth({
     path: `/ai/auth/weixin/website/loginResult?state=${encodeURIComponent(state)}`,
     method: "GET",

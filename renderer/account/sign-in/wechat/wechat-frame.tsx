@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import {
-  type WechatFrameNews,
-  type WechatFrameOrder,
+  type WechatFrameCommand,
+  type WechatFrameEvent,
   type WechatLogin,
   wechatFrameOrigin,
 } from "../../../../common/wechat-frame.ts"
@@ -10,7 +10,7 @@ interface WechatFrameProps {
   script: string
   /** The QR code is drawn once this is set. */
   login?: WechatLogin
-  onNews: (news: WechatFrameNews) => void
+  onNews: (news: WechatFrameEvent) => void
 }
 
 /** Runs WeChat's login script sandboxed, on an origin of its own, where it can't reach the page. */
@@ -28,7 +28,7 @@ export function WechatFrame({ script, login, onNews }: WechatFrameProps) {
   }, [])
 
   useEffect(() => {
-    const order: WechatFrameOrder = { script, login }
+    const order: WechatFrameCommand = { script, login }
     if (isLoaded) frame.current?.contentWindow?.postMessage(order, wechatFrameOrigin)
   }, [isLoaded, script, login])
 

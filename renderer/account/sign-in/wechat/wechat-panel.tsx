@@ -1,22 +1,22 @@
 import { RefreshCw } from "lucide-react"
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react"
 import { toast } from "sonner"
-import type { WechatFrameNews, WechatLogin } from "../../../../common/wechat-frame.ts"
+import type { WechatFrameEvent, WechatLogin } from "../../../../common/wechat-frame.ts"
 import { cx } from "../../../ui/cx.ts"
 import { IconButton } from "../../../ui/icon-button.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { usePlatformApiKeyStore } from "../../api-key-store.ts"
 import { inChinese } from "../../in-chinese.tsx"
-import type { Fields } from "../ask-platform.ts"
+import type { Fields } from "../public-request.ts"
 import { useCountdown } from "../use-countdown.ts"
 import type { SignIn } from "../use-sign-in.ts"
 import { fetchWechatLogin } from "./fetch-login.ts"
-import { askWechatResult } from "./login-result.ts"
+import { fetchWechatResult } from "./login-result.ts"
 import { poll } from "./poll.ts"
 import { WechatFrame } from "./wechat-frame.tsx"
 
 const pollingMs = 3000
-const longestLoadingMs = 20_000
+const loadTimeoutMs = 20_000
 
 interface WechatPanelProps extends SignIn {
   /** Restarts with a new QR code. */
@@ -62,13 +62,13 @@ export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPane
 
   useEffect(() => {
     if (!isLoading) return
-    const timer = setTimeout(() => failLoading("获取微信二维码失败"), longestLoadingMs)
+    const timer = setTimeout(() => failLoading("获取微信二维码失败"), loadTimeoutMs)
     return () => clearTimeout(timer)
   }, [isLoading])
 
   const check = useEffectEvent(async (state: string, isCurrent: () => boolean) => {
     try {
-      const result = await askWechatResult(state)
+      const result = await fetchWechatResult(state)
       if (!isCurrent()) return
       if (result.kind === "bind") onBind(result.wechatUser)
       else if (result.kind === "unbound") {
@@ -96,7 +96,7 @@ export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPane
     }
   }, [state, isPolling])
 
-  const takeNews = (news: WechatFrameNews) => {
+  const takeNews = (news: WechatFrameEvent) => {
     if (news === "shown") setShown(true)
     else if (news === "failed") failLoading("Failed to load WeChat login script")
     else if (news === "left" && isPolling) {

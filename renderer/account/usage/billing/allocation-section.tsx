@@ -1,6 +1,14 @@
 import { useTranslation } from "react-i18next"
 import type { TableColumn } from "../../../ui/table.tsx"
-import { AfterNumber, amount, gapAfterNumber, Moment, momentWidth, Name, shown } from "../records/cells.tsx"
+import {
+  AfterNumber,
+  formatAmount,
+  gapAfterNumber,
+  Moment,
+  momentWidth,
+  Name,
+  textOrDash,
+} from "../records/cells.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
 import type { AllocationRecord } from "./requests.ts"
 import { useBillingStore } from "./store.ts"
@@ -14,25 +22,25 @@ export function AllocationSection() {
     {
       label: t("billing.colFromUser"),
       className: "w-[116px] @max-[640px]:w-[98px]",
-      cell: ({ fromUserNickName }) => <Name>{shown(fromUserNickName)}</Name>,
+      cell: ({ fromUserNickName }) => <Name>{textOrDash(fromUserNickName)}</Name>,
     },
     {
       label: t("billing.colToUser"),
       className: "w-[116px] @max-[640px]:w-[98px]",
-      cell: ({ toUserNickName }) => <Name>{shown(toUserNickName)}</Name>,
+      cell: ({ toUserNickName }) => <Name>{textOrDash(toUserNickName)}</Name>,
     },
     {
       label: t("billing.colAmount"),
       className: "w-[148px] @max-[640px]:w-[86px]",
       isNumber: true,
-      cell: record => amount(record.amount),
+      cell: record => formatAmount(record.amount),
     },
     {
       label: t("billing.colRemark"),
       className: gapAfterNumber,
       cell: ({ remark }) => (
         <AfterNumber>
-          <span className="text-muted">{shown(remark)}</span>
+          <span className="text-muted">{textOrDash(remark)}</span>
         </AfterNumber>
       ),
     },

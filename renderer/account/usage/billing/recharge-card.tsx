@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { TableColumn } from "../../../ui/table.tsx"
-import { AfterNumber, amount, gapAfterNumber, Moment, shown } from "../records/cells.tsx"
+import { AfterNumber, formatAmount, gapAfterNumber, Moment, textOrDash } from "../records/cells.tsx"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
 import type { RechargeRecord } from "./requests.ts"
@@ -14,13 +14,13 @@ export function RechargeCard() {
       label: t("billing.colMoney"),
       className: "w-[92px] @max-[640px]:w-[80px]",
       isNumber: true,
-      cell: ({ money }) => `¥${amount(money)}`,
+      cell: ({ money }) => `¥${formatAmount(money)}`,
     },
     {
       label: t("billing.colGotToken"),
       className: "w-[150px] @max-[640px]:w-[104px]",
       isNumber: true,
-      cell: ({ token }) => amount(token),
+      cell: ({ token }) => formatAmount(token),
     },
     {
       label: t("billing.colTime"),
@@ -31,7 +31,7 @@ export function RechargeCard() {
         </AfterNumber>
       ),
     },
-    { label: t("billing.colOrderId"), isNumber: true, cell: ({ orderId }) => shown(orderId) },
+    { label: t("billing.colOrderId"), isNumber: true, cell: ({ orderId }) => textOrDash(orderId) },
   ]
   return (
     <RecordsCard

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { Badge } from "../../../ui/badge.tsx"
 import type { TableColumn } from "../../../ui/table.tsx"
-import { amount, Moment, momentWidth, Name, shown } from "../records/cells.tsx"
+import { formatAmount, Moment, momentWidth, Name, textOrDash } from "../records/cells.tsx"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
 import type { SignRecord } from "./requests.ts"
@@ -13,7 +13,7 @@ export function SignCard() {
   const { t } = useTranslation("dashboard")
   const { signList, signQuery, fetchSignList, refresh } = useBillingStore()
   const columns: TableColumn<SignRecord>[] = [
-    { label: t("billing.colSignUser"), cell: ({ name }) => <Name>{shown(name)}</Name> },
+    { label: t("billing.colSignUser"), cell: ({ name }) => <Name>{textOrDash(name)}</Name> },
     {
       label: t("billing.colPayment"),
       className: "w-[104px] @max-[640px]:w-[92px]",
@@ -27,7 +27,7 @@ export function SignCard() {
       label: t("billing.colMoney"),
       className: "w-[72px] @max-[640px]:w-[68px]",
       isNumber: true,
-      cell: ({ money }) => `¥${amount(money)}`,
+      cell: ({ money }) => `¥${formatAmount(money)}`,
     },
     {
       label: t("billing.colSignType"),
@@ -40,13 +40,13 @@ export function SignCard() {
       label: t("billing.colGiftToken"),
       className: "w-[80px] @max-[640px]:w-[60px]",
       isNumber: true,
-      cell: ({ giftToken }) => amount(giftToken),
+      cell: ({ giftToken }) => formatAmount(giftToken),
     },
     {
       label: t("billing.colDeductedToken"),
       className: "w-[80px] @max-[640px]:w-[60px]",
       isNumber: true,
-      cell: ({ deductedOrmiToken }) => amount(deductedOrmiToken),
+      cell: ({ deductedOrmiToken }) => formatAmount(deductedOrmiToken),
     },
     { label: t("billing.colTime"), className: momentWidth, cell: ({ time }) => <Moment value={time} /> },
   ]

@@ -1,5 +1,5 @@
 import { create } from "zustand"
-import { onOtherUser, userChanges } from "../../current-user.ts"
+import { onUserChange, userChangeCount } from "../../current-user.ts"
 import type { DateRange } from "../records/date-range.ts"
 import { createListLoader, emptyList, type PageQuery, type RecordList } from "../records/record-list.ts"
 import {
@@ -64,9 +64,9 @@ export const useBillingStore = create<BillingStore>()((set, get) => {
     },
 
     async refresh() {
-      const users = userChanges()
+      const users = userChangeCount()
       const answer = await requestAccount().catch(() => undefined)
-      if (users !== userChanges()) return
+      if (users !== userChangeCount()) return
       if (answer) set({ masterSub: answer.data ?? null })
       await Promise.all([get().fetchAllocationList(), isMaster(get().masterSub) && get().reloadBilling()])
     },
@@ -98,4 +98,4 @@ export const useBillingStore = create<BillingStore>()((set, get) => {
   }
 })
 
-onOtherUser(() => useBillingStore.setState(initial))
+onUserChange(() => useBillingStore.setState(initial))

@@ -2,7 +2,7 @@ import { AudioLines, ImageOff, Play } from "lucide-react"
 import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../../ui/button.tsx"
-import { shown } from "../records/cells.tsx"
+import { textOrDash } from "../records/cells.tsx"
 import type { Charge } from "./charge.ts"
 import { DownloadButton } from "./download-button.tsx"
 import { mediaFileName, mediaKind } from "./media.ts"
@@ -12,7 +12,7 @@ import { MediaDialog } from "./media-dialog.tsx"
 export function ChargeDetail({ charge: { url, consumptionDetail } }: { charge: Charge }) {
   const kind = url ? mediaKind(url) : undefined
   if (!url || !kind) {
-    const text = shown(consumptionDetail)
+    const text = textOrDash(consumptionDetail)
     return (
       <span className="line-clamp-3 text-muted" title={text}>
         {text}
@@ -22,14 +22,14 @@ export function ChargeDetail({ charge: { url, consumptionDetail } }: { charge: C
   if (kind !== "image") return <Recording kind={kind} address={url} />
   return (
     <span className="flex flex-wrap gap-1.5">
-      {url.split(/\s*,\s*/).map(address => address && <Picture key={address} address={address} />)}
+      {url.split(/\s*,\s*/).map(address => address && <Image key={address} address={address} />)}
     </span>
   )
 }
 
 const onHover = "opacity-0 group-hover:opacity-100 focus-visible:opacity-100 aria-busy:opacity-100"
 
-function Picture({ address }: { address: string }) {
+function Image({ address }: { address: string }) {
   const [isBroken, setBroken] = useState(false)
   return (
     <span className="group relative flex size-[36px] items-center justify-center overflow-hidden rounded-md border border-line bg-hover text-faint">

@@ -11,9 +11,9 @@ type MediaKind = keyof typeof extensions
  * video.
  */
 export const mediaKind = (address: string): MediaKind | undefined =>
-  kindByEnding(address.replace(/[?#].*$/s, "")) ?? kindByEnding(address)
+  kindByExtension(address.replace(/[?#].*$/s, "")) ?? kindByExtension(address)
 
-function kindByEnding(text: string): MediaKind | undefined {
+function kindByExtension(text: string): MediaKind | undefined {
   const extension = /\.([^.?#]*)[^.]*$/.exec(text)?.[1]?.toLowerCase() ?? ""
   return (Object.keys(extensions) as MediaKind[]).find(kind => extensions[kind].includes(extension))
 }

@@ -1,5 +1,5 @@
 import { create } from "zustand"
-import { currentUserId, onOtherUser } from "../../current-user.ts"
+import { currentUserId, onUserChange } from "../../current-user.ts"
 import { platformRequest } from "../../platform-request.ts"
 import { type DateRange, rangeOf } from "../records/date-range.ts"
 import {
@@ -108,7 +108,7 @@ export const useUsageStatsStore = create<UsageStatsStore>()((set, get) => {
   }
 })
 
-onOtherUser(() => useUsageStatsStore.setState(initial))
+onUserChange(() => useUsageStatsStore.setState(initial))
 
 function queryText({ queryParams, dateRange }: Pick<UsageStatsStore, "queryParams" | "dateRange">): string {
   const { pageNum, pageSize, sourceList, userIdList } = queryParams

@@ -2,10 +2,10 @@ import type { ReactNode } from "react"
 import { formatThousands } from "../../../core/format.ts"
 
 /** Returns a value as text, or a dash if it is empty. */
-export const shown = (value: unknown) =>
+export const textOrDash = (value: unknown) =>
   (value === undefined || value === null ? "" : String(value)).trim() || "-"
 
-export const amount = (value: string | number | null | undefined) => formatThousands(value || 0)
+export const formatAmount = (value: string | number | null | undefined) => formatThousands(value || 0)
 
 export const Name = ({ children }: { children: string }) => (
   <span className="line-clamp-2 leading-[18px] font-medium" title={children}>
@@ -25,7 +25,7 @@ export const momentWidth = "w-[98px] @max-[640px]:w-[92px]"
 
 /** Shows the time below the date. */
 export function Moment({ value }: { value: unknown }) {
-  const [date, ...time] = shown(value).split(" ")
+  const [date, ...time] = textOrDash(value).split(" ")
   return (
     <span className="block text-[12px] leading-[17px] whitespace-nowrap tabular-nums">
       <span className="block text-muted">{date}</span>

@@ -1,4 +1,4 @@
-import { userChanges } from "../../current-user.ts"
+import { userChangeCount } from "../../current-user.ts"
 import { LumarixRequestError, type PlatformBody, platformRequest } from "../../platform-request.ts"
 
 /** A list of the platform, with the rows of one page. */
@@ -37,7 +37,7 @@ export function createListLoader<Row>(show: (change: Partial<RecordList<Row>>) =
   let requests = 0
   return async (request: () => Promise<PlatformBody<Row[]>>, page?: PageQuery): Promise<void> => {
     const number = ++requests
-    const users = userChanges()
+    const users = userChangeCount()
     show({ isLoading: true })
     const change = await request().then(
       ({ rows, data, total }): Partial<RecordList<Row>> => ({
@@ -48,7 +48,7 @@ export function createListLoader<Row>(show: (change: Partial<RecordList<Row>>) =
       }),
       (error: LumarixRequestError) => ({ error }),
     )
-    if (number === requests && users === userChanges()) show({ ...change, isLoading: false })
+    if (number === requests && users === userChangeCount()) show({ ...change, isLoading: false })
   }
 }
 

@@ -1,13 +1,13 @@
 import { AppWindow } from "lucide-react"
 import { useState } from "react"
 
-const longest = 65_536
+const maxIconLength = 65_536
 const pngDataUrl = /^data:image\/png;base64,[a-z\d+/]+={0,2}$/i
 
 /** The program's own icon, or a generic one. */
 export function OpenWithAppIcon({ iconDataUrl }: { iconDataUrl?: string }) {
   const [failed, setFailed] = useState<string>()
-  const isUsable = iconDataUrl && iconDataUrl.length <= longest && pngDataUrl.test(iconDataUrl)
+  const isUsable = iconDataUrl && iconDataUrl.length <= maxIconLength && pngDataUrl.test(iconDataUrl)
   if (!isUsable || iconDataUrl === failed) {
     return (
       <AppWindow

@@ -5,9 +5,9 @@ import { toast } from "sonner"
 import type { FileDone } from "../../../../common/host/files.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { platform } from "../../../core/platform.ts"
-import { toPreviewFileUrl } from "../../../files/html-address.ts"
+import { toPreviewFileUrl } from "../../../files/html-url.ts"
 import type { OpenTarget } from "../../../files/open-modes.ts"
-import { openUnasked } from "../../../files/preview/open-directly.ts"
+import { openWithoutAsking } from "../../../files/preview/confirm-and-open.ts"
 import type { PreviewFile } from "../../../files/preview-file.ts"
 import { useArtifactPanelStore } from "../../../files/store.ts"
 import { Button } from "../../../ui/button.tsx"
@@ -100,7 +100,9 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
         <MenuItem
           icon={AppWindow}
           data-testid="acp-attachment-open-directly"
-          onSelect={() => void openUnasked(previewTarget).then(error => error && openFailed(), openFailed)}
+          onSelect={() =>
+            void openWithoutAsking(previewTarget).then(error => error && openFailed(), openFailed)
+          }
         >
           {t("filePreview.actions.openDirectly")}
         </MenuItem>

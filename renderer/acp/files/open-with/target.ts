@@ -1,6 +1,6 @@
 import type { FileDone, OpenHandlers } from "../../../../common/host/files.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { given } from "../../../core/host/methods.ts"
+import { withoutUndefined } from "../../../core/host/methods.ts"
 import type { OpenTarget } from "../../../files/open-modes.ts"
 
 /** Returns a key that is equal for the same file. */
@@ -15,7 +15,7 @@ export function listPrograms(target: OpenTarget): Promise<OpenHandlers> {
   if (target.kind === "workspace") return files.listWorkspaceOpenHandlers(target.ref)
   const { sessionKey, generation, uri, stagingId, transcriptMessageId } = target.ref
   return files.listAttachmentOpenHandlers(
-    given({ sessionKey, generation, uri, stagingId, transcriptMessageId }),
+    withoutUndefined({ sessionKey, generation, uri, stagingId, transcriptMessageId }),
   )
 }
 

@@ -6,7 +6,7 @@ import {
   imageGenerationEvidenceFromChatMessage,
   imageGenerationEvidenceFromRuntimeEvent,
 } from "./gateway-events.ts"
-import { referencedPictures, replyCaption } from "./replies.ts"
+import { referencedImages, replyCaption } from "./replies.ts"
 import { imageGenerationFromTranscript } from "./transcript.ts"
 
 const [one, two] = ["11111111-2222-3333-4444-555555555555", "99999999-2222-3333-4444-555555555555"]
@@ -21,7 +21,7 @@ test.each([
   ["There:\nMEDIA:/home/Ann's (old)/a.png\nSee it?", "/home/Ann's (old)/a.png"],
   ["MEDIA:/a.png, MEDIA:/b.png", "/a.png"],
 ])("%s", (reply, path) => {
-  expect(referencedPictures(reply)[0]?.filePath).toBe(path)
+  expect(referencedImages(reply)[0]?.filePath).toBe(path)
 })
 
 test("a caption is what is left of the reply", () => {

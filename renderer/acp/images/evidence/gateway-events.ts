@@ -1,9 +1,9 @@
 import { imageTaskIdFromKey } from "../../../chat-state/image-task-ids.ts"
 import { asRecord, asText } from "../../timeline/values.ts"
 import { attachedFiles, collectImageCandidates, type ImageCandidate, withoutRepeated } from "./candidates.ts"
-import { carriesMedia, deliveryCaption, isFailedDelivery } from "./delivery-tests.ts"
+import { carriesMedia, deliveryCaption, isFailedDelivery } from "./delivery-status.ts"
 import { captionFields, type ImageGenerationEvidence, joinedKeys } from "./evidence.ts"
-import { referencedPictures, replyCaption } from "./replies.ts"
+import { referencedImages, replyCaption } from "./replies.ts"
 import { filledText, isToolResult, roleOf, textOf } from "./values.ts"
 
 /** Reads an event that the gateway sends to its chat clients: wrapped in a payload, as it is, or as a bare message. */
@@ -21,9 +21,9 @@ export function imageGenerationEvidenceFromChatMessage(value: unknown): ImageGen
 
   const isAssistant = roleOf(message) === "assistant"
   const state = filledText(event.state) ?? filledText(payload.state)
-  const isLastWord = isAssistant && state?.toLowerCase() === "final"
-  const reply = taskId && isLastWord ? textOf(message.content) : ""
-  const references = referencedPictures(reply)
+  const isFinalReply = isAssistant && state?.toLowerCase() === "final"
+  const reply = taskId && isFinalReply ? textOf(message.content) : ""
+  const references = referencedImages(reply)
   const files = isAssistant ? attachedFiles(message) : []
 
   const isDelivery = isToolResult(message) && message.toolName === "message"
@@ -80,7 +80,7 @@ export function imageGenerationEvidenceFromRuntimeEvent(value: unknown): ImageGe
     ...common,
     taskId,
     caption: replyCaption(text),
-    candidates: [...collectImageCandidates(event), ...referencedPictures(text)],
+    candidates: [...collectImageCandidates(event), ...referencedImages(text)],
   })
 }
 

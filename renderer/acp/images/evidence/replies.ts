@@ -1,11 +1,11 @@
 import { type ImageCandidate, imageMimeTypeFromPath, withoutRepeated } from "./candidates.ts"
 
-const endings = "png|jpg|jpeg|gif|webp|bmp|avif|svg|ico|tif|tiff"
+const imageExtensions = "png|jpg|jpeg|gif|webp|bmp|avif|svg|ico|tif|tiff"
 const noPath = "\\n\"'()[\\]<>`,"
 const root = "(?:~?/|[A-Za-z]:\\\\)"
-const name = `[^${noPath}]*?\\.(?:${endings})(?=$|[\\s${noPath}，。；;.!?])`
+const name = `[^${noPath}]*?\\.(?:${imageExtensions})(?=$|[\\s${noPath}，。；;.!?])`
 /** Finds a path on a line of its own. It can contain brackets and quotes, as in `MEDIA:/home/Ann's (old)/a.png`. */
-const restOfLine = `(?<=^(?:MEDIA|media):${root}).*\\.(?:${endings})(?=\\s*$)`
+const restOfLine = `(?<=^(?:MEDIA|media):${root}).*\\.(?:${imageExtensions})(?=\\s*$)`
 /** Finds `MEDIA:/a b.png` even in mid-sentence, but no relative path such as `MEDIA:a.png`. */
 const reference = new RegExp(
   `(?<![\\p{L}\\p{N}/\\\\])(?:MEDIA|media):(${root}(?:${name}|${restOfLine}))`,
@@ -13,7 +13,7 @@ const reference = new RegExp(
 )
 
 /** Returns the images that a reply delivers. */
-export const referencedPictures = (reply: string): ImageCandidate[] =>
+export const referencedImages = (reply: string): ImageCandidate[] =>
   withoutRepeated(
     [...reply.matchAll(reference)].map(([, path = ""]) => ({
       key: path,

@@ -2,7 +2,7 @@ import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
 import { startedTaskId } from "../../../chat-state/image-task-ids.ts"
 import { asList, asRecord, asText } from "../../timeline/values.ts"
 import { collectImageCandidates, withoutRepeated } from "./candidates.ts"
-import { deliveryCaption, isChatDelivery } from "./delivery-tests.ts"
+import { deliveryCaption, isChatDelivery } from "./delivery-status.ts"
 import {
   captionFields,
   type ImageGenerationEvidence,

@@ -1,7 +1,7 @@
 import { readTaskNotice, startedTaskId, type TaskNotice } from "../../../chat-state/image-task-ids.ts"
 import { asRecord } from "../../timeline/values.ts"
 import { collectImageCandidates, type ImageCandidate } from "./candidates.ts"
-import { deliveryCaption, isChatDelivery } from "./delivery-tests.ts"
+import { deliveryCaption, isChatDelivery } from "./delivery-status.ts"
 import {
   captionFields,
   type ImageGenerationEvidence,
@@ -9,7 +9,7 @@ import {
   joinedKeys,
   startOf,
 } from "./evidence.ts"
-import { referencedPictures, replyCaption } from "./replies.ts"
+import { referencedImages, replyCaption } from "./replies.ts"
 import { filledText, isToolResult, roleOf, textOf } from "./values.ts"
 
 type Message = Record<string, unknown>
@@ -90,7 +90,7 @@ interface Delivery {
 function readDelivery(message: Message): Delivery {
   if (roleOf(message) === "assistant") {
     const text = textOf(message.content)
-    return { candidates: referencedPictures(text), caption: replyCaption(text) }
+    return { candidates: referencedImages(text), caption: replyCaption(text) }
   }
   const details = asRecord(message.details)
   if (!isToolResult(message) || message.toolName !== "message" || !details) return { candidates: [] }

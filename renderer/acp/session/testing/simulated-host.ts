@@ -94,7 +94,7 @@ export class SimulatedHost {
   }
 
   /** Breaks the connection to the agent, while the run continues. */
-  lose(run: Run): void {
+  breakConnection(run: Run): void {
     const { answer } = run
     run.answer = undefined
     const recovery = this.#report(run, "recovering")
@@ -102,12 +102,12 @@ export class SimulatedHost {
   }
 
   /** Loses a prompt, as when the process that should deliver it dies before the gateway has it. */
-  mislay(run: Run): void {
+  losePrompt(run: Run): void {
     const { sessionKey, messageId } = run
     const said = this.#said(sessionKey)
     if (said.at(-1)?.id !== messageId) return
     said.pop()
-    this.lose(run)
+    this.breakConnection(run)
     this.#runs.delete(sessionKey)
     this.#report(run, "blocked", "recovery_not_found")
   }

@@ -1,4 +1,4 @@
-import { percentDecoded } from "../../../core/file-addresses.ts"
+import { percentDecoded } from "../../../core/file-urls.ts"
 
 /** Returns a display name for an untrusted path or URL. */
 export function sanitizeAttachmentName(uri: string): string {

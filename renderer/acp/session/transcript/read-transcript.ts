@@ -1,5 +1,5 @@
 import type { TranscriptTurnTiming } from "../../../../common/host/sessions.ts"
-import { joinCutReplies } from "../../../chat-state/message-text/cut-replies.ts"
+import { joinInterruptedReplies } from "../../../chat-state/message-text/interrupted-replies.ts"
 import type { ChatMessage } from "../../../chat-state/types.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { trace } from "../trace.ts"
@@ -40,7 +40,7 @@ export async function readTranscript(reading: TranscriptReading): Promise<Transc
     record("projection-stale", messages ? "history-response-stale" : "history-failure-stale")
     return undefined
   }
-  if (Array.isArray(messages)) return { messages: joinCutReplies(messages as ChatMessage[]), timings }
+  if (Array.isArray(messages)) return { messages: joinInterruptedReplies(messages as ChatMessage[]), timings }
   record("history-request-failed", "request-failed")
   return timings.length > 0 ? { messages: [], timings } : undefined
 }

@@ -1,20 +1,24 @@
-import { isCutReply, lastReplies, type StoredMessage } from "../../../chat-state/history/last-replies.ts"
-import { forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "../prompt-outbox.ts"
+import {
+  isInterruptedReply,
+  lastReplies,
+  type StoredMessage,
+} from "../../../chat-state/history/last-replies.ts"
+import { forgetPrompt, keepPrompt, outbox, promptsOf } from "../prompt-outbox.ts"
 import { getSession } from "../state.ts"
-import { promptOf, questions } from "../unknown-run.ts"
+import { promptFromMessage, userMessages } from "../unknown-run.ts"
 
 /**
  * Shows prompts as failed whose replies failed or were interrupted. The transcript knows of these even if nobody was
  * left to report them, such as after a crash. Other `unclear` prompts have been answered, and are dropped.
  */
-export function settlePrompts(sessionKey: string, messages: readonly unknown[]): void {
+export function markFailedPrompts(sessionKey: string, messages: readonly unknown[]): void {
   if (messages.length === 0) return
   const replies = lastReplies(messages)
   const { sending, generation } = getSession()
-  const asked = questions()
+  const asked = userMessages()
   for (const question of asked) {
     const { messageId, parts } = question
-    const known = keptPrompts.get(messageId)
+    const known = outbox.get(messageId)
     if (!replies.has(messageId) || (known && known.stage !== "unclear")) continue
     const isLast = question === asked.at(-1)
     const error = isLast && sending ? undefined : failureOf(replies.get(messageId), known !== undefined)
@@ -22,8 +26,8 @@ export function settlePrompts(sessionKey: string, messages: readonly unknown[]):
     const hasFiles = isLast || known?.media || parts.every(({ kind }) => kind === "markdown")
     if (!error || !hasFiles) continue
     // A prompt of this page stays in storage: the transcript doesn't tell the next page that nobody is answering it.
-    const prompt = known ?? promptOf(sessionKey, question, messageId)
-    keepPrompt({ ...prompt, stage: "failed", generation, error, goesBack: false })
+    const prompt = known ?? promptFromMessage(sessionKey, question, messageId)
+    keepPrompt({ ...prompt, stage: "failed", generation, error, returnsToComposer: false })
   }
   for (const { messageId, stage } of promptsOf(sessionKey)) if (stage === "unclear") forgetPrompt(messageId)
 }
@@ -32,6 +36,6 @@ export function settlePrompts(sessionKey: string, messages: readonly unknown[]):
 function failureOf(reply: StoredMessage | undefined, isOwn: boolean): string | undefined {
   const { stopReason, errorMessage } = reply ?? {}
   if (stopReason === "error" && typeof errorMessage === "string") return errorMessage
-  const isCut = isCutReply(reply) && (isOwn || stopReason === "aborted")
+  const isCut = isInterruptedReply(reply) && (isOwn || stopReason === "aborted")
   return isCut ? "chat:acp.runCancelled" : undefined
 }

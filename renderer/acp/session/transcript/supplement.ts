@@ -14,7 +14,7 @@ import {
 } from "./media-turns.ts"
 import { projectMedia } from "./project-media.ts"
 import { readTranscript, type Transcript, type TranscriptReading } from "./read-transcript.ts"
-import { settlePrompts } from "./settle-prompts.ts"
+import { markFailedPrompts } from "./settle-prompts.ts"
 import { turnTimingsFromTranscript } from "./user-turns.ts"
 
 /**
@@ -69,7 +69,7 @@ async function supplement(reading: TranscriptReading): Promise<void> {
   if (!reading.liveMessageId) {
     showStoredMessages(reading, transcript)
     showTimings(transcript)
-    settlePrompts(reading.sessionKey, transcript.messages)
+    markFailedPrompts(reading.sessionKey, transcript.messages)
   }
   await showFiles(reading, transcript)
 }

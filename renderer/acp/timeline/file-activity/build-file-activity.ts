@@ -64,7 +64,7 @@ function changesIn(timeline: AcpTimeline, context: WorkspacePathContext, place: 
  */
 const known = new WeakMap<object, { key: string; changes: PlacedChange[] }>()
 
-function remember(source: object, key: string, find: () => PlacedChange[]): PlacedChange[] {
+function cached(source: object, key: string, find: () => PlacedChange[]): PlacedChange[] {
   const before = known.get(source)
   if (before?.key === key) return before.changes
   const changes = find()
@@ -73,7 +73,7 @@ function remember(source: object, key: string, find: () => PlacedChange[]): Plac
 }
 
 const changesOfTurn = (turn: AcpAssistantTurn, context: WorkspacePathContext, place: string) =>
-  remember(turn, place, () =>
+  cached(turn, place, () =>
     turn.items.flatMap(item =>
       item.kind === "tool-call" && item.status === "completed" && canChangeFiles(item)
         ? changesOfItem(item, turn.id, context, place)
@@ -90,21 +90,21 @@ function changesOfItem(
   const input = asRecord(item.input)
   if (!input) return []
   const { toolCallId, title } = item
-  return remember(input, JSON.stringify([toolCallId, title, turnId, place]), () => {
+  return cached(input, JSON.stringify([toolCallId, title, turnId, place]), () => {
     const toolName = toolNameOf(item)
     return changesOfTool(item, context).map(change => ({ ...change, turnId, toolCallId, toolName }))
   })
 }
 
-/** Reuses the first `kept` activities of the previous result. */
+/** Reuses the first `keptCount` activities of the previous result. */
 function activityOf(
   changes: readonly PlacedChange[],
-  kept: number,
+  keptCount: number,
   before: AcpFileActivity,
 ): AcpFileActivity {
-  const activities = before.activities.slice(0, kept)
+  const activities = before.activities.slice(0, keptCount)
   let fragmentCount = activities.reduce((count, { fragments }) => count + fragments.length, 0)
-  for (const change of changes.slice(kept)) {
+  for (const change of changes.slice(keptCount)) {
     const fragments = change.fragments.map(fragment => ({ ...fragment, sequence: fragmentCount++ }))
     activities.push({ ...change, fragments, sequence: activities.length })
   }

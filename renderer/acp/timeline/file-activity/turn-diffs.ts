@@ -36,7 +36,7 @@ function diffOf(changes: readonly FileChangeActivity[]): TurnDiff | null {
       if (seen.some(other => other.oldText === oldText && other.newText === newText)) continue
       seen.push(fragment)
       const isWhole = toolName === "write" || (action === "created" && oldText === "")
-      passages = isWhole ? write(passages, fragment) : edit(passages, fragment)
+      passages = isWhole ? applyWrite(passages, fragment) : applyEdit(passages, fragment)
     }
   }
   if (passages.length === 0) return null
@@ -47,7 +47,7 @@ function diffOf(changes: readonly FileChangeActivity[]): TurnDiff | null {
   }
 }
 
-function write(passages: readonly TurnDiff[], { oldText, newText }: PatchFragment): TurnDiff[] {
+function applyWrite(passages: readonly TurnDiff[], { oldText, newText }: PatchFragment): TurnDiff[] {
   const whole = passages.find(({ isWhole }) => isWhole)
   return moveToEnd(passages, whole, { oldText: whole?.oldText ?? oldText, newText, isWhole: true })
 }
@@ -56,7 +56,7 @@ function write(passages: readonly TurnDiff[], { oldText, newText }: PatchFragmen
  * Applies an edit to the file that the turn has written, or to the result of an earlier edit. Any other edit becomes a
  * passage of its own.
  */
-function edit(passages: readonly TurnDiff[], { oldText, newText }: PatchFragment): TurnDiff[] {
+function applyEdit(passages: readonly TurnDiff[], { oldText, newText }: PatchFragment): TurnDiff[] {
   for (const passage of passages.toReversed()) {
     const text = passage.isWhole ? replaceOnly(passage.newText, oldText, newText) : undefined
     if (text !== undefined) return moveToEnd(passages, passage, { ...passage, newText: text })

@@ -6,10 +6,10 @@ import { messagesRead } from "../../turn/send/message-outbox.ts"
 import type { ChatMessage } from "../../types.ts"
 import { applyHistory } from "../merge/apply-history.ts"
 import { showPendingMessages } from "../merge/pending-messages.ts"
-import { askGateway } from "./ask-gateway.ts"
 import { classifyHistoryError } from "./error-kinds.ts"
+import { fetchHistory } from "./fetch-history.ts"
 import { historyLoadingTimeout, historyPageSize } from "./load-rules.ts"
-import { claimHistoryOperation, isWanted, loadMemory, noteLoaded, wasLoaded } from "./load-state.ts"
+import { claimHistoryOperation, isCurrentLoad, loadMemory, noteLoaded, wasLoaded } from "./load-state.ts"
 import { localHistoryFallback } from "./transcript.ts"
 
 const throttleMs = 800
@@ -23,10 +23,10 @@ export async function loadGatewayHistory(quiet = false): Promise<void> {
   if (isSessionRemoved(key)) return
   const isForced = forced.delete(key)
   const showsLoading = !quiet && messages.length === 0
-  const before = running.get(key)
-  if (before) {
+  const pendingLoad = running.get(key)
+  if (pendingLoad) {
     if (showsLoading) setChat({ loading: true })
-    await before
+    await pendingLoad
     if (!isForced || getChat().currentSessionKey !== key) return
     const next = running.get(key)
     if (next) return next
@@ -63,13 +63,13 @@ async function loadNow(key: string, how: { isCold: boolean; showsLoading: boolea
   if (showsLoading && isCold) timers.push(setTimeout(showTranscriptMeanwhile, earlyFallbackMs, load))
   try {
     await messagesRead
-    const { messages, thinkingLevel } = await askGateway(load)
+    const { messages, thinkingLevel } = await fetchHistory(load)
     load.isAnswered = true
     if (messages.length > 0) show(load, messages, thinkingLevel)
     // The gateway may have missed existing messages.
     else if (!load.hasFallback) await showTranscript(load, { isEmptyKnown: true })
   } catch (error) {
-    if (!(await showTranscript(load)) && !load.hasFallback && isWanted(key, load.operation)) {
+    if (!(await showTranscript(load)) && !load.hasFallback && isCurrentLoad(key, load.operation)) {
       const isLate = isCold && classifyHistoryError(error) === "timeout"
       if (showsLoading && !isLate) setChat({ error: errorMessage(error) || "Failed to load chat history" })
       console.warn("Failed to load chat history:", error)

@@ -25,12 +25,12 @@ const { applied, connections, liveChanges } = loadMemory
  * Whether a load's response isn't stale: its chat is open, and since the request no newer response was shown, and
  * neither the chat was deleted nor the account changed.
  */
-export const isWanted = (key: string, operation: number): boolean =>
+export const isCurrentLoad = (key: string, operation: number): boolean =>
   getChat().currentSessionKey === key &&
   operation >= Math.max(operations.accountSince, deletions.get(key) ?? 0, applied.get(key) ?? 0)
 
 export function claimHistoryOperation(key: string, operation: number): boolean {
-  if (!isWanted(key, operation)) return false
+  if (!isCurrentLoad(key, operation)) return false
   applied.set(key, operation)
   return true
 }

@@ -6,7 +6,7 @@ import { historyPageSize } from "./load-rules.ts"
 import { loadMemory } from "./load-state.ts"
 import { localHistoryFallback } from "./transcript.ts"
 
-const mostMessages = 1000
+const maxMessages = 1000
 
 const { olderAsked } = loadMemory
 
@@ -20,13 +20,13 @@ export async function loadMoreHistory(): Promise<void> {
   try {
     while (isOpen() && getChat().hasMoreHistory) {
       const shown = getChat().messages.length
-      const limit = Math.min(Math.max(shown, olderAsked.get(key) ?? 0) + historyPageSize, mostMessages)
+      const limit = Math.min(Math.max(shown, olderAsked.get(key) ?? 0) + historyPageSize, maxMessages)
       const older = await localHistoryFallback(key, limit)
       if (!isOpen()) return
       olderAsked.set(key, limit)
       await prependHistory(older)
       if (!isOpen()) return
-      setChat({ hasMoreHistory: older.length >= limit && limit < mostMessages })
+      setChat({ hasMoreHistory: older.length >= limit && limit < maxMessages })
       if (getChat().messages.length > shown) return
     }
   } catch (error) {

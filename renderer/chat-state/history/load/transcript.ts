@@ -1,7 +1,7 @@
 import { isCronSessionKey } from "../../../../common/session-keys.ts"
 import { withoutWorkingDirectory } from "../../../../common/user-turn-text.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { succeeded } from "../../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../../core/stores/require-success.ts"
 import { contentBlocks } from "../../message-text/content.ts"
 import { fetchCronSessionHistory } from "../../session-updates.ts"
 import type { ChatMessage } from "../../types.ts"
@@ -9,7 +9,7 @@ import { historyPageSize } from "./load-rules.ts"
 
 /** Reads messages from disk, for when the gateway can't return them, or truncates them. */
 
-const longestWaitMs = 4000
+const readTimeoutMs = 4000
 
 export async function fetchTranscriptHistory(
   sessionKey: string,
@@ -25,7 +25,7 @@ export async function fetchTranscriptHistory(
 
 async function readTranscript(sessionKey: string, limit: number): Promise<ChatMessage[]> {
   const answer = await hostApi.sessions.history({ sessionKey, limit })
-  const { messages } = succeeded(answer, "Transcript not found") as { messages?: unknown }
+  const { messages } = requireSuccess(answer, "Transcript not found") as { messages?: unknown }
   if (!Array.isArray(messages)) throw new Error("Transcript not found")
   return (messages as ChatMessage[]).map(withoutFolder)
 }
@@ -51,7 +51,7 @@ function withoutFolder(message: ChatMessage): ChatMessage {
 export async function localHistoryFallback(
   sessionKey: string,
   limit = historyPageSize,
-  timeoutMs = longestWaitMs,
+  timeoutMs = readTimeoutMs,
 ): Promise<ChatMessage[]> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<never>((_resolve, reject) => {

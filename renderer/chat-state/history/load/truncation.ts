@@ -19,12 +19,12 @@ export const stripTruncationMarkers = (text: string): string =>
  * Characters. From this length on, a truncated text is completed even if the message in the same position starts
  * differently.
  */
-const sureLength = 64
+const minMatchLength = 64
 
 function isWholeOf(full: string, current: string): boolean {
   if (!isTruncatedText(current) || isTruncatedText(full)) return false
   const start = stripTruncationMarkers(current)
-  return full.length > start.length && (full.startsWith(start) || start.length >= sureLength)
+  return full.length > start.length && (full.startsWith(start) || start.length >= minMatchLength)
 }
 
 type Content = ChatMessage["content"]

@@ -2,19 +2,19 @@ import { isActive } from "../../runs/admissions.ts"
 import { getChat, setChat } from "../../state.ts"
 import { toMillis } from "../../to-millis.ts"
 import {
-  changeKeptMessage,
-  forgetMessage,
-  type KeptMessage,
-  keptMessagesOf,
+  changeOutboxMessage,
+  type OutboxMessage,
+  outboxMessagesOf,
+  removeFromOutbox,
   sentAt,
 } from "../../turn/send/message-outbox.ts"
 import type { ChatMessage } from "../../types.ts"
-import { isCutReply, lastReplies } from "../last-replies.ts"
-import { isWordlessFailure } from "../turn-predicates.ts"
+import { isInterruptedReply, lastReplies } from "../last-replies.ts"
+import { isFailureWithoutText } from "../turn-predicates.ts"
 import { isUserBoundary } from "../turns.ts"
 import { matchesPendingUserMessage } from "./same-message.ts"
 
-const findIn = (loaded: readonly ChatMessage[], { message }: KeptMessage) =>
+const findIn = (loaded: readonly ChatMessage[], { message }: OutboxMessage) =>
   loaded.find(one => matchesPendingUserMessage(one, message, sentAt(message)))
 
 /**
@@ -22,7 +22,7 @@ const findIn = (loaded: readonly ChatMessage[], { message }: KeptMessage) =>
  * ones.
  */
 export function settlePendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): void {
-  const kept = keptMessagesOf(sessionKey)
+  const kept = outboxMessagesOf(sessionKey)
   if (!kept.length) return
   const replies = lastReplies(loaded)
   for (const one of kept) {
@@ -30,13 +30,14 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
     const stored = findIn(loaded, one)
     // The chat has grown so much that the loaded messages start after this one.
     const isOlder = one.isStored && toMillis(loaded[0]?.timestamp ?? 0) > sentAt(one.message)
-    if (stored && isTurnedAway(stored, loaded))
-      changeKeptMessage(id, { isStored: true, isRefused: true, error: "chat:acp.promptFailed" })
-    else if (stored ? hasEnded(id) || !isCutReply(replies.get(String(stored.id))) : isOlder) forgetMessage(id)
-    else if (stored && !one.isStored) changeKeptMessage(id, { isStored: true })
+    if (stored && isRejected(stored, loaded))
+      changeOutboxMessage(id, { isStored: true, isRefused: true, error: "chat:acp.promptFailed" })
+    else if (stored ? hasEnded(id) || !isInterruptedReply(replies.get(String(stored.id))) : isOlder)
+      removeFromOutbox(id)
+    else if (stored && !one.isStored) changeOutboxMessage(id, { isStored: true })
     // The run failed before the gateway could store the message.
     else if (!stored && !one.isRefused && hasEnded(id) && getChat().admissions[id]?.state === "failed")
-      changeKeptMessage(id, { isRefused: true, error: reasonOf(id) })
+      changeOutboxMessage(id, { isRefused: true, error: reasonOf(id) })
   }
 }
 
@@ -44,9 +45,9 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
  * Whether the provider rejected a message, and nothing followed. The user can send it again, for example with the right
  * API key.
  */
-function isTurnedAway(message: ChatMessage, loaded: readonly ChatMessage[]): boolean {
+function isRejected(message: ChatMessage, loaded: readonly ChatMessage[]): boolean {
   const [reply, ...more] = loaded.slice(loaded.indexOf(message) + 1)
-  return reply !== undefined && !more.length && isWordlessFailure(reply)
+  return reply !== undefined && !more.length && isFailureWithoutText(reply)
 }
 
 /** Whether a message's run has ended. An interruption by the gateway's end doesn't count. */
@@ -63,7 +64,7 @@ function reasonOf(id: string): string | undefined {
 /** Inserts the messages that a loaded history lacks where they were sent, between two turns. */
 export function reinsertPendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): ChatMessage[] {
   const messages = [...loaded]
-  for (const { message } of keptMessagesOf(sessionKey).filter(one => !findIn(loaded, one))) {
+  for (const { message } of outboxMessagesOf(sessionKey).filter(one => !findIn(loaded, one))) {
     const next = messages.findIndex(
       one => isUserBoundary(one) && one.timestamp !== undefined && toMillis(one.timestamp) > sentAt(message),
     )

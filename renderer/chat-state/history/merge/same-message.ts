@@ -9,10 +9,10 @@ import type { ChatMessage } from "../../types.ts"
 const userMessageMatchWindowMs = 120_000
 
 /** The texts that replace an empty one: what the page shows, and what it sends. */
-const withoutWords = /^(?:\(file attached\)|Process the attached file\(s\)\.)$/i
+const placeholderText = /^(?:\(file attached\)|Process the attached file\(s\)\.)$/i
 
 const plainText = ({ content }: ChatMessage): string =>
-  cleanUserMessageText(contentBlocksText(content)).replace(/\s+/g, " ").trim().replace(withoutWords, "")
+  cleanUserMessageText(contentBlocksText(content)).replace(/\s+/g, " ").trim().replace(placeholderText, "")
 
 const filesOf = ({ _attachedFiles = [] }: ChatMessage): string =>
   _attachedFiles

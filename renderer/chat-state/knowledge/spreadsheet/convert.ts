@@ -10,11 +10,11 @@ export const isSpreadsheetAttachment = ({ fileName, mimeType }: StagedAttachment
 export async function spreadsheetToMarkdown(file: StagedAttachment): Promise<string> {
   const answer = await hostApi.files.readBinary(file.stagedPath, { maxBytes })
   if (!answer.ok) return `> Spreadsheet conversion failed: ${answer.error || "unsupported"}.`
-  return convert(answer.data)
+  return convertInWorker(answer.data)
 }
 
 /** Uses a worker: reading a large workbook takes seconds, and would block the page. */
-async function convert(bytes: Uint8Array): Promise<string> {
+async function convertInWorker(bytes: Uint8Array): Promise<string> {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { type: "module" })
   try {
     return await new Promise((resolve, reject) => {

@@ -1,32 +1,32 @@
 import { type ReadRow, readSheets } from "../../../files/preview/kinds/spreadsheet/read-sheets.ts"
 
-const mostSheets = 5
-const mostRows = 200
-const mostColumns = 20
+const maxSheets = 5
+const maxRows = 200
+const maxColumns = 20
 
 export async function workbookToMarkdown(bytes: Uint8Array): Promise<string> {
   const read = await readSheets(bytes, { hasTimes: true })
   const sheets = read
-    .slice(0, mostSheets)
+    .slice(0, maxSheets)
     .map(({ name, rows }) => `### ${name}\n\n${rows.length ? tableWithRest(rows) : "> Empty sheet."}`)
   return sheets.join("\n\n") || "> Spreadsheet conversion found no sheets."
 }
 
 function tableWithRest(rows: ReadRow[]): string {
-  const omitted = rows.length - mostRows
+  const omitted = rows.length - maxRows
   return rowsToMarkdownTable(cellsOf(rows)) + (omitted > 0 ? `\n\n> Omitted ${omitted} rows.` : "")
 }
 
 /** Removes the empty columns to the left of a table. */
 function cellsOf(rows: ReadRow[]): unknown[][] {
   const start = Math.min(
-    ...rows.slice(0, mostRows).map(({ values }) => values.findIndex(value => value != null)),
+    ...rows.slice(0, maxRows).map(({ values }) => values.findIndex(value => value != null)),
   )
   return rows.map(({ values }) => values.slice(start))
 }
 
 function rowsToMarkdownTable(rows: unknown[][]): string {
-  const shown = rows.slice(0, mostRows).map(row => Array.from(row.slice(0, mostColumns), cellText))
+  const shown = rows.slice(0, maxRows).map(row => Array.from(row.slice(0, maxColumns), cellText))
   const width = Math.max(1, ...shown.map(row => row.length))
   const line = (cells: string[]) => `| ${cells.join(" | ")} |`
   const fill = (row: string[]) => line(Array.from({ length: width }, (_, column) => row[column] ?? ""))

@@ -11,12 +11,12 @@ import { isToolResultRole } from "../../message-text/visibility.ts"
 import { getChat, setChat } from "../../state.ts"
 import type { AttachedFile, ChatMessage, ChatState } from "../../types.ts"
 import { workspaceOf } from "../../workspace.ts"
-import { endTurn, withEarlierWords, withStreamedReply } from "../transitions.ts"
+import { endTurn, withReplacedStream, withStreamedReply } from "../transitions.ts"
 import { messagesOfRun, turnKeyOf, withTurnMessage } from "../turn-messages.ts"
 import { mergeToolRecords, toolRecordsFromMessage } from "./tool-records.ts"
 
 /** Handles a complete message of a reply: a step, a tool result, or the reply itself. */
-export function takeFinalMessage(runId: string, message: ChatMessage | undefined): void {
+export function handleFinalMessage(runId: string, message: ChatMessage | undefined): void {
   const chat = getChat()
   noteLiveChange(chat.currentSessionKey)
   const change = changeBy(chat, runId, message)
@@ -60,7 +60,7 @@ interface Reply {
 }
 
 function withReply(chat: ChatState, runId: string, { message, files }: Reply): ChatMessage[] {
-  const messages = withEarlierWords(chat, message)
+  const messages = withReplacedStream(chat, message)
   const id = message.id || `run-${runId}${isToolUseMessage(message) ? `-tool-${Date.now()}` : ""}`
   const turnKey = turnKeyOf(messages, chat.currentSessionKey, runId)
   const shownUrls = extractMarkdownImageUrls(contentBlocksText(message.content))

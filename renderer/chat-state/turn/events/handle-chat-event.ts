@@ -12,10 +12,10 @@ import { getChat, setChat } from "../../state.ts"
 import type { ChatMessage, ChatState } from "../../types.ts"
 import { isOver } from "../ended-runs.ts"
 import { noteProgress } from "../progress.ts"
-import { beginTurn, endTurn, withEarlierWords } from "../transitions.ts"
+import { beginTurn, endTurn, withReplacedStream } from "../transitions.ts"
 import { turnKeyOf } from "../turn-messages.ts"
 import { cancelDeferredFailure, deferFailure, failTurn } from "./fail-turn.ts"
-import { takeFinalMessage } from "./final-message.ts"
+import { handleFinalMessage } from "./final-message.ts"
 import { isNewChatEvent } from "./seen-events.ts"
 import { mergeToolRecords, toolRecordsFromMessage } from "./tool-records.ts"
 
@@ -38,7 +38,7 @@ export function handleChatEvent(event: ChatEvent): void {
     reloadHistory()
   } else if ((isEnd || !isOver(chat, step.runId)) && isNewChatEvent(event)) {
     noteProgress()
-    takeStep(step)
+    handleStep(step)
   }
 }
 
@@ -49,7 +49,7 @@ interface Step {
   message?: ChatMessage
 }
 
-function takeStep({ event, runId, state, message }: Step): void {
+function handleStep({ event, runId, state, message }: Step): void {
   // A reply that failed can also arrive as a complete message.
   const isFailed = message !== undefined && isErrorStopMessage(message)
   if (state === "error" || isFailed) {
@@ -61,7 +61,7 @@ function takeStep({ event, runId, state, message }: Step): void {
     return
   }
   cancelDeferredFailure()
-  if (state === "final") takeFinalMessage(runId, message)
+  if (state === "final") handleFinalMessage(runId, message)
   else if (state === "aborted")
     setChat(chat => endTurn(chat, { ...chat, sessionKey: chat.currentSessionKey }))
   else if (state === "started") setChat(chat => beginTurn(chat, runId))
@@ -72,7 +72,7 @@ function takeStep({ event, runId, state, message }: Step): void {
         Object.keys(event),
       )
     }
-    takeDelta(runId, message)
+    handleDelta(runId, message)
   }
 }
 
@@ -83,7 +83,7 @@ function stateOf(message: ChatMessage | undefined): string {
 }
 
 /** Each piece contains the whole message so far. */
-function takeDelta(runId: string, message: ChatMessage): void {
+function handleDelta(runId: string, message: ChatMessage): void {
   const records = toolRecordsFromMessage(message, "delta")
   setChat(before => {
     const begun = beginTurn(before, runId)
@@ -100,7 +100,7 @@ function takeDelta(runId: string, message: ChatMessage): void {
 
 function withStreamed(chat: ChatState, runId: string, message: ChatMessage): Partial<ChatState> {
   // A message that seemed complete may be continued. In that case, it is shown as the growing one again.
-  const messages = withoutMessage(withEarlierWords(chat, message), message.id)
+  const messages = withoutMessage(withReplacedStream(chat, message), message.id)
   const _turnKey = turnKeyOf(messages, chat.currentSessionKey, runId)
   return { messages, streamingMessage: { ...message, _turnKey, _runId: runId } }
 }

@@ -42,10 +42,10 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   // The gateway may write a turn's last message after it has reported the end.
   if (!isRunEnd(event)) return
   clearTimeout(finalReload)
-  finalReload = setTimeout(reloadWhenAtRest, finalReloadDelayMs, sessionKey)
+  finalReload = setTimeout(reloadIfIdle, finalReloadDelayMs, sessionKey)
 }
 
-function reloadWhenAtRest(sessionKey: string): void {
+function reloadIfIdle(sessionKey: string): void {
   const { currentSessionKey, sending } = getChat()
   if (sessionKey === currentSessionKey && !sending) reloadHistory()
 }

@@ -9,12 +9,12 @@ import { stopOnGateway } from "../abort.ts"
 import { changeTurn } from "../change-turn.ts"
 import { stoppedRuns } from "../ended-runs.ts"
 import { endTurn } from "../transitions.ts"
-import { changeKeptMessage, type KeptMessage, messagesSaved } from "./message-outbox.ts"
-import { isRequestLate, sendToGateway } from "./send-request.ts"
+import { changeOutboxMessage, messagesSaved, type OutboxMessage } from "./message-outbox.ts"
+import { isRequestTimeout, sendToGateway } from "./send-request.ts"
 import type { SentMessage } from "./user-message.ts"
 
 /** Sends a message that is already shown to the gateway, unless it only asks for a note to be saved. */
-export async function deliver(kept: KeptMessage): Promise<void> {
+export async function deliver(kept: OutboxMessage): Promise<void> {
   const { sessionKey, message, typed, attachments } = kept
   const { id } = message
   const { currentSessionKey, messages } = getChat()
@@ -37,20 +37,20 @@ export async function deliver(kept: KeptMessage): Promise<void> {
     const { admission } = await sendToGateway({ sessionKey, id, text, attachments })
     console.info(`[sendMessage] RPC result: success=true, runId=${admission?.runId ?? "none"}`)
     if (admission) handleAdmission(admission)
-    if (admission?.reason === "gateway_interrupted") changeKeptMessage(id, { isRefused: true })
+    if (admission?.reason === "gateway_interrupted") changeOutboxMessage(id, { isRefused: true })
     // The user stopped the reply before the gateway had received the message.
     if (stoppedRuns.has(id)) await stopOnGateway(sessionKey, id)
   } catch (error) {
-    if (!isRequestLate(error)) return failSend(sessionKey, id, error)
+    if (!isRequestTimeout(error)) return failSend(sessionKey, id, error)
     console.warn(`[sendMessage] Recoverable chat.send timeout, keeping poll alive: ${errorMessage(error)}`)
     await refreshAdmissions(sessionKey, agentIdFromSessionKey(sessionKey))
   } finally {
-    changeKeptMessage(id, { isOpen: false })
+    changeOutboxMessage(id, { isOpen: false })
   }
 }
 
 /** Marks a chat as unknown to the gateway if its only message didn't reach it. */
-function noteUnheard(sessionKey: string, id: string): void {
+function markChatUnknown(sessionKey: string, id: string): void {
   const { currentSessionKey, messages } = getChat()
   const isOnly = currentSessionKey === sessionKey && messages.every(message => message.id === id)
   if (isOnly) markSessionNotCreated(sessionKey)
@@ -72,8 +72,8 @@ function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, text: stri
     _renderKey: `${_turnKey}:message:knowledge-save:0`,
     _displayTextSnapshot: content,
   }
-  noteUnheard(sessionKey, id)
-  changeKeptMessage(id, { isNote: true })
+  markChatUnknown(sessionKey, id)
+  changeOutboxMessage(id, { isNote: true })
   changeTurn(sessionKey, turn => {
     const position = turn.messages.findIndex(message => message.id === id) + 1
     const answered = { ...turn, messages: turn.messages.toSpliced(position, 0, answer) }
@@ -85,8 +85,8 @@ function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, text: stri
 function failSend(sessionKey: string, id: string, failure: unknown): void {
   const error = errorMessage(failure ?? "") || "Failed to send message"
   console.warn("[sendMessage] The message could not be sent:", failure)
-  noteUnheard(sessionKey, id)
-  changeKeptMessage(id, { error })
+  markChatUnknown(sessionKey, id)
+  changeOutboxMessage(id, { error })
   changeTurn(sessionKey, turn => {
     const isOfTurn = turn.activeRunId === id
     return { ...(isOfTurn && endTurn(turn, { sessionKey, admissions: getChat().admissions })), error }

@@ -1,16 +1,16 @@
 import type { ChatState } from "../../types.ts"
 import { questionOf } from "../turn-messages.ts"
-import type { KeptMessage } from "./message-outbox.ts"
+import type { OutboxMessage } from "./message-outbox.ts"
 
 /** Returns why a sent message has no answer, or undefined while it can still get one. */
-export function messageFailure(chat: ChatState, kept: KeptMessage | undefined): string | undefined {
-  if (!kept || kept.isOpen || kept.isNote || isAtWork(chat, kept)) return undefined
+export function messageFailure(chat: ChatState, kept: OutboxMessage | undefined): string | undefined {
+  if (!kept || kept.isOpen || kept.isNote || isPending(chat, kept)) return undefined
   return kept.error ?? (kept.isStored ? "chat:acp.runCancelled" : "chat:acp.promptRetryFailed")
 }
 
-function isAtWork(
+function isPending(
   { admissions, sending, activeRunId, messages }: ChatState,
-  { message: { id }, isRefused }: KeptMessage,
+  { message: { id }, isRefused }: OutboxMessage,
 ): boolean {
   const admission = isRefused ? undefined : admissions[id]
   // If the run has ended, the history is about to bring its outcome.

@@ -6,7 +6,7 @@ import { extractMessageText } from "../../message-text/display-text.ts"
 import { useChatStore } from "../../store.ts"
 import { settled, simulatedGateway } from "../../testing/simulated-gateway.ts"
 import { messageFailure } from "./message-failure.ts"
-import { type KeptMessage, useKeptMessages } from "./message-outbox.ts"
+import { type OutboxMessage, useOutbox } from "./message-outbox.ts"
 import { continueRun, retryMessage } from "./send-message.ts"
 
 const disk = vi.hoisted(() => new Map<string, unknown>())
@@ -22,10 +22,10 @@ let gateway: ReturnType<typeof simulatedGateway>
 let count = 0
 
 const shown = () => chat().messages.map(extractMessageText)
-const keptOnDisk = () => (disk.get("sent-messages") as KeptMessage[]).map(({ typed }) => typed)
+const keptOnDisk = () => (disk.get("sent-messages") as OutboxMessage[]).map(({ typed }) => typed)
 /** Returns, for each message, why it has a button to send it again, or undefined if it has none. */
 const failures = () =>
-  chat().messages.map(({ id = "" }) => messageFailure(chat(), useKeptMessages.getState().get(id)))
+  chat().messages.map(({ id = "" }) => messageFailure(chat(), useOutbox.getState().get(id)))
 
 // Otherwise, the first message would import it, and fake timers don't wait for an import.
 beforeAll(async () => void (await import("../../knowledge/index.ts")))

@@ -2,11 +2,11 @@ import { create } from "zustand"
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { createPersistentMap } from "../../../core/persistent-map.ts"
 import { chatImageCache } from "../../files/image-cache.ts"
-import type { UnansweredText } from "../../history-loaders.ts"
+import type { UnansweredText } from "../../session-hooks.ts"
 import { toMillis } from "../../to-millis.ts"
-import { rememberFiles, type SentMessage } from "./user-message.ts"
+import { cacheFiles, type SentMessage } from "./user-message.ts"
 
-export interface KeptMessage {
+export interface OutboxMessage {
   sessionKey: string
   message: SentMessage
   typed: string
@@ -24,7 +24,7 @@ export interface KeptMessage {
 }
 
 /** Removes the previews, which can be large, and are loaded again with the history. */
-function withoutPreviews(kept: KeptMessage): KeptMessage {
+function withoutPreviews(kept: OutboxMessage): OutboxMessage {
   const strip = <File extends object>(file: File) => ({ ...file, preview: null })
   const { _attachedFiles: files, ...message } = kept.message
   return {
@@ -34,26 +34,26 @@ function withoutPreviews(kept: KeptMessage): KeptMessage {
   }
 }
 
-const { values, isRead, save } = createPersistentMap<KeptMessage, KeptMessage>("sent-messages", {
+const { values, isRead, save } = createPersistentMap<OutboxMessage, OutboxMessage>("sent-messages", {
   idOf: ({ message }) => message.id,
-  toKept: kept => (kept.isNote ? undefined : withoutPreviews(kept)),
-  fromKept: kept => ({ ...kept, isOpen: false }),
+  toStored: kept => (kept.isNote ? undefined : withoutPreviews(kept)),
+  fromStored: kept => ({ ...kept, isOpen: false }),
 })
 
 /**
  * The outbox: every message from the moment it is sent until the chat's history has its reply, by message id, oldest
  * first. It survives a reload of the page, since the composer no longer has the text.
  */
-export const useKeptMessages = create<ReadonlyMap<string, KeptMessage>>(() => new Map())
+export const useOutbox = create<ReadonlyMap<string, OutboxMessage>>(() => new Map())
 
-const show = () => useKeptMessages.setState(new Map(values), true)
+const show = () => useOutbox.setState(new Map(values), true)
 
 /** Settles when the messages from before a reload have been read. */
 export const messagesRead: Promise<void> = isRead.then(() => {
   // Local storage, where file names are cached, loses the last seconds if the application is killed. So they are cached
   // again.
   const files = [...values.values()].flatMap(({ attachments }) => attachments)
-  rememberFiles(files.filter(({ stagedPath }) => !chatImageCache.has(stagedPath)))
+  cacheFiles(files.filter(({ stagedPath }) => !chatImageCache.has(stagedPath)))
   show()
 })
 
@@ -76,19 +76,19 @@ export async function unansweredMessages(): Promise<UnansweredText[]> {
   }))
 }
 
-export const keptMessagesOf = (sessionKey: string): KeptMessage[] =>
+export const outboxMessagesOf = (sessionKey: string): OutboxMessage[] =>
   [...values.values()].filter(kept => kept.sessionKey === sessionKey)
 
-export function keepMessage(kept: KeptMessage): void {
+export function putIntoOutbox(kept: OutboxMessage): void {
   values.set(kept.message.id, kept)
   changed()
 }
 
-export function changeKeptMessage(id: string, change: Partial<KeptMessage>): void {
+export function changeOutboxMessage(id: string, change: Partial<OutboxMessage>): void {
   const kept = values.get(id)
-  if (kept) keepMessage({ ...kept, ...change })
+  if (kept) putIntoOutbox({ ...kept, ...change })
 }
 
-export function forgetMessage(id: string): void {
+export function removeFromOutbox(id: string): void {
   if (values.delete(id)) changed()
 }

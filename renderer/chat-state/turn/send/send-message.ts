@@ -5,7 +5,7 @@ import { loadHistory } from "../../history/load-history.ts"
 import { freezeDisplayText } from "../../history/turns.ts"
 import { mainChatOf } from "../../main-chat.ts"
 import { extractMessageText } from "../../message-text/display-text.ts"
-import { writtenIn } from "../../sessions/change-session.ts"
+import { withWrittenSession } from "../../sessions/change-session.ts"
 import { newChatEntry } from "../../sessions/entries.ts"
 import { deletingSessions, deletions, isSessionRemoved } from "../../sessions/session-tracking.ts"
 import { openSession } from "../../sessions/switch.ts"
@@ -19,8 +19,8 @@ import { beginTurn } from "../transitions.ts"
 import { questionOf } from "../turn-messages.ts"
 import { deliver } from "./deliver.ts"
 import { deliverInOrder } from "./deliveries.ts"
-import { forgetMessage, type KeptMessage, keepMessage, useKeptMessages } from "./message-outbox.ts"
-import { rememberFiles, userMessage } from "./user-message.ts"
+import { type OutboxMessage, putIntoOutbox, removeFromOutbox, useOutbox } from "./message-outbox.ts"
+import { cacheFiles, userMessage } from "./user-message.ts"
 
 /** Shows the message immediately. While a reply is in progress, the message is queued below it. */
 export const sendMessage: ChatTurnActions["sendMessage"] = async (
@@ -34,30 +34,30 @@ export const sendMessage: ChatTurnActions["sendMessage"] = async (
   if (!typed && !attachments.length) return false
   const sessionKey = agentMainSessionKey(targetAgentId) ?? getChat().currentSessionKey
   // Must precede anything asynchronous, since the composer no longer has the text.
-  const kept = keepNewMessage({ sessionKey, typed, attachments }, selectedSkill)
+  const kept = addToOutbox({ sessionKey, typed, attachments }, selectedSkill)
   if (!(await openTarget(sessionKey))) {
-    forgetMessage(kept.message.id)
+    removeFromOutbox(kept.message.id)
     return false
   }
-  rememberFiles(attachments)
+  cacheFiles(attachments)
   await send(kept, renderedTexts)
   return true
 }
 
-function keepNewMessage(
-  { sessionKey, typed, attachments }: Pick<KeptMessage, "sessionKey" | "typed" | "attachments">,
+function addToOutbox(
+  { sessionKey, typed, attachments }: Pick<OutboxMessage, "sessionKey" | "typed" | "attachments">,
   selectedSkill: ChatMessage["_selectedSkill"] | null,
-): KeptMessage {
+): OutboxMessage {
   const message = userMessage(sessionKey, typed, attachments)
   if (selectedSkill) message._selectedSkill = selectedSkill
   const kept = { sessionKey, message, typed, attachments, isOpen: true }
-  keepMessage(kept)
+  putIntoOutbox(kept)
   return kept
 }
 
 /** Retries a message that has no answer. */
 export async function retryMessage(id: string): Promise<void> {
-  const find = () => useKeptMessages.getState().get(id)
+  const find = () => useOutbox.getState().get(id)
   const kept = find()
   if (!kept || kept.isOpen) return
   if (!kept.isRefused) {
@@ -65,19 +65,19 @@ export async function retryMessage(id: string): Promise<void> {
     // The gateway resumes a message that it already has, in its place. Any other one becomes the latest message.
     const message = kept.isStored ? kept.message : { ...kept.message, timestamp: Date.now() / 1000 }
     const again = { ...kept, message, isOpen: true, error: undefined }
-    keepMessage(again)
+    putIntoOutbox(again)
     await send(again)
   }
   if (!find()?.isRefused || deletingSessions.has(kept.sessionKey)) return
-  forgetMessage(id)
+  removeFromOutbox(id)
   if (!kept.isStored) {
     changeTurn(kept.sessionKey, ({ messages }) => ({ messages: messages.filter(one => one.id !== id) }))
   }
   // Another chat may be open by now.
-  await send(keepNewMessage(kept, kept.message._selectedSkill))
+  await send(addToOutbox(kept, kept.message._selectedSkill))
 }
 
-async function send(kept: KeptMessage, renderedTexts?: ReadonlyMap<string, string>): Promise<void> {
+async function send(kept: OutboxMessage, renderedTexts?: ReadonlyMap<string, string>): Promise<void> {
   showMessage(kept, renderedTexts)
   await deliverInOrder(kept.sessionKey, () => deliver(kept))
 }
@@ -103,7 +103,7 @@ async function openTarget(sessionKey: string): Promise<boolean> {
 }
 
 function showMessage(
-  { sessionKey, message, typed, isStored }: KeptMessage,
+  { sessionKey, message, typed, isStored }: OutboxMessage,
   renderedTexts: ReadonlyMap<string, string> | undefined,
 ): void {
   noteLiveChange(sessionKey)
@@ -122,7 +122,7 @@ function showMessage(
       const begun = beginTurn({ ...turn, messages: frozen }, message.id)
       return { messages: frozen, ...begun, error: null, runError: null }
     },
-    writtenIn(getChat(), sessionKey, { workspacePath: workspaceOf(sessionKey), text: typed }),
+    withWrittenSession(getChat(), sessionKey, { workspacePath: workspaceOf(sessionKey), text: typed }),
   )
 }
 
@@ -137,6 +137,6 @@ export async function continueRun(runId: string): Promise<void> {
   const run = runtimeRuns[runId]
   if (!run?.canContinue || run.sessionKey !== currentSessionKey) return
   // The answer continues below, so nobody has to send the question again.
-  if (useKeptMessages.getState().get(runId)?.isStored) forgetMessage(runId)
+  if (useOutbox.getState().get(runId)?.isStored) removeFromOutbox(runId)
   await sendMessage(continuation)
 }

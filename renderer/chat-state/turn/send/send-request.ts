@@ -5,7 +5,7 @@ import { gatewayInstance, isGatewayReady } from "../../../core/gateway-state.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { sleep } from "../../../core/sleep.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
-import { succeeded } from "../../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../../core/stores/require-success.ts"
 import { getEffectiveModelRefForSession } from "../../effective-model.ts"
 
 interface Request {
@@ -20,19 +20,19 @@ interface Answer {
   admission?: ChatAdmission
 }
 
-const longestWaitMs = 120_000
-const longestRestartMs = 30_000
-const longestRecoveryMs = 10_000
-const pauseMs = 250
+const sendTimeoutMs = 120_000
+const maxRestartMs = 30_000
+const recoveryTimeoutMs = 10_000
+const pollIntervalMs = 250
 
 /** Whether the request timed out. The message may have arrived nevertheless. */
-export const isRequestLate = (error: unknown): boolean =>
+export const isRequestTimeout = (error: unknown): boolean =>
   errorMessage(error).includes("RPC timeout: chat.send")
 
-const isWorthRepeating = (error: unknown): boolean =>
+const isTransient = (error: unknown): boolean =>
   /RPC timeout: chat\.send|transport disconnected|connection closed/i.test(errorMessage(error))
 
-const isGatewayAway = (error: unknown): boolean =>
+const isGatewayUnavailable = (error: unknown): boolean =>
   /Gateway (not connected|stopped|reconnecting)|Stale Gateway|Failed to send RPC request/.test(
     errorMessage(error),
   )
@@ -43,29 +43,29 @@ const isGatewayAway = (error: unknown): boolean =>
  */
 export async function sendToGateway(request: Request): Promise<Answer> {
   // The host itself retries messages with files.
-  let mayRepeat = request.attachments.length === 0
+  let canRetry = request.attachments.length === 0
   let deadline: number | undefined
   while (true) {
     try {
-      const answer = await answerOfConnection(request)
-      if (answer) return await takeUp(request, answer)
+      const answer = await requestOnConnection(request)
+      if (answer) return await resumeIfInterrupted(request, answer)
       continue
     } catch (error) {
-      if (mayRepeat && isWorthRepeating(error)) {
-        mayRepeat = false
+      if (canRetry && isTransient(error)) {
+        canRetry = false
         continue
       }
-      deadline ??= Date.now() + longestRestartMs
-      if (!isGatewayAway(error) || Date.now() >= deadline) throw error
+      deadline ??= Date.now() + maxRestartMs
+      if (!isGatewayUnavailable(error) || Date.now() >= deadline) throw error
     }
     // The status can be outdated: a gateway that is being stopped still counts as running.
-    do await sleep(pauseMs)
+    do await sleep(pollIntervalMs)
     while (!isGatewayReady(useGatewayStore.getState().status) && Date.now() < deadline)
   }
 }
 
 /** Returns undefined if there is a new connection: the gateway won't answer requests of the old one any more. */
-async function answerOfConnection(request: Request): Promise<Answer | undefined> {
+async function requestOnConnection(request: Request): Promise<Answer | undefined> {
   const { promise, resolve } = Promise.withResolvers<undefined>()
   const connection = gatewayInstance(useGatewayStore.getState().status)
   const stop = useGatewayStore.subscribe(({ status }) => {
@@ -76,16 +76,16 @@ async function answerOfConnection(request: Request): Promise<Answer | undefined>
 }
 
 /** Makes the gateway resume a message that it was about to answer when it ended. */
-async function takeUp({ sessionKey, id }: Request, answer: Answer): Promise<Answer> {
+async function resumeIfInterrupted({ sessionKey, id }: Request, answer: Answer): Promise<Answer> {
   if (answer.admission?.reason !== "gateway_interrupted") return answer
   const params = { sessionKey, runId: id, reason: "finalization_stalled" }
-  const recovery = await hostApi.gateway.rpc("chat.recover", params, longestRecoveryMs)
+  const recovery = await hostApi.gateway.rpc("chat.recover", params, recoveryTimeoutMs)
   return (recovery as { accepted?: boolean } | undefined)?.accepted ? {} : answer
 }
 
 async function sendText({ sessionKey, id, text }: Request): Promise<Answer> {
   const params = { sessionKey, deliver: false, idempotencyKey: id, message: text }
-  return ((await hostApi.gateway.rpc("chat.send", params, longestWaitMs)) as Answer | undefined) ?? {}
+  return ((await hostApi.gateway.rpc("chat.send", params, sendTimeoutMs)) as Answer | undefined) ?? {}
 }
 
 async function sendWithMedia({ sessionKey, id, text, attachments }: Request): Promise<Answer> {
@@ -101,5 +101,5 @@ async function sendWithMedia({ sessionKey, id, text, attachments }: Request): Pr
       fileName,
     })),
   })
-  return succeeded(answer, "Failed to send message").result ?? {}
+  return requireSuccess(answer, "Failed to send message").result ?? {}
 }

@@ -9,7 +9,7 @@ export type SentMessage = ChatMessage & { id: string }
  * Numbers the sent messages. It starts with the time, so that messages from before a reload, which may still be shown,
  * have lower numbers.
  */
-let generations = Date.now()
+let lastGeneration = Date.now()
 
 /** Creates a message. Its id is also that of its run, and its idempotency key. */
 export function userMessage(
@@ -18,7 +18,7 @@ export function userMessage(
   attachments: readonly StagedAttachment[],
 ): SentMessage {
   const id = crypto.randomUUID()
-  const turnKey = sendTurnKey(sessionKey, ++generations)
+  const turnKey = sendTurnKey(sessionKey, ++lastGeneration)
   return {
     role: "user",
     content: text || "(file attached)",
@@ -44,7 +44,7 @@ const shownFile = ({ fileName, mimeType, fileSize, preview }: Omit<StagedAttachm
 })
 
 /** Caches the files, so that their images appear immediately when the history names them. */
-export function rememberFiles(attachments: readonly StagedAttachment[]): void {
+export function cacheFiles(attachments: readonly StagedAttachment[]): void {
   for (const file of attachments) cacheImage(file.stagedPath, shownFile(file))
   if (attachments.length) saveImageCache()
 }

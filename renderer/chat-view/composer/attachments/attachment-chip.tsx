@@ -13,7 +13,7 @@ import { removeAttachment } from "./stage.ts"
 export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttachment }) => {
   const { t } = useTranslation("common")
   const { id, fileName, mimeType, preview, status, error } = attachment
-  const isPicture = preview !== null && mimeType.startsWith("image/")
+  const isImage = preview !== null && mimeType.startsWith("image/")
   const hasFailed = status === "error"
   const name = `${t("actions.dismiss")}: ${fileName}`
   return (
@@ -25,7 +25,7 @@ export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttach
         hasFailed ? "border-danger/35 bg-danger-soft text-danger" : "border-line bg-surface text-muted",
       )}
     >
-      {isPicture && !hasFailed ? (
+      {isImage && !hasFailed ? (
         <img
           src={preview}
           alt={fileName}

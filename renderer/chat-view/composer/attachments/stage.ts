@@ -1,6 +1,6 @@
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { draftRead, getDraft, setDraft } from "../draft.ts"
+import { draftRestored, getDraft, setDraft } from "../draft.ts"
 import type { ComposerAttachment } from "../draft-types.ts"
 import { readFileAsBase64 } from "./read-file.ts"
 import { stageAgain } from "./stage-again.ts"
@@ -91,7 +91,7 @@ let isRestored = false
 export async function restoreAttachments(): Promise<void> {
   if (isRestored) return
   isRestored = true
-  await draftRead
+  await draftRestored
   const { attachments, returned } = getDraft()
   const kept = [...attachments, ...returned.flatMap(prompt => prompt.attachments)]
   await Promise.all(kept.filter(({ status }) => status === "staging").map(restage))

@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { beginsNewChat, checkMainChat } from "../../../chat-state/main-chat.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
-import { messageText } from "../../../core/translate-message.ts"
+import { translateMessage } from "../../../core/translate-message.ts"
 import { MenuCheckItem } from "../../../ui/dropdown-menu.tsx"
 import { IconButton } from "../../../ui/icon-button.tsx"
 import { setDraft, useDraft } from "../draft.ts"
@@ -51,7 +51,7 @@ export function AgentPicker({ disabled }: { disabled: boolean }) {
       {agents.map(agent => (
         <MenuCheckItem key={agent.id} checked={agent.id === targetId} onSelect={() => choose(agent)}>
           {agent.name || agent.id}
-          <span className="ml-2 text-[11px] text-faint">{messageText(agent.modelDisplay)}</span>
+          <span className="ml-2 text-[11px] text-faint">{translateMessage(agent.modelDisplay)}</span>
         </MenuCheckItem>
       ))}
     </PickerMenu>

@@ -7,11 +7,11 @@ import { useChatStore } from "../../../chat-state/store.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import {
+  disambiguateChoices,
   findModelChoice,
   modelChoicesForRuntime,
   modelRefDisplayName,
   pickDefaultModelRef,
-  tellApart,
 } from "../../../core/stores/model-choices.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { useCurrentAgent } from "../../current-agent.ts"
@@ -25,7 +25,7 @@ export function useChatModel(target?: AgentRecord) {
   const statuses = useProvidersStore(providers => providers.statuses)
   const defaultAccountId = useProvidersStore(providers => providers.defaultAccountId)
   const choices = useMemo(
-    () => tellApart(modelChoicesForRuntime(accounts, statuses, defaultAccountId), accounts),
+    () => disambiguateChoices(modelChoicesForRuntime(accounts, statuses, defaultAccountId), accounts),
     [accounts, statuses, defaultAccountId],
   )
 

@@ -5,7 +5,7 @@ import { mainChatOf } from "../../../chat-state/main-chat.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
 import { normalizeWorkspacePath } from "../../../core/workspace.ts"
 import { MenuCheckItem, MenuItem, MenuSeparator } from "../../../ui/dropdown-menu.tsx"
-import { useWorkspaceChoices } from "../../page/use-page-place.ts"
+import { useWorkspaceChoices } from "../../page/use-open-chat.ts"
 import { FixedChoice, PickerButton } from "./picker-button.tsx"
 import { PickerMenu } from "./picker-menu.tsx"
 

@@ -3,14 +3,14 @@
 const requestWords = "生成 图片 图像 参考图 改图 画 设计 创作 帮我 请 使用 用".split(" ")
 const imageModel = /(?<![a-z0-9])image\s*2(?![a-z0-9])/i
 /** Finds "画一只猫的LOGO": a verb such as "draw", and at most 12 characters later a noun such as "logo". */
-const wantedPicture =
+const wantedImage =
   /(?:生成|画|绘制|创作|制作|设计).{0,12}(?:图片|图像|海报|插画|头像|壁纸|封面|照片|图标|logo)/is
 
 export function asksForImage(request: string): boolean {
   const text = request.trim()
   const match = imageModel.exec(text)
   const rest = text.replace(imageModel, "")
-  return match?.index === 0 || (match !== null && hasOne(rest, requestWords)) || wantedPicture.test(text)
+  return match?.index === 0 || (match !== null && hasOne(rest, requestWords)) || wantedImage.test(text)
 }
 
 const platforms = ["douyin", "wechat channel", "video account", "channels video", "抖音", "视频号"]

@@ -2,16 +2,16 @@ import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 
 /** The texts of files, by path. Each file is read once, until the page is reloaded. */
-const texts = new Map<string, Promise<string>>()
+const textCache = new Map<string, Promise<string>>()
 
 function textOf(path: string): Promise<string> {
-  const known = texts.get(path)
+  const known = textCache.get(path)
   if (known) return known
   const text = hostApi.files.readText(path).then(
     file => (file.ok ? file.content : ""),
     () => "",
   )
-  texts.set(path, text)
+  textCache.set(path, text)
   return text
 }
 

@@ -4,7 +4,7 @@ import { useChatStore } from "../../../chat-state/store.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
-import { succeeded } from "../../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../../core/stores/require-success.ts"
 import { findSkill } from "./tokens.ts"
 
 interface SkillList {
@@ -31,7 +31,7 @@ export async function loadSkills(): Promise<readonly QuickAccessSkill[]> {
   let list = emptyList
   try {
     const answer = await hostApi.skills.quickAccess({ workspace, agentDir })
-    list = { ...emptyList, skills: succeeded(answer, "Failed to load skills").skills ?? [] }
+    list = { ...emptyList, skills: requireSuccess(answer, "Failed to load skills").skills ?? [] }
   } catch (error) {
     list = { ...emptyList, error: errorMessage(error) }
   }
@@ -52,4 +52,4 @@ export async function findSkills(names: readonly string[]): Promise<(QuickAccess
   return found.every(Boolean) ? found : find(await loadSkills())
 }
 
-export const forgetSkills = () => useSkillList.setState(emptyList)
+export const clearSkillList = () => useSkillList.setState(emptyList)

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useId, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { Virtualizer, type VirtualizerHandle } from "virtua"
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
-import { skillDescription } from "../../../core/skill-description.ts"
+import { translateSkillDescription } from "../../../core/skill-description.ts"
 import { Input } from "../../../ui/input.tsx"
 import { menuItem, menuLabel } from "../../../ui/menu-style.ts"
 import { Tooltip } from "../../../ui/tooltip.tsx"
@@ -28,7 +28,7 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
   const words = search.trim().toLowerCase()
   // The aliases contain names with spaces: "Rewrite letter" is "/Rewrite-letter" here.
   const found = skills.filter(({ name, aliases = [], description, sourceLabel }) =>
-    [name, ...aliases, skillDescription(description), sourceLabel].some(text =>
+    [name, ...aliases, translateSkillDescription(description), sourceLabel].some(text =>
       text.toLowerCase().includes(words),
     ),
   )
@@ -90,7 +90,7 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
               <span className="min-w-0 flex-1 truncate">/{skill.name}</span>
               <span className="text-[11px] text-faint">{skill.sourceLabel}</span>
               {index === current && skill.description && (
-                <Tooltip side="right" open label={skillDescription(skill.description)}>
+                <Tooltip side="right" open label={translateSkillDescription(skill.description)}>
                   {/* The tooltip's anchor is as wide as the menu, whose scroll bar must stay in view. */}
                   <span className="pointer-events-none absolute inset-y-0 left-0 w-[295px]" />
                 </Tooltip>

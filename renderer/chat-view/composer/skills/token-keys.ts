@@ -3,7 +3,7 @@ import { replaceText } from "../write-text.ts"
 import { findTokens } from "./tokens.ts"
 
 /** Makes Backspace and the arrow keys treat a token as a single letter. Returns whether the key has been handled. */
-export function pressAtToken({
+export function handleTokenKey({
   key,
   ctrlKey,
   metaKey,

@@ -23,14 +23,15 @@ export const findTokens = (text: string): SkillToken[] =>
     return { name, start: end - tokenText(name).length, end }
   })
 
-const plain = (name: string) => name.trim().toLowerCase()
+const normalizeName = (name: string) => name.trim().toLowerCase()
 
 export const hasName = ({ name, aliases = [] }: QuickAccessSkill, searched: string) =>
-  [name, ...aliases].some(one => plain(one) === plain(searched))
+  [name, ...aliases].some(one => normalizeName(one) === normalizeName(searched))
 
 /** Returns the skill with this name, or else one with this alias. */
 export const findSkill = (skills: readonly QuickAccessSkill[], name: string) =>
-  skills.find(skill => plain(skill.name) === plain(name)) ?? skills.find(skill => hasName(skill, name))
+  skills.find(skill => normalizeName(skill.name) === normalizeName(name)) ??
+  skills.find(skill => hasName(skill, name))
 
 /** Removes the tokens of these skills. The rest of the text stays as it was typed. */
 export function withoutSkill(text: string, ...skills: QuickAccessSkill[]): string {

@@ -4,7 +4,7 @@ const findNotes = finder("footnoteDefinition")
 const findMarks = finder("footnoteReference", "footnoteDefinition")
 
 const digits = "⁰¹²³⁴⁵⁶⁷⁸⁹"
-const raised = (number: number) => String(number).replace(/\d/g, digit => digits[Number(digit)]!)
+const toSuperscript = (number: number) => String(number).replace(/\d/g, digit => digits[Number(digit)]!)
 
 /**
  * Replaces references to footnotes by superscript numbers, and returns the footnotes as a list for the end of the text.
@@ -29,7 +29,7 @@ export function numberFootnotes(blocks: readonly string[]): { blocks: readonly s
       if (!numbered.includes(identifier)) numbered.push(identifier)
       // Two adjacent numbers would be read as one.
       const gap = digits.includes(before.at(-1) ?? " ") ? "\u2009" : ""
-      return gap + raised(numbered.indexOf(identifier) + 1)
+      return gap + toSuperscript(numbered.indexOf(identifier) + 1)
     })
   }
   const texts = blocks.map(number)

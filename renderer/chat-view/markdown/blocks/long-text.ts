@@ -6,7 +6,7 @@ const tailLength = 4000
 
 /** Caches the beginning of the text that was split last, as far as nothing that follows can change it. */
 let settled: { text: string; blocks: string[] } = { text: "", blocks: [] }
-let triedAt = 0
+let triedLength = 0
 
 /**
  * Splits a text into blocks. Only the end of a growing text is parsed again, since it can have hundreds of kilobytes.
@@ -16,11 +16,11 @@ export function blocksOf(text: string): string[] {
   // Many times faster than `startsWith`.
   if (text.slice(0, settled.text.length) !== settled.text) {
     settled = { text: "", blocks: [] }
-    triedAt = 0
+    triedLength = 0
   }
   const blocks = [...settled.blocks, ...read(text.slice(settled.text.length))]
-  if (text.length > triedAt + tailLength) {
-    triedAt = text.length
+  if (text.length > triedLength + tailLength) {
+    triedLength = text.length
     settle(text, blocks)
   }
   return blocks

@@ -3,7 +3,7 @@ import remarkParse from "remark-parse"
 import { unified } from "unified"
 import { cacheByText } from "../cache-by-text.ts"
 import { rules } from "../rules/index.ts"
-import { isNestedWithoutEnd } from "./endless-nesting.ts"
+import { isNestedTooDeeply } from "./deep-nesting.ts"
 
 const parser = unified().use(remarkParse).use(rules).freeze()
 
@@ -22,7 +22,7 @@ export function finder<Type extends Nodes["type"]>(...types: Type[]) {
       else if ("children" in node) node.children.forEach(look)
     }
     try {
-      if (!isNestedWithoutEnd(text)) look(parser.parse(text))
+      if (!isNestedTooDeeply(text)) look(parser.parse(text))
     } catch {
       // Thousands of nested quotes overflow the stack. They are shown as they were written.
     }
@@ -45,13 +45,13 @@ export function rewrite<Node extends Nodes & { source: string }>(
 ): string {
   const words = block.toLowerCase()
   const used = names.filter(name => words.includes(`[${name}]`))
-  const told = `${used.map(name => `[${name}]: .`).join("\n")}\n\n`
-  const text = told + block
+  const definitionLines = `${used.map(name => `[${name}]: .`).join("\n")}\n\n`
+  const text = definitionLines + block
   let result = ""
-  let end = told.length
+  let end = definitionLines.length
   for (const node of find(text)) {
     const from = node.position!.start.offset!
-    if (from < told.length) continue
+    if (from < definitionLines.length) continue
     result += text.slice(end, from)
     result += write(node, result)
     end = from + node.source.length

@@ -5,7 +5,7 @@ import { finder, rewrite } from "./parse.ts"
 const findNames = finder("definition", "linkReference")
 
 /** Escapes the brackets, so that they begin neither a reference nor a formula. */
-const asWords = (source: string) => source.replace("[", "&#91;").replace("]", "&#93;")
+const escapeBrackets = (source: string) => source.replace("[", "&#91;").replace("]", "&#93;")
 
 const isNumber = (name: string) => /^\d+$/.test(name)
 
@@ -34,9 +34,9 @@ export function showSources(text: IndependentBlocks): IndependentBlocks {
       if (node.type === "definition" && !names.includes(name)) return ""
       // An image with a link needs no number.
       if (!names.includes(name) || source.startsWith("[![")) return source
-      if (node.type === "definition" || node.referenceType !== "full") return asWords(source)
+      if (node.type === "definition" || node.referenceType !== "full") return escapeBrackets(source)
       const words = links.includes(name) ? source : source.slice(1, source.lastIndexOf("]["))
-      return `${words} ${asWords(`[${name}]`)}`
+      return `${words} ${escapeBrackets(`[${name}]`)}`
     })
   }
   return {
@@ -52,7 +52,7 @@ function usesNames({ blocks, notes, addresses }: IndependentBlocks): boolean {
   const named = addresses.filter(({ name, url }) => !isNumber(name) && isAddress(url))
   const words = named.length > 0 ? [...blocks, notes].join("").toLowerCase() : ""
   return named.some(({ name }) => {
-    const told = addresses.filter(address => address.name === name)
-    return words.split(`[${name}]`).length - 1 > told.length
+    const definitions = addresses.filter(address => address.name === name)
+    return words.split(`[${name}]`).length - 1 > definitions.length
   })
 }

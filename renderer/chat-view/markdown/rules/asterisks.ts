@@ -1,7 +1,7 @@
 import { attention } from "micromark-core-commonmark"
 import type { Extension } from "micromark-util-types"
 import type { Processor } from "unified"
-import { type Found, withSecondLook } from "./second-look.ts"
+import { type Found, withCheck } from "./with-check.ts"
 
 const asterisk = 42
 const underscore = 95
@@ -44,7 +44,7 @@ function roleOf({ text, before, after, rest }: Found): { opens?: boolean; closes
   return {}
 }
 
-const marks = withSecondLook(attention, found => {
+const marks = withCheck(attention, found => {
   const { opens, closes } = roleOf(found)
   found.token._open = opens ?? found.token._open
   found.token._close = closes ?? found.token._close

@@ -1,6 +1,6 @@
 import type { Construct, Extension } from "micromark-util-types"
 import type { Processor } from "unified"
-import { withSecondLook } from "./second-look.ts"
+import { withCheck } from "./with-check.ts"
 
 const dollar = 36
 
@@ -44,7 +44,7 @@ export function remarkDollars(this: Processor): void {
   for (const { text } of micromarkExtensions) {
     const formula = text?.[dollar] as Construct | undefined
     if (!text || !formula) continue
-    text[dollar] = withSecondLook(
+    text[dollar] = withCheck(
       formula,
       ({ text, before, after, ahead }) =>
         text.startsWith("$$") ||

@@ -11,7 +11,7 @@ const withDollars = (piece: string) =>
  * Doubles the dollars of a formula that contains an amount, such as "$P = \$250$": Markdown would take the amount's
  * dollar for the end of the formula.
  */
-const keepAmounts = (piece: string) =>
+const protectAmounts = (piece: string) =>
   piece.replace(
     /(?<![\\$])\$(\s(?:\\.|[^\\$\n])*|(?:\\.|[^\\$\n])+(?<!\s))\$(?![\d$])/g,
     (whole, formula: string) => (formula.includes("\\$") ? `$$ ${formula} $$` : whole),
@@ -21,8 +21,8 @@ const keepAmounts = (piece: string) =>
  * Puts the double dollars of a formula on lines of their own if it has a line to itself. Otherwise, Markdown would
  * typeset it like a formula within a sentence.
  */
-const displayLonely = (piece: string) =>
+const displayOnOwnLine = (piece: string) =>
   piece.replace(/^ {0,3}\$\$([^$\n]+)\$\$[ \t]*$/gm, (_, formula: string) => `$$\n${formula.trim()}\n$$`)
 
 /** Rewrites formulas so that Markdown recognises them. */
-export const writeFormulas = (piece: string) => displayLonely(keepAmounts(withDollars(piece)))
+export const writeFormulas = (piece: string) => displayOnOwnLine(protectAmounts(withDollars(piece)))

@@ -2,9 +2,9 @@ import remarkGfm from "remark-gfm"
 import remarkMath from "remark-math"
 import type { PluggableList } from "unified"
 import { remarkAsterisks } from "./asterisks.ts"
+import { delimitUrls } from "./delimit-urls.ts"
 import { remarkDirection } from "./direction.ts"
 import { remarkDollars } from "./dollars.ts"
-import { endAddresses } from "./ended-addresses.ts"
 import { writeFormulas } from "./formulas.ts"
 import { remarkBreaks } from "./lines.ts"
 import { remarkNumbers } from "./list-numbers.ts"
@@ -23,4 +23,4 @@ export const rules: PluggableList = [
 
 /** Rewrites formulas and URLs that Markdown would misread. */
 export const asMarkdown = (text: string): string =>
-  /\\[([$]|\$\$|:\/\//.test(text) ? outsideCode(text, piece => writeFormulas(endAddresses(piece))) : text
+  /\\[([$]|\$\$|:\/\//.test(text) ? outsideCode(text, piece => writeFormulas(delimitUrls(piece))) : text

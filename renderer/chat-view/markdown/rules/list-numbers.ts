@@ -30,14 +30,14 @@ function keepNumbers(list: List, source: string): void {
  * Languages with a full stop after the day of a date. German has capital letters for months, "3. März", the others
  * small ones, "3. března".
  */
-const capitals = ["de", "de-AT"]
-const smallLetters = ["cs", "da", "et", "fi", "hr", "nb", "sk", "sl"]
+const capitalMonthLanguages = ["de", "de-AT"]
+const smallMonthLanguages = ["cs", "da", "et", "fi", "hr", "nb", "sk", "sl"]
 
 function isDay(item: string): boolean {
   const month = /^\d{1,2}\. (\p{L}+)(?=[:,]| \S)/u.exec(item)?.[1]
   if (!month) return false
   // Asking for the months of all languages would take longer than a frame.
-  const languages = /^\p{Lu}/u.test(month) ? capitals : smallLetters
+  const languages = /^\p{Lu}/u.test(month) ? capitalMonthLanguages : smallMonthLanguages
   return languages.some(language => monthsIn(language).includes(month))
 }
 

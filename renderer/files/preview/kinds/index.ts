@@ -1,6 +1,6 @@
 import type { PreviewFile } from "../../preview-file.ts"
 import { html } from "./html/index.ts"
-import { picture } from "./image/index.ts"
+import { image } from "./image/index.ts"
 import type { PreviewKind } from "./kind.ts"
 import { markdown } from "./markdown/index.ts"
 import { media } from "./media.ts"
@@ -10,6 +10,6 @@ import { spreadsheet } from "./spreadsheet/index.ts"
 import { text } from "./text.ts"
 
 /** The first kind that accepts a file shows it. */
-const kinds = [picture, pdf, spreadsheet, html, markdown, media, office, text]
+const kinds = [image, pdf, spreadsheet, html, markdown, media, office, text]
 
 export const previewKindOf = (file: PreviewFile): PreviewKind => kinds.find(kind => kind.takes(file)) ?? text

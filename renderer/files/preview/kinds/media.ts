@@ -1,10 +1,10 @@
-import { bytesLimit } from "../../size-limits.ts"
-import { refuse } from "../read-file.ts"
+import { maxBinaryBytes } from "../../size-limits.ts"
+import { failingLoader } from "../read-file.ts"
 import { previewKind } from "./kind.ts"
 
 /** Audio and video files, for which the system has better players. */
 export const media = previewKind({
   takes: ({ contentType }) => contentType === "video" || contentType === "audio",
-  load: refuse("noPreview"),
-  limit: bytesLimit,
+  load: failingLoader("noPreview"),
+  limit: maxBinaryBytes,
 })

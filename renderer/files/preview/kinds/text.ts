@@ -1,4 +1,4 @@
-import { textLimit } from "../../size-limits.ts"
+import { maxTextBytes } from "../../size-limits.ts"
 import { readText } from "../read-file.ts"
 import { previewKind } from "./kind.ts"
 
@@ -6,6 +6,6 @@ import { previewKind } from "./kind.ts"
 export const text = previewKind({
   takes: () => true,
   load: readText,
-  limit: textLimit,
+  limit: maxTextBytes,
   hasSource: true,
 })

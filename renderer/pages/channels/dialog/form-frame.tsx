@@ -17,7 +17,7 @@ export function FormFrame({ form, children, ...rest }: FormFrameProps) {
   return (
     <Dialog
       {...rest}
-      grows
+      hasFixedTop
       title={t(form.initialConfigValues ? "updateTitle" : "configureTitle", { name })}
       description={form.initialConfigValues ? t("existingDesc") : description}
     >

@@ -1,7 +1,7 @@
 import type { ChannelLoginPayloads } from "../../../../common/host-events.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { hostEvents } from "../../../core/host/host-events.ts"
-import { given } from "../../../core/host/methods.ts"
+import { withoutUndefined } from "../../../core/host/methods.ts"
 
 interface Account {
   channelType: string
@@ -9,7 +9,7 @@ interface Account {
   agentId?: string
 }
 
-interface Heard {
+interface LoginHandlers {
   code: (image: string) => void
   connected: (accountId?: string) => void
   /** The login has started, but failed. */
@@ -18,25 +18,29 @@ interface Heard {
   notStarted: (error: unknown) => void
 }
 
-let newest: object | undefined
+let latestLogin: object | undefined
 
 /** Starts a login by QR code. Returns a function that cancels it. */
-export function startQrLogin({ channelType, accountId, agentId }: Account, heard: Heard): () => void {
+export function startQrLogin(
+  { channelType, accountId, agentId }: Account,
+  handlers: LoginHandlers,
+): () => void {
   const login = {}
-  newest = login
+  latestLogin = login
   const ends = [
     hostEvents.onChannelQr(channelType, payload => {
       const image = codeImage(payload)
-      if (image) heard.code(image)
+      if (image) handlers.code(image)
     }),
-    hostEvents.onChannelSuccess(channelType, payload => heard.connected(payload?.accountId)),
-    hostEvents.onChannelError(channelType, payload => heard.refused(reasonOf(payload))),
+    hostEvents.onChannelSuccess(channelType, payload => handlers.connected(payload?.accountId)),
+    hostEvents.onChannelError(channelType, payload => handlers.refused(reasonOf(payload))),
   ]
-  const started = hostApi.channels.startLogin(channelType, given({ accountId, agentId }))
-  const answered = started.then(() => {}, heard.notStarted)
+  const started = hostApi.channels.startLogin(channelType, withoutUndefined({ accountId, agentId }))
+  const answered = started.then(() => {}, handlers.notStarted)
   const cancel = () => {
     // Not if a newer login has replaced this one: the request would cancel that.
-    if (newest === login) return hostApi.channels.cancelLogin(channelType, given({ accountId }))
+    if (latestLogin === login)
+      return hostApi.channels.cancelLogin(channelType, withoutUndefined({ accountId }))
   }
   return () => {
     for (const end of ends) end()
@@ -45,14 +49,14 @@ export function startQrLogin({ channelType, accountId, agentId }: Account, heard
   }
 }
 
-const isAddress = (text: unknown): text is string =>
+const isUrl = (text: unknown): text is string =>
   typeof text === "string" && /^(data:image|https?:\/\/)/.test(text)
 
 /** Returns the URL of the QR code's image: some messengers send one, others only the PNG as base64. */
 export function codeImage({ qr, raw }: Partial<ChannelLoginPayloads["qr"]> = {}): string | undefined {
   const image = qr?.trim()
-  if (image) return isAddress(image) ? image : `data:image/png;base64,${image}`
-  return isAddress(raw) ? raw : undefined
+  if (image) return isUrl(image) ? image : `data:image/png;base64,${image}`
+  return isUrl(raw) ? raw : undefined
 }
 
 const reasonOf = (payload: unknown) =>

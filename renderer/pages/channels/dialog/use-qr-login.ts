@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { given } from "../../../core/host/methods.ts"
+import { withoutUndefined } from "../../../core/host/methods.ts"
 import { getChannelDisplayName } from "../names.ts"
 import { reasonText } from "../reason-text.ts"
 import type { FormDialogProps } from "./channel-form.ts"
@@ -17,11 +17,11 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
   const account = useAccountId(form)
   const [code, setCode] = useState<string>()
   const [isStarting, setStarting] = useState(false)
-  const giveUp = useRef(() => {})
+  const cancelLogin = useRef(() => {})
   const name = getChannelDisplayName(channelType)
 
   useEffect(() => {
-    if (open) return () => giveUp.current()
+    if (open) return () => cancelLogin.current()
   }, [open])
 
   const showForm = () => {
@@ -33,7 +33,7 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
       // WeChat's login has already saved the account in the main process. WhatsApp's has only linked the phone.
       if (channelType === "whatsapp") {
         await hostApi.channels.saveConfig(
-          given({ channelType, config: { enabled: true }, accountId, agentId }),
+          withoutUndefined({ channelType, config: { enabled: true }, accountId, agentId }),
         )
       }
       toast.success(t("qrConnected", { name }))
@@ -50,7 +50,7 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
       ...account,
       change: (text: string) => {
         // The code that is on its way would link an account with the previous id.
-        if (isStarting) giveUp.current()
+        if (isStarting) cancelLogin.current()
         showForm()
         account.change(text)
       },
@@ -59,9 +59,9 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
     isStarting,
     start: () => {
       if (isStarting || !account.check()) return
-      giveUp.current()
+      cancelLogin.current()
       setStarting(true)
-      giveUp.current = startQrLogin(
+      cancelLogin.current = startQrLogin(
         { channelType, accountId: account.accountId, agentId },
         {
           code: image => {

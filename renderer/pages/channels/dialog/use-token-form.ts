@@ -4,7 +4,7 @@ import { toast } from "sonner"
 import { deepEqual } from "../../../core/deep-equal.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { given } from "../../../core/host/methods.ts"
+import { withoutUndefined } from "../../../core/host/methods.ts"
 import { metaOf } from "../catalog.ts"
 import { getChannelDisplayName } from "../names.ts"
 import type { ConfigValues, FormDialogProps } from "./channel-form.ts"
@@ -43,7 +43,9 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
   }
 
   const store = async (accountId?: string) => {
-    const { warning } = await hostApi.channels.saveConfig(given({ channelType, config, accountId, agentId }))
+    const { warning } = await hostApi.channels.saveConfig(
+      withoutUndefined({ channelType, config, accountId, agentId }),
+    )
     if (warning) toast.warning(warning)
     const name = getChannelDisplayName(channelType)
     toast.success(t("channelSaved", { name }))

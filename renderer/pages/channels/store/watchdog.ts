@@ -1,7 +1,7 @@
-const firstMs = 5000
-const longestMs = 120_000
+const firstDelayMs = 5000
+const maxDelayMs = 120_000
 
-interface Watched {
+interface WatchdogOptions {
   /** Whether the channel still exists and isn't connected. */
   isLost: (id: string) => boolean
   connect: (id: string) => Promise<void>
@@ -11,7 +11,7 @@ interface Watched {
  * Reconnects lost channels with exponential backoff. Each `schedule` leads to one attempt at most, and `clear` resets
  * the delay.
  */
-export function createWatchdog({ isLost, connect }: Watched) {
+export function createWatchdog({ isLost, connect }: WatchdogOptions) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   const attempts = new Map<string, number>()
 
@@ -19,7 +19,7 @@ export function createWatchdog({ isLost, connect }: Watched) {
     schedule: (id: string) => {
       if (timers.has(id)) return
       const attempt = (attempts.get(id) ?? 0) + 1
-      const delay = Math.min(firstMs * 2 ** (attempt - 1), longestMs)
+      const delay = Math.min(firstDelayMs * 2 ** (attempt - 1), maxDelayMs)
       console.info(`[Watchdog] Scheduling auto-reconnect for ${id} in ${delay}ms (attempt ${attempt})`)
       const reconnect = () => {
         timers.delete(id)

@@ -2,7 +2,7 @@ import type { ChannelConnection, ChannelView } from "../../../../common/channel-
 import type { GatewayHealthSummary } from "../../../../common/gateway-health.ts"
 import { gatewayInstance, hasNoGateway } from "../../../core/gateway-state.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
-import { isPassing } from "../reason-text.ts"
+import { waitsForAgents } from "../reason-text.ts"
 import { useChannelsView } from "./view-store.ts"
 
 export type ShownConnection = ChannelConnection | "connecting"
@@ -22,7 +22,7 @@ export function useIsConnecting(): boolean {
 /** Returns the state to show. Soon after a start or a change, "disconnected" only means that it isn't connected yet. */
 export function useShownConnection({ status, accounts }: ChannelView): ShownConnection {
   const isSettling = useChannelsView(({ settling }) => settling)
-  const isWaiting = accounts.every(({ lastError }) => lastError && isPassing(lastError))
+  const isWaiting = accounts.every(({ lastError }) => lastError && waitsForAgents(lastError))
   return useIsConnecting() || isWaiting || (isSettling && status === "disconnected") ? "connecting" : status
 }
 

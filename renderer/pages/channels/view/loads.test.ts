@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest"
-import { type LoadWish, mergeLoads } from "./merge-loads.ts"
+import { type LoadOptions, mergeLoads } from "./merge-loads.ts"
 import { throttle } from "./throttle.ts"
 
 afterEach(() => {
@@ -7,7 +7,7 @@ afterEach(() => {
 })
 
 test("what is wanted during a load becomes one more, which does for everybody", async () => {
-  const loads: { wish: LoadWish; end: () => void }[] = []
+  const loads: { wish: LoadOptions; end: () => void }[] = []
   const load = mergeLoads(wish => new Promise(end => loads.push({ wish, end })))
   const first = load({ configOnly: true })
   const others = [load({ configOnly: true }), load({ probe: true }), load({ configOnly: true })]

@@ -1,4 +1,4 @@
-export interface LoadWish {
+export interface LoadOptions {
   /** Has the gateway ask the messengers themselves. */
   probe: boolean
   /** Reads only the configuration, without asking the gateway. */
@@ -6,18 +6,18 @@ export interface LoadWish {
 }
 
 /** Runs one load at a time. All calls during a load share a single one that follows it. */
-export function mergeLoads(load: (wish: LoadWish) => Promise<void>) {
+export function mergeLoads(load: (wish: LoadOptions) => Promise<void>) {
   let running: Promise<void> | undefined
-  let next: { wish: LoadWish; done: Promise<void> } | undefined
+  let next: { wish: LoadOptions; done: Promise<void> } | undefined
 
-  const start = (wish: LoadWish) => {
+  const start = (wish: LoadOptions) => {
     running = load(wish).finally(() => {
       running = undefined
     })
     return running
   }
 
-  return ({ probe = false, configOnly = false }: Partial<LoadWish> = {}): Promise<void> => {
+  return ({ probe = false, configOnly = false }: Partial<LoadOptions> = {}): Promise<void> => {
     if (next) {
       next.wish.probe ||= probe
       next.wish.configOnly &&= configOnly

@@ -3,13 +3,13 @@ import { hasNoGateway } from "../../../core/gateway-state.ts"
 import { hostEvents } from "../../../core/host/host-events.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
-import { endFollowing, followConnections } from "./poll-connections.ts"
+import { pollConnections, stopPolling } from "./poll-connections.ts"
 import { throttle } from "./throttle.ts"
 import { useChannelsView } from "./view-store.ts"
 
 const eventIntervalMs = 2000
 /** Milliseconds. Polls as well, since no event reports a gateway that becomes unresponsive. */
-const lookAgainMs = 60_000
+const pollIntervalMs = 60_000
 
 /** Keeps the view up to date while the page is shown. */
 export function useUpdates(): void {
@@ -21,17 +21,17 @@ export function useUpdates(): void {
     useAgentsStore.getState().fetchAgents()
 
     const events = throttle(load, eventIntervalMs)
-    const lookingAgain = setInterval(() => document.hidden || load(), lookAgainMs)
+    const pollTimer = setInterval(() => document.hidden || load(), pollIntervalMs)
     const ends = [
       hostEvents.onGatewayChannelStatus(events.ask),
       events.end,
-      () => clearInterval(lookingAgain),
+      () => clearInterval(pollTimer),
       useGatewayStore.subscribe((gateway, before) => {
         if (gateway.status.state === before.status.state) return
-        if (gateway.status.state === "running") followConnections()
+        if (gateway.status.state === "running") pollConnections()
         else if (hasNoGateway(gateway)) load()
       }),
-      endFollowing,
+      stopPolling,
     ]
     return () => {
       for (const end of ends) end()

@@ -4,8 +4,8 @@ import { errorMessage } from "../../../core/errors.ts"
 import { gatewayInstance } from "../../../core/gateway-state.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
-import { keepEqual } from "../../../core/structural-sharing.ts"
-import { type LoadWish, mergeLoads } from "./merge-loads.ts"
+import { reuseUnchanged } from "../../../core/structural-sharing.ts"
+import { type LoadOptions, mergeLoads } from "./merge-loads.ts"
 
 interface ChannelsPageView {
   /** Null until the first response. */
@@ -17,7 +17,7 @@ interface ChannelsPageView {
   loading: boolean
   error: string | null
   /** Never rejects: `error` has the reason. */
-  load: (wish?: Partial<LoadWish>) => Promise<void>
+  load: (wish?: Partial<LoadOptions>) => Promise<void>
   /** Removes a deleted account from the view, or without `accountId` the whole messenger. */
   remove: (channelType: string, accountId?: string) => void
 }
@@ -29,7 +29,7 @@ const runningGateway = () => {
 
 /** The messengers and their accounts, as the main process reports them. */
 export const useChannelsView = create<ChannelsPageView>()((set, get) => {
-  const read = async ({ probe, configOnly }: LoadWish) => {
+  const read = async ({ probe, configOnly }: LoadOptions) => {
     const mode = configOnly ? "config" : "runtime"
     const request = `mode=${mode} probe=${Number(probe)}`
     const startedAt = performance.now()
@@ -42,7 +42,7 @@ export const useChannelsView = create<ChannelsPageView>()((set, get) => {
       // Ignores a response that may still contain what was deleted during the request.
       if (get().view === before)
         set({
-          view: keepEqual<ChannelAccountsView>(before, { channels, gatewayHealth }),
+          view: reuseUnchanged<ChannelAccountsView>(before, { channels, gatewayHealth }),
           toldBy,
           error: null,
         })

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { Field } from "../../../ui/field.tsx"
 import { Select } from "../../../ui/select.tsx"
-import type { Fault } from "../../../ui/use-form-errors.ts"
+import type { FieldError } from "../../../ui/use-form-errors.ts"
 import { getAccountDisplayName, getChannelDisplayName } from "../../channels/names.ts"
 import type { DeliveryChoice } from "./delivery-choice.ts"
 import type { TaskForm } from "./form.ts"
@@ -92,7 +92,7 @@ export function DeliveryFields({ delivery, choice, faultOf, onChange }: Delivery
 interface TargetFieldProps {
   choice: DeliveryChoice
   target: string
-  fault: Fault
+  fault: FieldError
   onChange: (target: string) => void
 }
 

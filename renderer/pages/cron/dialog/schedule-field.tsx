@@ -4,7 +4,7 @@ import { ChoiceCards } from "../../../ui/choice-cards.tsx"
 import { Field } from "../../../ui/field.tsx"
 import { Input } from "../../../ui/input.tsx"
 import { LinkButton } from "../../../ui/link-button.tsx"
-import type { Fault } from "../../../ui/use-form-errors.ts"
+import type { FieldError } from "../../../ui/use-form-errors.ts"
 import { formatCronSchedule } from "../schedule/describe.ts"
 import { getScheduleExpression } from "../schedule/expression.ts"
 import { previewNextRun } from "../schedule/next-run.ts"
@@ -14,7 +14,7 @@ import { chosenSchedule, type TaskForm } from "./form.ts"
 
 interface ScheduleFieldProps {
   form: TaskForm
-  fault: Fault
+  fault: FieldError
   onChange: (fields: Partial<TaskForm>) => void
   /** The task's stored schedule. Undefined for a new task. */
   current?: CronJobView["schedule"]

@@ -35,8 +35,8 @@ export function CronTaskDialog({ open, job, channels, disabled, onClose, onSave 
     <Dialog
       open={open}
       onClose={onClose}
-      holdsWork
-      grows
+      ignoresOutsideClick
+      hasFixedTop
       width="lg"
       title={t(job ? "dialog.editTitle" : "dialog.createTitle")}
       description={t("dialog.description")}

@@ -1,12 +1,12 @@
 import { afterEach, beforeAll, expect, test, vi } from "vitest"
 import type { CronJobView } from "../../../../common/host/cron.ts"
-import { startTexts } from "../../../core/i18n.ts"
+import { initTranslations } from "../../../core/i18n.ts"
 import { describeCronExpression, formatCronSchedule } from "./describe.ts"
 import { cronOfTime } from "./expression.ts"
 import { previewNextRun } from "./next-run.ts"
 import { cronSchedulePresets, findPreset } from "./presets.ts"
 
-beforeAll(() => startTexts("en"))
+beforeAll(() => initTranslations("en"))
 afterEach(() => vi.unstubAllEnvs())
 
 test.each([

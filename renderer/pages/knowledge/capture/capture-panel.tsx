@@ -8,11 +8,11 @@ import { IconButton } from "../../../ui/icon-button.tsx"
 import { Input, Textarea } from "../../../ui/input.tsx"
 import { pastedFiles } from "../../../ui/pasted-files.ts"
 import { useDropZone } from "../../../ui/use-drop-zone.ts"
-import { type Fault, useFormErrors } from "../../../ui/use-form-errors.ts"
+import { type FieldError, useFormErrors } from "../../../ui/use-form-errors.ts"
 import { useNotesStore } from "../notes-store.ts"
 import { openNote } from "../open-notes.ts"
 import { useShownNames } from "../shown-names.ts"
-import { useWork } from "../use-work.ts"
+import { useRunAction } from "../use-run-action.ts"
 import { addFiles, changeCapture, clearCapture, removeFile, useCaptureStore } from "./capture-store.ts"
 import { saveCapture } from "./save-capture.ts"
 
@@ -22,7 +22,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
   const capture = useCaptureStore()
   const entries = useNotesStore(notes => notes.entries)
   const names = useShownNames()
-  const work = useWork()
+  const runAction = useRunAction()
   const [isSaving, setSaving] = useState(false)
   const { isOver, ...drop } = useDropZone(({ files }) => {
     // Saving clears the form, and a file that was added meanwhile would be lost.
@@ -61,7 +61,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
     if (problem) return void toast.error(problem)
     setSaving(true)
     let relPath = ""
-    const isSaved = await work("captureFailed", async () => {
+    const isSaved = await runAction("captureFailed", async () => {
       relPath = await saveCapture(capture, names, entries)
     })
     setSaving(false)
@@ -70,7 +70,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
     clearCapture()
     onLeave()
     // The note is saved by now, but it can be too long to be shown.
-    await work("openFailed", () => openNote({ relPath, ctime: Date.now() }))
+    await runAction("openFailed", () => openNote({ relPath, ctime: Date.now() }))
   }
 
   return (
@@ -150,7 +150,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
 interface FieldProps {
   name: "title" | "category"
   label: string
-  fault?: Fault
+  fault?: FieldError
   "aria-describedby"?: string
   disabled: boolean
   autoFocus?: boolean

@@ -35,14 +35,14 @@ export const clearCapture = (): void => changeCapture(empty)
 
 export const toggleCapture = (): void => changeCapture(({ isOpen }) => ({ isOpen: !isOpen }))
 
-const largestText = 2 * 1024 * 1024
+const maxTextBytes = 2 * 1024 * 1024
 
 export function addFiles(added: { file: File; path?: string }[]): void {
   const [first, ...others] = added
   if (!first) return
   const files = added.map(({ file, path }) => ({
     ...{ id: crypto.randomUUID(), name: file.name, size: file.size, path },
-    ...(!path && file.size <= largestText && { content: file }),
+    ...(!path && file.size <= maxTextBytes && { content: file }),
   }))
   changeCapture(({ title, files: before }) => ({
     title: title || others.length ? title : first.file.name.replace(/\.[^.]*$/, ""),

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import type { DoctorResult } from "../../../../common/host/app.ts"
 import { Badge } from "../../../ui/badge.tsx"
-import { PrintedText } from "../printed-text.tsx"
+import { ProgramOutput } from "../program-output.tsx"
 
 const outcomes = {
   diagnose: { ok: "doctorOk", faulty: "doctorIssue" },
@@ -42,7 +42,7 @@ export function DoctorFindings({ result }: { result: DoctorResult }) {
 }
 
 /** The doctor can print up to 10 MiB, which would block the page. "Copy" copies all of it. */
-const shownCharacters = 20_000
+const maxShownLength = 20_000
 
 function Output({ title, text }: { title: string; text: string }) {
   const { t } = useTranslation("settings")
@@ -50,10 +50,10 @@ function Output({ title, text }: { title: string; text: string }) {
   return (
     <div className="flex min-w-0 flex-col">
       <h3 className="mb-1 text-[13px]">{title}</h3>
-      <PrintedText aria-label={title} className="max-h-[200px] flex-1">
-        {output.length > shownCharacters && "…"}
-        {output.slice(-shownCharacters) || t("developer.doctorOutputEmpty")}
-      </PrintedText>
+      <ProgramOutput aria-label={title} className="max-h-[200px] flex-1">
+        {output.length > maxShownLength && "…"}
+        {output.slice(-maxShownLength) || t("developer.doctorOutputEmpty")}
+      </ProgramOutput>
     </div>
   )
 }

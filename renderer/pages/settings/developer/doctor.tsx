@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next"
 import type { DoctorMode, DoctorResult } from "../../../../common/host/app.ts"
 import { Button } from "../../../ui/button.tsx"
 import { copyText } from "../../../ui/copy-text.ts"
-import { SteadyButton } from "../steady-button.tsx"
+import { FixedWidthButton } from "../fixed-width-button.tsx"
 import { DoctorFindings } from "./doctor-findings.tsx"
 import { Tool } from "./tool.tsx"
 import type { useDoctor } from "./use-doctor.ts"
@@ -10,14 +10,14 @@ import type { useDoctor } from "./use-doctor.ts"
 export function Doctor({ running, result, run }: ReturnType<typeof useDoctor>) {
   const { t } = useTranslation(["settings", "common"])
   const runButton = (mode: DoctorMode, label: string) => (
-    <SteadyButton
+    <FixedWidthButton
       isWorking={running === mode}
       disabled={running !== null && running !== mode}
       work={t("common:status.running")}
       onClick={() => run(mode)}
     >
       {label}
-    </SteadyButton>
+    </FixedWidthButton>
   )
   return (
     <Tool

@@ -4,15 +4,15 @@ import { Field } from "../../../ui/field.tsx"
 import { Input } from "../../../ui/input.tsx"
 import { Row } from "../../../ui/section.tsx"
 import { Switch } from "../../../ui/switch.tsx"
-import { SteadyButton } from "../steady-button.tsx"
+import { FixedWidthButton } from "../fixed-width-button.tsx"
 import type { useProxyForm } from "./use-proxy-form.ts"
 
-const usualServer = "http://127.0.0.1:7890"
+const exampleServer = "http://127.0.0.1:7890"
 
 const fields = [
-  { id: "proxy-server", name: "proxyServer", text: "proxyServer", example: usualServer },
-  { id: "proxy-http-server", name: "proxyHttpServer", text: "proxyHttpServer", example: usualServer },
-  { id: "proxy-https-server", name: "proxyHttpsServer", text: "proxyHttpsServer", example: usualServer },
+  { id: "proxy-server", name: "proxyServer", text: "proxyServer", example: exampleServer },
+  { id: "proxy-http-server", name: "proxyHttpServer", text: "proxyHttpServer", example: exampleServer },
+  { id: "proxy-https-server", name: "proxyHttpsServer", text: "proxyHttpsServer", example: exampleServer },
   {
     id: "proxy-all-server",
     name: "proxyAllServer",
@@ -44,7 +44,7 @@ export function ProxyForm({ drafts, isDirty, isSaving, save, change }: ReturnTyp
       <div className="-mt-0.5 px-3.5 pb-3.5">
         <div className="flex items-center justify-between gap-6">
           <p className="text-pretty text-[12px] text-muted leading-[17px]">{t("gateway.proxyRestartNote")}</p>
-          <SteadyButton
+          <FixedWidthButton
             icon={RefreshCw}
             isWorking={isSaving}
             work={t("common:status.saving")}
@@ -53,7 +53,7 @@ export function ProxyForm({ drafts, isDirty, isSaving, save, change }: ReturnTyp
             onClick={save}
           >
             {t("common:actions.save")}
-          </SteadyButton>
+          </FixedWidthButton>
         </div>
         {drafts.proxyEnabled && (
           <div className="mt-3 grid grid-cols-2 gap-x-4 gap-y-3 [&_label]:font-normal">

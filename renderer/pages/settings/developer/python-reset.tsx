@@ -4,7 +4,7 @@ import { toast } from "sonner"
 import { describeAppError } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { ConfirmDialog } from "../../../ui/confirm-dialog.tsx"
-import { SteadyButton } from "../steady-button.tsx"
+import { FixedWidthButton } from "../fixed-width-button.tsx"
 import { Tool } from "./tool.tsx"
 
 /** Removes the Python installation that skills use, in case it is broken. */
@@ -36,14 +36,14 @@ export function PythonReset({ isResetting, reset }: ReturnType<typeof usePythonR
         description={t("developer.resetUvPythonDesc")}
         data-testid="settings-developer-reset-uv-python-section"
         buttons={
-          <SteadyButton
+          <FixedWidthButton
             isWorking={isResetting}
             work={t("developer.resetUvPythonRunning")}
             data-testid="settings-developer-reset-uv-python-button"
             onClick={() => setAsking(true)}
           >
             {t("developer.resetUvPythonAction")}
-          </SteadyButton>
+          </FixedWidthButton>
         }
       />
       <ConfirmDialog

@@ -11,12 +11,12 @@ export interface EventSummary {
 }
 
 const slowMs = 800
-const shownEvents = 12
+const maxEvents = 12
 
 export function summarizeTelemetry(entries: readonly UiTelemetryEntry[]) {
   const summaries = new Map<string, EventSummary>()
   for (const { event, payload } of entries) {
-    const summary = summaries.get(event) ?? noneOf(event)
+    const summary = summaries.get(event) ?? emptySummary(event)
     summaries.set(event, summary)
     summary.count++
     if (event.endsWith("_error") || event.includes("request_error")) summary.errorCount++
@@ -31,11 +31,11 @@ export function summarizeTelemetry(entries: readonly UiTelemetryEntry[]) {
     errorCount: all.reduce((sum, { errorCount }) => sum + errorCount, 0),
     slowCount: all.reduce((sum, { slowCount }) => sum + slowCount, 0),
     /** The most frequent events first. */
-    events: all.toSorted((a, b) => b.count - a.count).slice(0, shownEvents),
+    events: all.toSorted((a, b) => b.count - a.count).slice(0, maxEvents),
   }
 }
 
-const noneOf = (event: string): EventSummary => ({
+const emptySummary = (event: string): EventSummary => ({
   event,
   count: 0,
   errorCount: 0,

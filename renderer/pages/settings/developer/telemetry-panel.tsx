@@ -5,7 +5,7 @@ import { clearUiTelemetry, type UiTelemetryEntry, useUiTelemetry } from "../../.
 import { Badge } from "../../../ui/badge.tsx"
 import { Button } from "../../../ui/button.tsx"
 import { copyText } from "../../../ui/copy-text.ts"
-import { PrintedText } from "../printed-text.tsx"
+import { ProgramOutput } from "../program-output.tsx"
 import { type EventSummary, summarizeTelemetry } from "./summarize-telemetry.ts"
 
 export function TelemetryPanel() {
@@ -38,7 +38,7 @@ export function TelemetryPanel() {
           {t("common:actions.clear")}
         </Button>
       </div>
-      <PrintedText aria-label={t("developer.telemetryViewer")} className="mt-2 max-h-[252px]">
+      <ProgramOutput aria-label={t("developer.telemetryViewer")} className="mt-2 max-h-[252px]">
         {events.length > 0 && (
           <>
             <h3 className="mb-1 font-sans text-[13px] text-ink">{t("developer.telemetryAggregated")}</h3>
@@ -52,7 +52,7 @@ export function TelemetryPanel() {
         ) : (
           <p>{t("developer.telemetryEmpty")}</p>
         )}
-      </PrintedText>
+      </ProgramOutput>
     </>
   )
 }

@@ -15,7 +15,7 @@ export function useDoctor() {
     setRunning(mode)
     const answer = await hostApi.app
       .brantlixDoctor(mode)
-      .catch(error => resultOfNoRun(mode, describeAppError(error)))
+      .catch(error => failedResult(mode, describeAppError(error)))
     setResult(answer)
     setRunning(null)
     const isFix = mode === "fix"
@@ -26,7 +26,7 @@ export function useDoctor() {
   return { running, result, run }
 }
 
-const resultOfNoRun = (mode: DoctorMode, error: string): DoctorResult => ({
+const failedResult = (mode: DoctorMode, error: string): DoctorResult => ({
   mode,
   success: false,
   exitCode: null,

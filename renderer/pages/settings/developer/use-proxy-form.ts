@@ -28,14 +28,14 @@ export function useProxyForm() {
   const { t } = useTranslation("settings", { keyPrefix: "gateway" })
   const [isSaving, setSaving] = useState(false)
   const stored = useSettingsStore()
-  const [seen, setSeen] = useState(() => proxyFields(stored))
-  const [drafts, setDrafts] = useState(seen)
+  const [lastStored, setLastStored] = useState(() => proxyFields(stored))
+  const [drafts, setDrafts] = useState(lastStored)
 
   const changed = Object.entries(proxyFields(stored)).filter(
-    ([key, value]) => seen[key as ProxyText] !== value,
+    ([key, value]) => lastStored[key as ProxyText] !== value,
   )
   if (changed.length) {
-    setSeen(proxyFields(stored))
+    setLastStored(proxyFields(stored))
     setDrafts({ ...drafts, ...Object.fromEntries(changed) })
   }
 
@@ -47,7 +47,7 @@ export function useProxyForm() {
     try {
       const { settings } = await hostApi.settings.setMany(sent)
       const saved = proxyFields({ ...sent, ...settings })
-      keep(saved)
+      updateStore(saved)
       // Shows the values as stored, since the main process may have normalised them. Fields that have changed during
       // the request keep their new text.
       setDrafts(now => {
@@ -77,7 +77,7 @@ export function useProxyForm() {
 const mapTexts = (read: (key: ProxyText) => string) =>
   Object.fromEntries(textKeys.map(key => [key, read(key)])) as Record<ProxyText, string>
 
-function keep(saved: ProxyFields): void {
+function updateStore(saved: ProxyFields): void {
   const store = useSettingsStore.getState()
   store.setProxyServer(saved.proxyServer)
   store.setProxyHttpServer(saved.proxyHttpServer)

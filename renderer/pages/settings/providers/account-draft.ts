@@ -1,7 +1,7 @@
-import { fitsHeader } from "../../../../common/header-value.ts"
+import { isHeaderValue } from "../../../../common/header-value.ts"
 import { runtimeProviderKey, storedModelName, withoutProviderKey } from "../../../../common/model-refs.ts"
 import type { ProviderAccount, ProviderApiProtocol } from "../../../../common/provider-account.ts"
-import { isWebAddress } from "../../../core/is-web-address.ts"
+import { isWebUrl } from "../../../core/is-web-url.ts"
 import type { Subject } from "./subject.ts"
 
 /** The values of the dialog's fields. */
@@ -20,10 +20,10 @@ export interface AccountDraft {
 
 export function draftOf({ kind, vendor, account }: Subject): AccountDraft {
   const bare = (model: string) => (account ? withoutProviderKey(model, runtimeProviderKey(account)) : model)
-  const usualAddress = kind === "ollama" ? vendor.providerConfig?.baseUrl : undefined
+  const defaultUrl = kind === "ollama" ? vendor.providerConfig?.baseUrl : undefined
   return {
     label: account?.label ?? "",
-    baseUrl: account?.baseUrl || usualAddress || "",
+    baseUrl: account?.baseUrl || defaultUrl || "",
     apiProtocol: account?.apiProtocol ?? "openai-completions",
     apiKey: "",
     model: bare(account?.model ?? vendor.defaultModelId ?? ""),
@@ -37,13 +37,13 @@ export function draftOf({ kind, vendor, account }: Subject): AccountDraft {
 export function faultyField({ kind, account, vendor }: Subject, draft: AccountDraft) {
   const { baseUrl, model, userAgent, apiKey } = draft
   // An empty URL is invalid only for custom accounts, since all others have a default.
-  const needsAddress = kind === "custom" || (kind !== "signIn" && baseUrl.trim())
-  if (needsAddress && !isWebAddress(baseUrl)) return "baseUrl"
+  const needsUrl = kind === "custom" || (kind !== "signIn" && baseUrl.trim())
+  if (needsUrl && !isWebUrl(baseUrl)) return "baseUrl"
   // A rejected key can be saved nevertheless, since the test can be wrong. Without any key, every request fails.
   const needsKey = kind === "key" && !account && !vendor.hasKeyInEnvironment
   if (needsKey && !apiKey.trim()) return "apiKey"
   if (!model.trim()) return "model"
-  return fitsHeader(userAgent) ? undefined : "userAgent"
+  return isHeaderValue(userAgent) ? undefined : "userAgent"
 }
 
 export function accountOf(subject: Subject, draft: AccountDraft): ProviderAccount {

@@ -6,7 +6,7 @@ import { Input } from "../../../ui/input.tsx"
 import { Select } from "../../../ui/select.tsx"
 import { AdvancedFields } from "./advanced-fields.tsx"
 import { KeyField } from "./key-field.tsx"
-import { AddressField, type FieldsProps, NameField } from "./name-and-address.tsx"
+import { BaseUrlField, type FieldsProps, NameField } from "./name-and-url-fields.tsx"
 
 export function AccountFields({ subject, form }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
@@ -16,7 +16,7 @@ export function AccountFields({ subject, form }: FieldsProps) {
   return (
     <>
       {kind === "custom" && <NameField subject={subject} form={form} />}
-      {(kind === "custom" || kind === "ollama") && <AddressField subject={subject} form={form} />}
+      {(kind === "custom" || kind === "ollama") && <BaseUrlField subject={subject} form={form} />}
       {kind === "custom" && (
         <Field label={t("dialog.protocol")}>
           {control => (
@@ -44,7 +44,7 @@ export function AccountFields({ subject, form }: FieldsProps) {
           />
         )}
       </Field>
-      <Disclosure label={t("dialog.advancedConfig")} mustShow={isAdvancedFaulty}>
+      <Disclosure label={t("dialog.advancedConfig")} forceOpen={isAdvancedFaulty}>
         <AdvancedFields subject={subject} form={form} />
       </Disclosure>
     </>

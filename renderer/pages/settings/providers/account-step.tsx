@@ -1,9 +1,9 @@
 import { AccountFields } from "./account-fields.tsx"
-import type { FieldsProps } from "./name-and-address.tsx"
+import { AuthModeChoice } from "./auth-mode-choice.tsx"
+import type { FieldsProps } from "./name-and-url-fields.tsx"
 import { SaveFailure } from "./save-failure.tsx"
 import { SignIn } from "./sign-in.tsx"
 import type { Subject } from "./subject.ts"
-import { WaysIn } from "./ways-in.tsx"
 
 interface AccountStepProps extends FieldsProps {
   /** Links the form to its submit button, which is outside of it. */
@@ -21,7 +21,7 @@ export const hasFields = ({ kind, account }: Subject) => kind !== "signIn" || ac
 export function AccountStep({ formId, subject, form, onChoose, onSignedIn }: AccountStepProps) {
   return (
     <>
-      <WaysIn subject={subject} onChoose={onChoose} />
+      <AuthModeChoice subject={subject} onChoose={onChoose} />
       {hasFields(subject) && (
         <form
           id={formId}

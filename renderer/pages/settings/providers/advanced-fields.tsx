@@ -3,7 +3,7 @@ import { Field } from "../../../ui/field.tsx"
 import { Input, Textarea } from "../../../ui/input.tsx"
 import { CodePlanSwitch } from "./code-plan-switch.tsx"
 import { FallbackAccounts } from "./fallback-accounts.tsx"
-import { AddressField, type FieldsProps, NameField } from "./name-and-address.tsx"
+import { BaseUrlField, type FieldsProps, NameField } from "./name-and-url-fields.tsx"
 
 export function AdvancedFields({ subject, form }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders.dialog" })
@@ -12,7 +12,7 @@ export function AdvancedFields({ subject, form }: FieldsProps) {
     <div className="flex flex-col gap-3.5">
       {subject.vendor.codePlan && <CodePlanSwitch plan={subject.vendor.codePlan} form={form} />}
       {subject.kind !== "custom" && <NameField subject={subject} form={form} />}
-      {subject.kind === "key" && <AddressField subject={subject} form={form} />}
+      {subject.kind === "key" && <BaseUrlField subject={subject} form={form} />}
       <Field {...form.faultOf("userAgent")} label={t("userAgent")}>
         {control => (
           <Input

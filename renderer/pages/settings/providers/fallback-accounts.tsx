@@ -2,7 +2,7 @@ import { useId } from "react"
 import { useTranslation } from "react-i18next"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { Checkbox } from "../../../ui/checkbox.tsx"
-import type { FieldsProps } from "./name-and-address.tsx"
+import type { FieldsProps } from "./name-and-url-fields.tsx"
 
 /** Selects the accounts that take over if all models of this one fail. */
 export function FallbackAccounts({ subject, form: { draft, change } }: FieldsProps) {

@@ -2,15 +2,15 @@ import { Check } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import type { KeyCheck } from "../../../../common/host/providers.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
-import { messageText } from "../../../core/translate-message.ts"
+import { translateMessage } from "../../../core/translate-message.ts"
 import { announce } from "../../../ui/announce.ts"
 import { Button } from "../../../ui/button.tsx"
 import { Field } from "../../../ui/field.tsx"
 import { LinkButton } from "../../../ui/link-button.tsx"
 import { PasswordInput } from "../../../ui/password-input.tsx"
-import type { FieldsProps } from "./name-and-address.tsx"
+import type { FieldsProps } from "./name-and-url-fields.tsx"
 import { openWebPage } from "./open-web-page.ts"
-import { isOfAddress } from "./use-key-test.ts"
+import { isUrlFault } from "./use-key-test.ts"
 
 export function KeyField({ subject, form }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
@@ -21,11 +21,11 @@ export function KeyField({ subject, form }: FieldsProps) {
   const { apiKeyUrl } = subject.vendor
   const refusalText = (check: KeyCheck) => {
     const { valid, authFailure, error } = check
-    if (valid || isOfAddress(check)) return undefined
+    if (valid || isUrlFault(check)) return undefined
     const kind = authFailure && t("toast.invalidKey")
     // Many providers only say "Invalid API key", which `kind` says already.
     const saysMore = !kind || !/^invalid api key\.?$/i.test(error ?? "")
-    const reason = [kind, saysMore && messageText(error ?? "")].filter(Boolean).join(": ")
+    const reason = [kind, saysMore && translateMessage(error ?? "")].filter(Boolean).join(": ")
     return reason || t("dialog.failed")
   }
   const { id, error: missing } = faultOf("apiKey")

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next"
 import type { OAuthCode } from "../../../../common/host-events.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { succeeded } from "../../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../../core/stores/require-success.ts"
 import { Button } from "../../../ui/button.tsx"
 import { Field } from "../../../ui/field.tsx"
 import { Input } from "../../../ui/input.tsx"
@@ -22,7 +22,7 @@ export function PastedCode({ request }: { request: Extract<OAuthCode, { mode: "m
     setSent(true)
     setFailure(null)
     try {
-      succeeded(await hostApi.providers.submitOAuth({ code }), "")
+      requireSuccess(await hostApi.providers.submitOAuth({ code }), "")
     } catch (error) {
       setFailure(errorMessage(error))
       setSent(false)

@@ -64,7 +64,7 @@ export function ProviderDialog({ open, account, onClose }: ProviderDialogProps) 
     <Dialog
       open={open}
       onClose={close}
-      holdsWork={!isChoosing}
+      ignoresOutsideClick={!isChoosing}
       title={isChoosing || isNew ? t("dialog.title") : subject.account?.label}
       description={
         isChoosing ? (

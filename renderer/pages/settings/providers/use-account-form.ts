@@ -5,7 +5,7 @@ import { useFormErrors } from "../../../ui/use-form-errors.ts"
 import { type AccountDraft, draftOf, faultyField } from "./account-draft.ts"
 import { saveAccount } from "./save-account.ts"
 import type { Subject } from "./subject.ts"
-import { isOfAddress, useKeyTest } from "./use-key-test.ts"
+import { isUrlFault, useKeyTest } from "./use-key-test.ts"
 
 export type AccountForm = ReturnType<typeof useAccountForm>
 
@@ -26,7 +26,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   })
   const faultOf: typeof faults.of = name => {
     const fault = faults.of(name)
-    const isFound = name === "baseUrl" && test.check && isOfAddress(test.check)
+    const isFound = name === "baseUrl" && test.check && isUrlFault(test.check)
     return isFound ? { ...fault, error: fault.error || test.check?.error } : fault
   }
   const [phase, setPhase] = useState<"testing" | "saving" | null>(null)
@@ -34,19 +34,19 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   const attempts = useRef(0)
 
   /** Cancels the saving while the key is still being tested. */
-  const interrupt = () => {
+  const cancelAttempt = () => {
     attempts.current++
     setPhase(null)
   }
   const leave = () => {
-    interrupt()
+    cancelAttempt()
     faults.mark()
     setFailure(null)
   }
   useEffect(() => () => void attempts.current++, [])
 
   const change = (fields: Partial<AccountDraft>) => {
-    if (phase === "testing") interrupt()
+    if (phase === "testing") cancelAttempt()
     setDrafts({ ...drafts, [draftKey]: { ...draft, ...fields } })
   }
 
@@ -61,7 +61,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
       if (attempt !== attempts.current) return
       if (!check.valid) {
         // Only moves the focus there: the error text comes from the test.
-        faults.mark(isOfAddress(check) ? "baseUrl" : "apiKey")
+        faults.mark(isUrlFault(check) ? "baseUrl" : "apiKey")
         return setPhase(null)
       }
     }

@@ -12,12 +12,12 @@ interface Test {
 }
 
 /** Whether the test failed because of the URL. No model service has answered, so the key may be valid. */
-export const isOfAddress = ({ obstacle }: KeyCheck) => obstacle === "noService" || obstacle === "webPage"
+export const isUrlFault = ({ obstacle }: KeyCheck) => obstacle === "noService" || obstacle === "webPage"
 
 /** Tests the key in the dialog with a request to the provider. */
 export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDraft) {
   const [shown, setShown] = useState<Test | null>(null)
-  const newest = useRef<Test | null>(null)
+  const latestTest = useRef<Test | null>(null)
 
   const apiKey = draft.apiKey.trim()
   const options = {
@@ -28,15 +28,15 @@ export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDra
   const current = shown?.of === of ? shown : null
 
   const run = (): Promise<KeyCheck> => {
-    if (newest.current?.of === of && !newest.current.check) return newest.current.answer
+    if (latestTest.current?.of === of && !latestTest.current.check) return latestTest.current.answer
     const { validateAccountApiKey } = useProvidersStore.getState()
     const answer = validateAccountApiKey(account?.id ?? vendor.id, apiKey, options)
     const test: Test = { of, answer }
-    newest.current = test
+    latestTest.current = test
     setShown(test)
     return test.answer.then(check => {
       test.check = check
-      if (newest.current === test) setShown({ ...test })
+      if (latestTest.current === test) setShown({ ...test })
       return check
     })
   }

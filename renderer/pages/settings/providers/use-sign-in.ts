@@ -3,7 +3,7 @@ import type { OAuthCode } from "../../../../common/host-events.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { hostEvents } from "../../../core/host/host-events.ts"
-import { succeeded } from "../../../core/stores/succeeded.ts"
+import { requireSuccess } from "../../../core/stores/require-success.ts"
 import type { Subject } from "./subject.ts"
 
 export type SignInState =
@@ -45,7 +45,7 @@ export function useSignIn({ id, vendor }: Subject, onSignedIn: () => void) {
     const region = { "minimax-portal": "global", "minimax-portal-cn": "cn" } as const
     const request = { provider: vendor.id, accountId: id, region: region[vendor.id as keyof typeof region] }
     try {
-      succeeded(await hostApi.providers.requestOAuth(request), "")
+      requireSuccess(await hostApi.providers.requestOAuth(request), "")
     } catch (error) {
       isRunning.current = false
       setState({ step: "failed", reason: errorMessage(error) })

@@ -11,12 +11,12 @@ const looks = {
   error: { icon: <X size={15} aria-hidden className="shrink-0" />, ink: "text-danger" },
 }
 
-const longest = 30
+const maxLength = 30
 
 export function CheckStatus({ check: { status, message }, wrap }: { check: Check; wrap?: boolean }) {
   const { t } = useTranslation("setup")
   const { icon, ink } = looks[status]
-  const isCut = status === "error" && !wrap && message.length > longest
+  const isTruncated = status === "error" && !wrap && message.length > maxLength
   return (
     <div
       role="status"
@@ -27,10 +27,10 @@ export function CheckStatus({ check: { status, message }, wrap }: { check: Check
     >
       {icon}
       <span className="min-w-0 wrap-anywhere">
-        {isCut
-          ? message.slice(0, longest)
+        {isTruncated
+          ? message.slice(0, maxLength)
           : message || (status === "checking" && t("runtime.status.checking"))}
-        {isCut && (
+        {isTruncated && (
           <Tooltip label={message}>
             <button type="button" className="rounded-sm">
               ...

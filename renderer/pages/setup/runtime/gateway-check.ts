@@ -1,6 +1,6 @@
 import type { TFunction } from "i18next"
 import type { GatewayStatus } from "../../../../common/gateway-status.ts"
-import { failureReason, isGatewayReady } from "../../../core/gateway-state.ts"
+import { isGatewayReady, translateFailure } from "../../../core/gateway-state.ts"
 import { type Check, checking, failure, success } from "./check.ts"
 
 /** Returns the gateway's state at the moment of a check. */
@@ -14,7 +14,7 @@ export function checkGateway(status: GatewayStatus, t: TFunction<"setup">): Chec
  * Returns the state after a change of the gateway's status. Undefined if the gateway has only stopped, which changes
  * nothing.
  */
-export function followGateway(status: GatewayStatus, t: TFunction<"setup">): Check | undefined {
+export function checkStatusChange(status: GatewayStatus, t: TFunction<"setup">): Check | undefined {
   if (isGatewayReady(status)) return success(t("runtime.status.gatewayRunning", { port: status.port }))
   switch (status.state) {
     case "error":
@@ -23,7 +23,7 @@ export function followGateway(status: GatewayStatus, t: TFunction<"setup">): Che
       return checking(t("runtime.status.starting"))
     case "running":
     case "reconnecting":
-      return checking(status.error ? failureReason(status.error) : t("runtime.status.reconnecting"))
+      return checking(status.error ? translateFailure(status.error) : t("runtime.status.reconnecting"))
     case "stopped":
       return undefined
   }
@@ -32,5 +32,5 @@ export function followGateway(status: GatewayStatus, t: TFunction<"setup">): Che
 function gatewayFailureText(status: GatewayStatus, t: TFunction<"setup">): string {
   if (status.startupErrorCode === "windows-process-init")
     return t("runtime.status.windowsProcessInit", { code: status.startupExitCode ?? "unknown" })
-  return status.error ? failureReason(status.error) : t("runtime.status.error")
+  return status.error ? translateFailure(status.error) : t("runtime.status.error")
 }

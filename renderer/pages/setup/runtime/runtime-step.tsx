@@ -13,7 +13,7 @@ import { useRuntimeChecks } from "./use-runtime-checks.ts"
 export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: boolean) => void }) {
   const { t } = useTranslation("setup")
   const { program, folder, gateway, run, startGateway, canStartGateway, isReady } = useRuntimeChecks()
-  const isLongStory = useGatewayStore(({ status }) => status.startupErrorCode === "windows-process-init")
+  const isLongError = useGatewayStore(({ status }) => status.startupErrorCode === "windows-process-init")
   const { log, buttonProps, closeLog } = useRecentLog()
 
   const report = useEffectEvent(onStatusChange)
@@ -42,7 +42,7 @@ export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: bool
       <CheckRow
         label={t("runtime.gateway")}
         check={gateway}
-        wrap={isLongStory}
+        wrap={isLongError}
         data-testid="setup-runtime-gateway"
       >
         {canStartGateway && (

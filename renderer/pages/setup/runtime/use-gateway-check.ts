@@ -3,9 +3,9 @@ import { useTranslation } from "react-i18next"
 import { isGatewayReady } from "../../../core/gateway-state.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
 import { checking, failure } from "./check.ts"
-import { followGateway } from "./gateway-check.ts"
+import { checkStatusChange } from "./gateway-check.ts"
 
-const patienceMs = 600_000
+const timeoutMs = 600_000
 
 /** Follows the gateway's status. Fails with a timeout if the gateway neither becomes ready nor fails. */
 export function useGatewayCheck() {
@@ -17,7 +17,7 @@ export function useGatewayCheck() {
   useEffect(
     () =>
       useGatewayStore.subscribe(({ status }, before) => {
-        if (status !== before.status) setCheck(check => followGateway(status, t) ?? check)
+        if (status !== before.status) setCheck(check => checkStatusChange(status, t) ?? check)
       }),
     [t],
   )
@@ -25,7 +25,7 @@ export function useGatewayCheck() {
     if (isReady || state === "error") return
     const giveUp = () =>
       setCheck(check => (check.status === "checking" ? failure(t("runtime.status.timeout")) : check))
-    const timer = setTimeout(giveUp, patienceMs)
+    const timer = setTimeout(giveUp, timeoutMs)
     return () => clearTimeout(timer)
   }, [state, isReady, t])
 

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { onDemand } from "../../../files/lazy-load.tsx"
+import { lazyComponent } from "../../../files/lazy-load.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { FileSection } from "./file-section.tsx"
 import { type SkillFileEntry, type SkillFileGroups, scanSkillFiles } from "./skill-files.ts"
 
-const FilePreviewOverlay = onDemand(async () => ({
+const FilePreviewOverlay = lazyComponent(async () => ({
   default: (await import("../../../files/preview/file-preview-overlay.tsx")).FilePreviewOverlay,
 }))
 

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { SkillRecord } from "../../../../common/skill-record.ts"
-import { skillDescription } from "../../../core/skill-description.ts"
+import { translateSkillDescription } from "../../../core/skill-description.ts"
 import { SideSheet } from "../../../ui/side-sheet.tsx"
 import { SkillAction } from "./skill-action.tsx"
 import { SkillContents } from "./skill-contents.tsx"
@@ -28,7 +28,9 @@ export function SkillDetailSheet({ skill, onClose, onUninstall }: SkillDetailShe
     >
       {skill && (
         <>
-          {skill.description && <p className="wrap-anywhere">{skillDescription(skill.description)}</p>}
+          {skill.description && (
+            <p className="wrap-anywhere">{translateSkillDescription(skill.description)}</p>
+          )}
           <SkillLocation skill={skill} />
           {skill.baseDir && (
             <section>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import { useSkillsStore } from "../../../core/stores/skills.ts"
 
-const pauseMs = 300
+const debounceMs = 300
 
 /**
  * Searches the marketplace while `isOpen`, after each pause in typing (a debounce). An empty query finds the whole
@@ -14,7 +14,7 @@ export function useOffers(isOpen: boolean) {
     const { searchSkills } = useSkillsStore.getState()
     const wanted = query.trim()
     if (!wanted) return void searchSkills("")
-    const pause = setTimeout(() => searchSkills(wanted), pauseMs)
+    const pause = setTimeout(() => searchSkills(wanted), debounceMs)
     return () => clearTimeout(pause)
   }, [isOpen, query])
   return { query, setQuery }

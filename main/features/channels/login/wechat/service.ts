@@ -1,5 +1,5 @@
 import { fieldsOf, type JsonObject } from "../../../../core/plain-object.ts"
-import { textIn } from "../../../../core/text-of.ts"
+import { stringOrEmpty } from "../../../../core/text-of.ts"
 import { endpoint } from "../../endpoints.ts"
 import { whyUnreachable } from "../../why-unreachable.ts"
 import { renderQrDataUrl } from "../qr/qr-image.ts"
@@ -11,12 +11,12 @@ export interface WechatCode {
 }
 
 const botType = "3"
-const longestPollMs = 35_000
+const pollTimeoutMs = 35_000
 
 export async function fetchWechatCode(routeTag: string | undefined): Promise<WechatCode> {
   const url = `${endpoint("wechat")}/ilink/bot/get_bot_qrcode?bot_type=${botType}`
   const answer = await ask("Failed to fetch QR code", url, { headers: tagHeader(routeTag) })
-  const [id, text] = [textIn(answer.qrcode), textIn(answer.qrcode_img_content)]
+  const [id, text] = [stringOrEmpty(answer.qrcode), stringOrEmpty(answer.qrcode_img_content)]
   if (!id || !text) throw new Error("Failed to generate WeChat QR code")
   return { id, image: renderQrDataUrl(text) }
 }
@@ -31,7 +31,7 @@ export async function pollWechatCode(
   cancelled: AbortSignal,
 ): Promise<JsonObject> {
   const url = `${endpoint("wechat")}/ilink/bot/get_qrcode_status?qrcode=${encodeURIComponent(id)}`
-  const tooLate = AbortSignal.timeout(longestPollMs)
+  const tooLate = AbortSignal.timeout(pollTimeoutMs)
   try {
     return await ask("Failed to poll QR status", url, {
       headers: { "iLink-App-ClientVersion": "1", ...tagHeader(routeTag) },

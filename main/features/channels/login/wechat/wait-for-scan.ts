@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises"
-import { textIn } from "../../../../core/text-of.ts"
+import { stringOrEmpty } from "../../../../core/text-of.ts"
 import { readWechatRouteTag } from "./route-tag.ts"
 import type { WechatBot } from "./save-account.ts"
 import { fetchWechatCode, pollWechatCode, type WechatCode } from "./service.ts"
 
 const maxCodes = 3
-const longestWaitMs = 480_000
+const scanTimeoutMs = 480_000
 
 interface Options {
   signal: AbortSignal
@@ -21,7 +21,7 @@ export async function waitForScan(
   first: WechatCode,
   { signal, onNewCode, second }: Options,
 ): Promise<WechatBot | string> {
-  const deadline = Date.now() + longestWaitMs
+  const deadline = Date.now() + scanTimeoutMs
   const routeTag = await readWechatRouteTag()
   let code = first
   let shown = 1
@@ -42,8 +42,8 @@ export async function waitForScan(
 }
 
 function botIn(answer: Record<string, unknown>): WechatBot | string {
-  const [id, token] = [textIn(answer.ilink_bot_id), textIn(answer.bot_token)]
+  const [id, token] = [stringOrEmpty(answer.ilink_bot_id), stringOrEmpty(answer.bot_token)]
   return id && token
-    ? { id, token, baseUrl: textIn(answer.baseurl), userId: textIn(answer.ilink_user_id) }
+    ? { id, token, baseUrl: stringOrEmpty(answer.baseurl), userId: stringOrEmpty(answer.ilink_user_id) }
     : "WeChat login succeeded but the server did not return the required account credentials."
 }

@@ -23,7 +23,7 @@ afterEach(() => service.close())
 
 const makeLogins = () =>
   createWechatLogins({
-    tellPage: (step, payload) => void told.push([step, payload]),
+    notifyPage: (step, payload) => void told.push([step, payload]),
     prepare,
     saveAccount,
     second: 1,

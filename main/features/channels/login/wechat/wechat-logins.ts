@@ -2,14 +2,14 @@ import { randomUUID } from "node:crypto"
 import { textOf } from "../../../../core/text-of.ts"
 import { withConfigLock } from "../../../../gateway/config/config-lock.ts"
 import { endpoint } from "../../endpoints.ts"
-import type { TellPage } from "../tell-page.ts"
+import type { NotifyPage } from "../notify-page.ts"
 import { readWechatRouteTag } from "./route-tag.ts"
 import { saveWechatAccount } from "./save-account.ts"
 import { fetchWechatCode, type WechatCode } from "./service.ts"
 import { waitForScan } from "./wait-for-scan.ts"
 
 interface Options {
-  tellPage: TellPage
+  notifyPage: NotifyPage
   /** Prepares the gateway for WeChat. */
   prepare(): Promise<void>
   /** Adds an account to the gateway's configuration. */
@@ -27,13 +27,13 @@ interface Login {
 }
 
 /** Manages logins in which the user scans a code with WeChat, and confirms it there. */
-export function createWechatLogins({ tellPage, prepare, saveAccount, second = 1000 }: Options) {
+export function createWechatLogins({ notifyPage, prepare, saveAccount, second = 1000 }: Options) {
   const current = new Map<string | undefined, Login>()
   /** Whether a login was neither cancelled nor replaced. Only then may it notify the page. */
   const isCurrent = (login: Login) => current.get(login.accountId) === login
 
   const show = ({ sessionKey }: Login, { image }: WechatCode) =>
-    tellPage("qr", { qr: image, raw: image, sessionKey })
+    notifyPage("qr", { qr: image, raw: image, sessionKey })
 
   async function start(accountId?: string, agentId?: string): Promise<void> {
     if (!endpoint("wechat")) throw new Error("WeChat can't be connected in this version of Tessro.")
@@ -55,10 +55,10 @@ export function createWechatLogins({ tellPage, prepare, saveAccount, second = 10
 
   /** Never rejects. */
   async function complete(login: Login, code: WechatCode): Promise<void> {
-    const end: TellPage = (step, payload) => {
+    const end: NotifyPage = (step, payload) => {
       if (!isCurrent(login)) return
       current.delete(login.accountId)
-      tellPage(step, payload)
+      notifyPage(step, payload)
     }
     try {
       const bot = await waitForScan(code, {

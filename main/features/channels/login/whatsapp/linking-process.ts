@@ -2,7 +2,7 @@ import https from "node:https"
 import { basename } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
-import { orderlyWrites } from "./write-queue.ts"
+import { createWriteQueue } from "./write-queue.ts"
 
 /**
  * Links WhatsApp with the phone that scans the code. Importing the library blocks a process for more than a second, and
@@ -72,7 +72,7 @@ async function link(request: LinkingRequest): Promise<LinkingMessage> {
 async function connect(library: Library, { folder, second }: LinkingRequest, whenOpen: () => void) {
   const { useMultiFileAuthState: openKeys } = library
   const { state, saveCreds } = await openKeys(folder)
-  const { write, finish } = orderlyWrites()
+  const { write, finish } = createWriteQueue()
   const { version } = await library.fetchLatestWaWebVersion({ signal: AbortSignal.timeout(5 * second) })
   log(`Starting login for ${basename(folder)}, version: ${version.join(".")}`)
   const socket = library.makeWASocket({

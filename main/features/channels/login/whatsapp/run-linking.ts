@@ -9,7 +9,7 @@ import { currentProxyEnv } from "../../../../network/proxy-env.ts"
 import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
 
 const script = join(import.meta.dirname, "linking-process.ts")
-const longestWaitForCodeMs = 90_000
+const codeTimeoutMs = 90_000
 
 interface Options {
   signal: AbortSignal
@@ -33,7 +33,7 @@ export async function runLinking(
   child.stderr?.resume()
 
   const { promise: linked, resolve, reject } = Promise.withResolvers<void>()
-  const deadline = setTimeout(() => reject(new Error(connectionFailed)), longestWaitForCodeMs)
+  const deadline = setTimeout(() => reject(new Error(connectionFailed)), codeTimeoutMs)
   const take = (message: LinkingMessage) => {
     if (message.type === "log") logger.info(`[WhatsAppLogin] ${message.text}`)
     if (message.type === "linked") resolve()

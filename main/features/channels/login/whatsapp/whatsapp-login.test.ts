@@ -16,7 +16,7 @@ function begin(...connections: Step[][]) {
   vi.stubEnv(stepsVariable, JSON.stringify(connections))
   const told: [step: string, payload: unknown][] = []
   const login = new WhatsAppLogin({
-    tellPage: (step, payload) => void told.push([step, payload]),
+    notifyPage: (step, payload) => void told.push([step, payload]),
     findLibrary: () => library,
     second: 10,
   })

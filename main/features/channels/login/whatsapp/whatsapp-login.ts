@@ -2,14 +2,14 @@ import { setTimeout as sleep } from "node:timers/promises"
 import type { ChannelLoginPayloads } from "../../../../../common/host-events.ts"
 import { logger } from "../../../../core/logger.ts"
 import { messageOf } from "../../../../core/text-of.ts"
+import type { NotifyPage } from "../notify-page.ts"
 import { renderQrPngBase64 } from "../qr/qr-image.ts"
-import type { TellPage } from "../tell-page.ts"
 import { findWhatsAppLibrary } from "./find-library.ts"
 import { makeFreshLogin, putFreshLoginInPlace, removeFreshLogins } from "./login-folders.ts"
 import { runLinking } from "./run-linking.ts"
 
 interface Options {
-  tellPage: TellPage
+  notifyPage: NotifyPage
   /** Returns the URL of the library's main module. */
   findLibrary?: () => string
   /** Milliseconds. The unit of all pauses, which is shorter in tests. */
@@ -36,7 +36,7 @@ export class WhatsAppLogin {
   /** Starts a login. If one is running for this account, only shows its code again. */
   start(accountId = "default"): void {
     if (this.#current?.accountId === accountId) {
-      if (this.#current.code) this.#options.tellPage("qr", this.#current.code)
+      if (this.#current.code) this.#options.notifyPage("qr", this.#current.code)
       return
     }
     const library = this.#options.findLibrary()
@@ -62,7 +62,7 @@ export class WhatsAppLogin {
       const folder = makeFreshLogin(accountId)
       const onCode = (text: string) => {
         login.code = { qr: renderQrPngBase64(text), raw: text }
-        this.#options.tellPage("qr", login.code)
+        this.#options.notifyPage("qr", login.code)
       }
       await runLinking({ library, folder, second }, { signal, onCode })
       // The gateway connects with the same keys, and by then the service must have noticed that this connection has
@@ -88,6 +88,6 @@ export class WhatsAppLogin {
   ): void {
     if (this.#current !== login) return
     this.#current = undefined
-    this.#options.tellPage(step, payload)
+    this.#options.notifyPage(step, payload)
   }
 }

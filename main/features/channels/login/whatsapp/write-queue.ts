@@ -1,5 +1,5 @@
 /** Runs writes one after another (a queue). After `finish` it runs none, so that this process can be ended. */
-export function orderlyWrites() {
+export function createWriteQueue() {
   let last: Promise<void> = Promise.resolve()
   let isOver = false
   return {

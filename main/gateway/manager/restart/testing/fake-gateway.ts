@@ -26,7 +26,7 @@ export function runningGateway() {
     async stop() {
       core.epoch.bump("stop")
       core.autoRecovery = false
-      changes.forget()
+      changes.cancel()
       core.status.set({ state: "stopped", gatewayReady: undefined })
     },
     async start() {

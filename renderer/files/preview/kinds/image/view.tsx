@@ -3,7 +3,7 @@ import { useLayoutEffect, useState } from "react"
 import { cx } from "../../../../ui/cx.ts"
 import type { ViewProps } from "../kind.ts"
 
-export default function PictureView({ file, content, onFail }: ViewProps<Blob>) {
+export default function ImageView({ file, content, onFail }: ViewProps<Blob>) {
   const [address, setAddress] = useState<string>()
   const [isFitted, setFitted] = useState(true)
   useLayoutEffect(() => {

@@ -1,14 +1,14 @@
 import { createContext, useContext } from "react"
 import type { Components } from "react-markdown"
 import { baseElements } from "../../../../chat-view/markdown/elements.tsx"
-import { Picture } from "../../../../chat-view/markdown/image.tsx"
+import { Image } from "../../../../chat-view/markdown/image.tsx"
 
 /** The "file:" URL of the Markdown file, which resolves the relative URLs of its images. */
 export const TextAddress = createContext<string | undefined>(undefined)
 
-function NearbyPicture({ source = "", alt }: { source?: string; alt?: string }) {
+function NearbyImage({ source = "", alt }: { source?: string; alt?: string }) {
   const text = useContext(TextAddress)
-  return <Picture source={URL.parse(source, text)?.href} alt={alt} />
+  return <Image source={URL.parse(source, text)?.href} alt={alt} />
 }
 
 /** In a file that the user has opened, web links work, unlike in an agent's reply. */
@@ -22,5 +22,5 @@ export const elements: Components = {
     ) : (
       children
     ),
-  img: ({ src, alt }) => <NearbyPicture source={src} alt={alt} />,
+  img: ({ src, alt }) => <NearbyImage source={src} alt={alt} />,
 }

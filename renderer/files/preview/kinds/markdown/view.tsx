@@ -1,6 +1,6 @@
 import { useMemo, useRef } from "react"
 import { Virtualizer } from "virtua"
-import { fileAddress } from "../../../html-address.ts"
+import { fileUrlOf } from "../../../html-url.ts"
 import type { ViewProps } from "../kind.ts"
 import { TextAddress } from "./elements.tsx"
 import { splitFrontMatter } from "./front-matter.ts"
@@ -17,7 +17,7 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
   const list = useRef<HTMLDivElement>(null)
   const keepMounted = useKeptPassages(list, first + passages.length)
   return (
-    <TextAddress value={fileAddress(file)}>
+    <TextAddress value={fileUrlOf(file)}>
       <div
         ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.

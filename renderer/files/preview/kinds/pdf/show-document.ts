@@ -1,7 +1,7 @@
 import { AnnotationMode, getDocument, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs"
 import { EventBus, LinkTarget, PDFLinkService, PDFViewer } from "pdfjs-dist/legacy/web/pdf_viewer.mjs"
 import "pdfjs-dist/legacy/web/pdf_viewer.css"
-import { keepWorker, takeWorker } from "./workers.ts"
+import { acquireWorker, releaseWorker } from "./workers.ts"
 
 type PDFViewerOptions = ConstructorParameters<typeof PDFViewer>[0]
 
@@ -21,7 +21,7 @@ interface Drawing {
 
 /** Renders a PDF's pages as they come into view. Returns a function that ends this. */
 export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
-  const worker = takeWorker()
+  const worker = acquireWorker()
   const ended = new AbortController()
   let isLoading = true
   const loading = getDocument({
@@ -44,7 +44,7 @@ export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
     const closed = loading.destroy()
     // A worker that is still reading would make the next file wait.
     if (isLoading) worker.destroy()
-    closed.then(() => worker.destroyed || keepWorker(worker)).catch(() => worker.destroy())
+    closed.then(() => worker.destroyed || releaseWorker(worker)).catch(() => worker.destroy())
   }
 }
 

@@ -6,13 +6,13 @@ GlobalWorkerOptions.workerSrc = source
 /** A worker that waits for the next file: starting one takes longer than reading a small file. */
 let idle: PDFWorker | undefined
 
-export function takeWorker(): PDFWorker {
+export function acquireWorker(): PDFWorker {
   const worker = idle ?? new PDFWorker()
   idle = undefined
   return worker
 }
 
-export function keepWorker(worker: PDFWorker): void {
+export function releaseWorker(worker: PDFWorker): void {
   if (idle) worker.destroy()
   else idle = worker
 }

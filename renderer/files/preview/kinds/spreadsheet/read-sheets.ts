@@ -32,8 +32,8 @@ export async function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): 
     cellHTML: false,
   })
   // Days. Some workbooks count from 1904, which is this much later than others.
-  const firstDay = Workbook?.WBProps?.date1904 ? 1462 : 0
-  const readCell = (cell: CellObject | undefined) => shownValue(cell, firstDay, hasTimes)
+  const dayOffset = Workbook?.WBProps?.date1904 ? 1462 : 0
+  const readCell = (cell: CellObject | undefined) => shownValue(cell, dayOffset, hasTimes)
   return SheetNames.map(name => {
     const sheet = Sheets[name]
     const rows = sheet ? rowsOf(sheet, readCell) : []
@@ -54,13 +54,13 @@ function rowsOf(sheet: WorkSheet, readCell: (cell: CellObject | undefined) => un
  * Returns the value to show. A formula without a result is shown itself: a file that a script has made has no results
  * until a spreadsheet program saves it.
  */
-function shownValue(cell: CellObject | undefined, firstDay: number, hasTimes: boolean): unknown {
+function shownValue(cell: CellObject | undefined, dayOffset: number, hasTimes: boolean): unknown {
   if (!cell || cell.t === "z") return cell?.f && `=${cell.f}`
   const { t, v, w, z } = cell
   if (t === "e") return utils.format_cell(cell)
   if (typeof v !== "number" || !z || !SSF.is_date(z)) return v
   const day = hasTimes && v % 1 ? "yyyy-mm-dd hh:mm:ss" : "yyyy-mm-dd"
-  if (!isHours(z)) return SSF.format(day, v + firstDay) || v
+  if (!isHours(z)) return SSF.format(day, v + dayOffset) || v
   // Negative hours, as in a list of overtime, can't be formatted.
   return v < 0 && !w ? `-${utils.format_cell({ ...cell, v: -v })}` : utils.format_cell(cell)
 }
@@ -78,10 +78,10 @@ const isOpenDocument = (bytes: Uint8Array) => new TextDecoder().decode(bytes.sub
 const isPlainText = (bytes: Uint8Array) => bytes.length > 0 && !bytes.subarray(0, 8192).includes(0)
 
 /** The first bytes of all formats but plain text: ZIP archives, compound files, the oldest format, and UTF-16. */
-const beginnings = [[0x50, 0x4b], [0xd0, 0xcf], [0x09], [0xff, 0xfe], [0xfe, 0xff]]
+const magicBytes = [[0x50, 0x4b], [0xd0, 0xcf], [0x09], [0xff, 0xfe], [0xfe, 0xff]]
 
 /** Whether a file can be a spreadsheet. The package reads any unknown file as a table in plain text. */
 function isSpreadsheet(bytes: Uint8Array): boolean {
-  if (beginnings.some(beginning => beginning.every((byte, index) => bytes[index] === byte))) return true
+  if (magicBytes.some(beginning => beginning.every((byte, index) => bytes[index] === byte))) return true
   return isPlainText(bytes)
 }

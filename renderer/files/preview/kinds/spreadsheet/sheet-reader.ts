@@ -1,5 +1,5 @@
 import type { SheetRow, SheetSummary } from "./workbook.ts"
-import type { SheetAnswer, SheetRequest } from "./worker.ts"
+import type { SheetRequest, SheetResponse } from "./worker.ts"
 
 export interface SheetReader {
   open(bytes: Uint8Array): Promise<SheetSummary[]>
@@ -16,7 +16,7 @@ export function startSheetReader(): SheetReader {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { type: "module" })
   /** The pending requests. The worker responds in their order. */
   const waiting: PromiseWithResolvers<unknown>[] = []
-  worker.addEventListener("message", ({ data }: MessageEvent<SheetAnswer>) => {
+  worker.addEventListener("message", ({ data }: MessageEvent<SheetResponse>) => {
     const request = waiting.shift()
     if ("error" in data) request?.reject(new Error(data.error))
     else request?.resolve(data.value)

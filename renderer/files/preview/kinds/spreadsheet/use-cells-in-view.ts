@@ -3,10 +3,10 @@ import { type CellRange, cellsInView, type SheetSize } from "./cells-in-view.ts"
 
 const nothing: CellRange = { firstRow: 0, endRow: 0, firstColumn: 0, endColumn: 0 }
 
-/** Returns the visible cells. `look` updates them, and is to be called when the element scrolls. */
+/** Returns the visible cells. `updateRange` updates them, and is to be called when the element scrolls. */
 export function useCellsInView(scroller: RefObject<HTMLElement | null>, size: SheetSize) {
   const [range, setRange] = useState(nothing)
-  const look = useCallback(() => {
+  const updateRange = useCallback(() => {
     const { current: view } = scroller
     // The element has no height while another tab is shown.
     if (!view?.clientHeight) return
@@ -14,12 +14,12 @@ export function useCellsInView(scroller: RefObject<HTMLElement | null>, size: Sh
     setRange(last => (isSameRange(last, next) ? last : next))
   }, [scroller, size])
   useLayoutEffect(() => {
-    look()
-    const sizes = new ResizeObserver(look)
+    updateRange()
+    const sizes = new ResizeObserver(updateRange)
     sizes.observe(scroller.current!)
     return () => sizes.disconnect()
-  }, [look, scroller])
-  return { range, look }
+  }, [updateRange, scroller])
+  return { range, look: updateRange }
 }
 
 const isSameRange = (one: CellRange, other: CellRange) =>

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { errorMessage } from "../../../../core/errors.ts"
-import { Note } from "../../../note.tsx"
+import { EmptyMessage } from "../../../empty-message.tsx"
 import { Loading } from "../../loading.tsx"
 import type { ViewProps } from "../kind.ts"
 import { pageRows } from "./page-rows.ts"
@@ -28,7 +28,7 @@ export default function SpreadsheetView({ file, content, onFail }: ViewProps<Uin
     return () => reader.end()
   }, [content, onFail])
   if (!workbook) return <Loading />
-  if (!workbook.sheets.length) return <Note text={t("filePreview.sheet.empty")} />
+  if (!workbook.sheets.length) return <EmptyMessage text={t("filePreview.sheet.empty")} />
   return <Sheets {...workbook} label={file.fileName} onFail={onFail} />
 }
 
@@ -59,7 +59,7 @@ function Sheets({ reader, sheets, label, onFail }: SheetsProps) {
         // Another sheet starts at its top left corner. Another page of the same sheet keeps the scroll position.
         <SheetTable key={shown.sheet} page={shown.page} rows={shown.rows} columnCount={shown.columnCount} />
       ) : (
-        <Note text={t("filePreview.sheet.emptySheet")} />
+        <EmptyMessage text={t("filePreview.sheet.emptySheet")} />
       )}
       <SheetBar sheets={sheets} place={place} onGo={setWanted} />
     </section>

@@ -1,7 +1,7 @@
 import { openWorkbook, type Workbook } from "./workbook.ts"
 
 export type SheetRequest = { bytes: Uint8Array } | { sheet: number; page: number }
-export type SheetAnswer = { value: unknown } | { error: string }
+export type SheetResponse = { value: unknown } | { error: string }
 
 let workbook: Workbook
 
@@ -12,7 +12,7 @@ async function answer(request: SheetRequest): Promise<unknown> {
 }
 
 addEventListener("message", async ({ data }: MessageEvent<SheetRequest>) => {
-  let reply: SheetAnswer
+  let reply: SheetResponse
   try {
     reply = { value: await answer(data) }
   } catch (error) {

@@ -1,0 +1,25 @@
+import { foreignResponse, secretRefused } from "../channel.ts"
+
+type Answer = { code?: number; msg?: string }
+
+/** The service has understood a request, and rejected it. */
+export class Refused extends Error {}
+
+/**
+ * Resolves with the response to a request. Rejects if it contains an error code, which the service also sends with
+ * status 200.
+ */
+export async function responseOf<T extends Answer>(asked: Promise<T>): Promise<T> {
+  const answer = await asked.catch(fail)
+  if (answer.code) throw new Refused(`Feishu: ${answer.msg} (${answer.code})`)
+  return answer
+}
+
+function fail(error: { message: string; code?: string; response?: { data?: Answer } }): never {
+  // The package's error if the service gives the app no token.
+  if (/^failed to get \w+, code: \d/.test(error.message)) throw secretRefused("Feishu")
+  if (/^failed to get \w+, code: unknown/.test(error.message)) throw foreignResponse("Feishu")
+  const { code, msg } = error.response?.data ?? {}
+  if (msg) throw new Refused(`Feishu: ${msg} (${code})`)
+  throw new Error(`Feishu can't be reached: ${error.message}`)
+}

@@ -1,0 +1,21 @@
+import { lstatSync } from "node:fs"
+
+const exists = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined
+
+/**
+ * Returns the first unused path: the path itself, or with ".2", ".3" and so on. With `extensions`, it has to be unused
+ * with each of these extensions.
+ */
+export const unusedPath = (path: string, extensions?: readonly string[]): string =>
+  findUnusedPath(path, extensions).free
+
+/** Also returns the used path before that one, if there is any. */
+export function findUnusedPath(path: string, extensions: readonly string[] = [""]) {
+  let latest: string | undefined
+  let free = path
+  for (let number = 2; extensions.some(ending => exists(free + ending)); number++) {
+    latest = free
+    free = `${path}.${number}`
+  }
+  return { free, latest }
+}

@@ -1,0 +1,23 @@
+import { safeStorage } from "#shell"
+import { forwardToRenderer } from "./host-api/page-events.ts"
+
+/**
+ * Milliseconds. Most people have unlocked the key ring by then. On some desktops, its question is hidden behind the
+ * window.
+ */
+const longWaitMs = 10_000
+
+/**
+ * Waits for the desktop's key ring, which may ask the user to unlock it, and tells the page of a long wait and of the
+ * result. To be called at the start, which waits for it, and before storing a new secret: only then is a refusal worth
+ * another question.
+ */
+export async function unlockKeyRing(): Promise<void> {
+  const timer = setTimeout(() => forwardToRenderer("key-ring", "awaited"), longWaitMs)
+  try {
+    const state = await safeStorage.unlock()
+    forwardToRenderer("key-ring", state === "closed" || state === "unanswered" ? "closed" : "settled")
+  } finally {
+    clearTimeout(timer)
+  }
+}

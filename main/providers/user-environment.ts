@@ -1,0 +1,11 @@
+/** The environment variable with the API key for the platform's skills. */
+export const platformKeyVariable = "LUMARIX_API_KEY"
+/** The environment variable that lists those with the application's own keys, also for a process that inherits them. */
+export const managedVariables = "__TESSRO_MANAGED_API_KEY_VARS__"
+
+const { [managedVariables]: ours = "", ...inherited } = process.env
+
+/** The variables that the user has set, from before the application replaced any by its own keys. */
+export const userEnvironment: Readonly<NodeJS.ProcessEnv> = Object.fromEntries(
+  Object.entries(inherited).filter(([name]) => !ours.split(",").includes(name)),
+)

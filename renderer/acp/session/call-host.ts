@@ -1,0 +1,26 @@
+import type { AcpFailure } from "../../../common/host/chat.ts"
+import { flushEvents } from "./event-queue.ts"
+import { promptsSaved } from "./prompt-outbox.ts"
+
+/**
+ * Calls the host, and makes sure that a failure has a message. Applies pending events before it returns: the last words
+ * of a reply arrive just ahead of the host's response.
+ */
+export async function callHost<Answer extends { success: true } | AcpFailure>(
+  ask: () => Promise<Answer>,
+  fallback: string,
+): Promise<Answer | AcpFailure> {
+  // After a crash, a prompt must not be both in the composer and in the chat, so it is saved before the host gets it.
+  // Other calls wait as well, which keeps their order.
+  await promptsSaved
+  const answer = await ask().catch(
+    (error: unknown): AcpFailure => ({ success: false, error: exceptionText(error) }),
+  )
+  flushEvents()
+  return answer.success || answer.error ? answer : { ...answer, error: fallback }
+}
+
+function exceptionText(error: unknown): string {
+  if (error instanceof Error) return error.message
+  return typeof error === "string" ? error : ""
+}

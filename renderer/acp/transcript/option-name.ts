@@ -1,0 +1,24 @@
+import i18next, { type TFunction } from "i18next"
+
+/** Finds the names that the gateway gives its options (`optionsFor`, `allowanceFor` and `allowanceForFiles` there). */
+const known = [
+  ["once", /^Allow once$/],
+  ["reject", /^Reject$/],
+  ["this", /^Allow this in this chat$/],
+  ["command", /^Allow this command in this chat$/],
+  ["writing", /^Allow writing in (.+) in this chat$/s],
+  ["named", /^Allow (.+) in this chat$/s],
+] as const
+
+/** Translates an option of the gateway. Those of other agents stay as they are. */
+export function optionName(name: string, t: TFunction<"chat">): string {
+  for (const [key, pattern] of known) {
+    const found = pattern.exec(name)
+    if (found) return t(`acp.answers.${key}`, { what: key === "writing" ? listed(found[1]!) : found[1] })
+  }
+  return name
+}
+
+/** Translates the "and" in "~/a and ~/b". */
+const listed = (folders: string) =>
+  new Intl.ListFormat(i18next.language).format(folders.split(/ and (?=[~/])/))

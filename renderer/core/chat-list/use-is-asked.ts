@@ -1,8 +1,0 @@
-import { useChatStore } from "../../chat-state/store.ts"
-import { useOpenQuestions } from "./open-questions.ts"
-
-/** Whether the agent of the open chat waits for the user's answer. */
-export function useIsAsked(): boolean {
-  const sessionKey = useChatStore(chat => chat.currentSessionKey)
-  return useOpenQuestions(open => open.questions.some(question => question.sessionKey === sessionKey))
-}

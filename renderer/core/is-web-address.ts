@@ -1,4 +1,0 @@
-export function isWebAddress(text: string): boolean {
-  const protocol = URL.parse(text.trim())?.protocol
-  return protocol === "http:" || protocol === "https:"
-}

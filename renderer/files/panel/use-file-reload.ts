@@ -1,0 +1,32 @@
+import { useEffect, useRef } from "react"
+import type { PreviewFile } from "../preview-file.ts"
+import { useArtifactPanelStore } from "../store.ts"
+import { fileVersion } from "./file-version.ts"
+
+/**
+ * Reloads the file in the Preview tab if an agent's reply has changed it: beside that reply, the old version would pass
+ * for the new one. An unchanged file isn't reloaded, and keeps its scroll position.
+ */
+export function useFileReload(refreshSignal: unknown): void {
+  const file = useArtifactPanelStore(panel => panel.focusedFile)
+  const known = useRef<{ file: PreviewFile; state: string; refreshSignal: unknown }>(undefined)
+  useEffect(() => {
+    // Checks only once for each reply: a log that a program is still writing would be reloaded again and again.
+    if (!file || (known.current?.file === file && known.current.refreshSignal === refreshSignal)) return
+    let isCurrent = true
+    const look = async () => {
+      const state = await fileVersion(file)
+      // The user may have selected another file meanwhile.
+      if (!isCurrent || useArtifactPanelStore.getState().focusedFile !== file) return
+      const hasChanged = known.current?.file === file && known.current.state !== state
+      // A new object makes the preview reload the file. The old size may be wrong.
+      const record = hasChanged ? { ...file, size: undefined } : file
+      known.current = { file: record, state, refreshSignal }
+      if (hasChanged) useArtifactPanelStore.getState().setFocusedFile(record)
+    }
+    look().catch(() => {})
+    return () => {
+      isCurrent = false
+    }
+  }, [file, refreshSignal])
+}
