@@ -2,8 +2,8 @@ import { getAllSettings } from "../core/settings/settings-store.ts"
 import { bypassedHosts, type ProxySettings, resolveProxySettings } from "./proxy-settings.ts"
 
 /**
- * Returns the proxy variables for a process that we start. Without a proxy, all of them are present but empty, so that
- * none is inherited.
+ * Returns the proxy variables for a child process. Without a proxy, all of them are present but empty, so that none is
+ * inherited.
  */
 export function buildProxyEnv(settings: ProxySettings): Record<string, string> {
   const proxy = resolveProxySettings(settings)

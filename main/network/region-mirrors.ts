@@ -6,7 +6,7 @@ const probeTimeoutMs = 2000
 
 let decision: Promise<boolean> | undefined
 
-/** Whether to use mirrors instead of the usual package servers. Determined once per run of the application. */
+/** Whether to use mirrors instead of the usual package servers. Determined once while the application runs. */
 export function getRegionMirrorDecision(): Promise<boolean> {
   decision ??= shouldUseRegionMirrors().catch(error => {
     logger.warn("Network optimization check failed, defaulting to enabled:", error)

@@ -4,8 +4,8 @@ import { updateGatewayConfig } from "../gateway/config/gateway-config.ts"
 import { oneProxyOf, type ProxySettings, resolveProxySettings, withoutLogin } from "./proxy-settings.ts"
 
 /**
- * Telegram has its own proxy in the gateway's configuration. While the application's proxy is off, the one that the
- * user has set there stays, unless the application's was just switched off.
+ * Copies the application's proxy to Telegram's settings in the gateway's configuration. While the application's proxy
+ * is off, the one that the user has set there stays, unless the proxy settings were just changed.
  */
 export function syncTelegramProxy(
   settings: ProxySettings,

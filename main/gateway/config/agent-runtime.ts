@@ -2,7 +2,7 @@ import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { valueAt } from "./object-path.ts"
 
 /**
- * Pins OpenAI's providers to the gateway's embedded agent: without `agentRuntime`, the gateway would run them with
+ * Pins OpenAI's providers to the gateway's embedded agent, for gateway versions that would otherwise run them with
  * their maker's own program. Returns the changed keys.
  */
 export function pinEmbeddedAgentRuntime(config: JsonObject): string[] {

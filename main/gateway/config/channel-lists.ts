@@ -32,7 +32,10 @@ export async function readConfiguredChannels(): Promise<{ config: JsonObject; ch
   return { config, channels: listConfiguredChannels(config) }
 }
 
-/** Returns the accounts of every enabled channel, by the channel's id. */
+/**
+ * Returns, by channel id, the accounts of each enabled channel that has settings. Without accounts of its own, a
+ * channel has the default one.
+ */
 export function listChannelAccounts(config: JsonObject): Record<string, ChannelAccountList> {
   return Object.fromEntries(
     channelsIn(config).flatMap(([id, channel]) => {

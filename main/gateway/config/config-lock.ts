@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from "node:async_hooks"
 
 /**
- * Inherited by all that a locked task starts, timers included. It is reset when the lock is released, so that whatever
- * outlives the task has to take the lock itself.
+ * A task's hold on the lock, inherited by all that the task starts, timers included. `isHeld` becomes false at the
+ * release, so that whatever outlives the task has to take the lock itself.
  */
 interface Hold {
   isHeld: boolean

@@ -8,8 +8,8 @@ import { ensureDir, getBrantlixConfigDir, getBrantlixConfigPath } from "./paths.
 import { mergePrivateConfig, writePrivateConfig } from "./private-config.ts"
 
 /**
- * Reads the configuration, including the application's own keys. Returns {} if it is missing or unreadable. Not for
- * changes: see `updateGatewayConfig`.
+ * Reads the configuration, including the application's own keys, or the last good copy if the file is unreadable.
+ * Returns {} if there is no file, or neither can be read. Not for changes: see `updateGatewayConfig`.
  */
 export async function readGatewayConfig(): Promise<JsonObject> {
   const path = getBrantlixConfigPath()
@@ -68,7 +68,7 @@ function update(
       const config = await complete(file)
       if ((await change(config)) === false) return undefined
       isReadyToWrite = true
-      // Only with this setting does the gateway apply a changed configuration without a restart.
+      // For gateway versions that would otherwise restart to apply a changed configuration.
       await applyEach(config, [allowRestart])
       await prepare(config)
       return config

@@ -16,8 +16,8 @@ export function getBrantlixConfigPath(env = process.env): string {
 }
 
 /**
- * Returns the path variables as absolute paths, for the gateway's processes: they have another working directory, where
- * a relative path would lead elsewhere.
+ * Returns `BRANTLIX_STATE_DIR` and `BRANTLIX_CONFIG_PATH`, where they are set, as absolute paths: the gateway's
+ * processes have another working directory, where a relative path would lead elsewhere.
  */
 export function resolvedPathVariables(env = process.env): NodeJS.ProcessEnv {
   return {
@@ -41,7 +41,7 @@ export function getResourcesDir(): string {
   return join(app.isPackaged ? app.getResourcesPath() : projectRoot, "resources")
 }
 
-/** Returns the folder of the shipped Node runtime and tools. It may not exist. */
+/** Returns the folder of the shipped Node binary and of tools such as uv. It may not exist. */
 export function getResourceBinDir(): string {
   if (app.isPackaged) return join(app.getResourcesPath(), "bin")
   return join(projectRoot, "resources", "bin", `${process.platform}-${process.arch}`)

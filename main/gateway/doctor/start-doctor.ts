@@ -19,10 +19,7 @@ export const doctorArgs: Record<DoctorMode, string[]> = {
   fix: ["doctor", "--fix", "--yes", "--non-interactive"],
 }
 
-/**
- * Starts the doctor, which log lines call `what`. Before a repair it copies the configuration, and throws if that
- * fails.
- */
+/** Starts the doctor. Before a repair, copies the configuration, and throws if that fails. */
 export async function startDoctor(mode: DoctorMode, what: string): Promise<UtilityProcess> {
   if (mode === "fix") {
     try {

@@ -16,7 +16,7 @@ export async function approveDevicePairing(requestId: string): Promise<boolean> 
   }
   const child = await startGatewayCommand(
     ["devices", "approve", requestId, "--timeout", String(commandTimeoutMs)],
-    // In the environment, since every user of the machine can read the arguments.
+    // The token is in the environment, since every user of the machine can read the arguments.
     { BRANTLIX_EMBEDDED_IN: "Tessro", BRANTLIX_GATEWAY_TOKEN: await getSetting("gatewayToken") },
   )
   child.stdout?.resume()

@@ -30,7 +30,7 @@ export interface MaintenanceRun {
   /** Set if there was no configuration yet, so that this launch creates it. */
   isFirstLaunch?: boolean
   configuredChannels: string[]
-  /** The plug-in ids for `maintainPlugins`. Undefined if the configuration can't be read. */
+  /** The keys of the plug-ins that `maintainPlugins` installs. Undefined if the configuration can't be read. */
   pluginsToMaintain?: string[]
   readonly timingsMs: Timings
   readonly maintenance: Record<string, MaintenanceRecord>

@@ -7,8 +7,8 @@ import { createUpgradeSnapshot } from "../maintenance/snapshot/create.ts"
 import { targetVersion, upgradePaths } from "../maintenance/snapshot/marker.ts"
 
 /**
- * To be called before any of the gateway's files is changed. An invalid marker is replaced, or it would end every
- * start.
+ * To be called before any of the gateway's files is changed. Replaces an upgrade marker that is invalid or has lost its
+ * snapshot, since it would fail every launch.
  */
 export async function takeUpgradeSnapshot(): Promise<void> {
   const { folder, marker } = upgradePaths(getBrantlixStateDir())

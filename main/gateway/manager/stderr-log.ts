@@ -45,7 +45,10 @@ export class StartupStderr {
   }
 }
 
-/** Returns a function that logs the stderr lines of one gateway process, and repeated lines only once. */
+/**
+ * Returns a function that logs the stderr lines of one gateway process. A repeated line is logged once, and its repeats
+ * are counted at every 50th.
+ */
 export function createStderrLogger() {
   const counts = new Map<string, number>()
   return (line: string) => {

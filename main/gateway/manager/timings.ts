@@ -1,4 +1,4 @@
-/** Milliseconds. All durations of the supervision. Tests pass shorter ones. */
+/** Milliseconds. The durations of the supervision for which tests pass shorter ones. */
 export const gatewayTimings = {
   startupDeadline: 120_000,
   readyPollInterval: 200,

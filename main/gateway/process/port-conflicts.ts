@@ -4,7 +4,7 @@ import { findOtherTessro } from "./other-tessro.ts"
 import { listPortListeners } from "./port-listeners.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
-/** Ends all processes that listen on the port, except the application's own. Returns their ids. */
+/** Ends all processes that listen on the port, except the application's own gateway. Returns their ids. */
 export async function killPortConflicts(
   port: number,
   ownedPid?: number,

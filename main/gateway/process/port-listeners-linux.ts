@@ -22,15 +22,18 @@ export async function listenersFromProc(port: number): Promise<string[]> {
   return pids.filter((_, index) => holds[index])
 }
 
-/** Throws if another user's program listens on the port. Without the kernel's tables, nobody can tell. */
+/**
+ * Throws if another user's program listens on the port. Never throws without the kernel's tables, since nobody can tell
+ * then.
+ */
 export async function assertOwnListener(port: number, user = process.getuid?.()): Promise<void> {
   if ((await listeningSockets(port)).some(({ uid }) => uid !== user)) throw new OtherUsersPortError()
 }
 
 /**
  * Throws unless this user's own program holds the other end of a connection to the port: the program that listened
- * there when the connection was made may have exited since. Only the ports are compared, since the tables write
- * addresses in several forms.
+ * there when the connection was made may have exited since. Never throws without the kernel's tables. Only the ports
+ * are compared, since the tables write addresses in several forms.
  */
 export async function assertOwnPeer(
   port: number,

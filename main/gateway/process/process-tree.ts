@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process"
 import { readdirSync, readFileSync } from "node:fs"
 
-/** Kills a process and all its descendants. Synchronous, since an exiting application calls it last. */
+/** Kills a process and all its descendants. Synchronous, since an application that is exiting can't wait. */
 export function killTreeNow(pid: number): void {
   if (process.platform === "win32") {
     quietly(() =>

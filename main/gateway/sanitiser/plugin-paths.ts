@@ -5,8 +5,8 @@ import { isGatewayPackagePluginPath } from "../plugins/catalogue/package-path.ts
 import type { Rule } from "./rule.ts"
 
 /**
- * Removes the paths of the gateway's own plug-ins, which it finds automatically, and of missing folders, at which it
- * fails.
+ * Removes the paths of the gateway's own plug-ins, which it finds automatically, and of missing files and folders,
+ * which it would report as errors.
  */
 export const dropStalePluginPaths: Rule = (config, say) => {
   const keep = (paths: unknown[], place: string) =>

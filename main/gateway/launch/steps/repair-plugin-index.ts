@@ -14,7 +14,7 @@ export const repairPluginIndexStep: MaintenanceStep = {
     if (result.status !== "unchanged") logger.info("[migration] Legacy plugin install index repair", result)
     try {
       if (result.status === "failed") throw error
-      // The file is no longer needed, but while it is corrupt, the gateway can't start.
+      // Nothing needs the file any more, so a corrupt one mustn't prevent the launch.
       if (result.status === "invalid") quarantineFile(path)
     } catch (cause) {
       throw repairFailure("could not mend the old list of plug-ins", cause, path)

@@ -15,7 +15,7 @@ beforeEach(() => {
   runs = 0
 })
 
-/** Runs a task that creates a file, as an installation does. With it, the task's inputs change. */
+/** Runs a task that creates a file, as an installation does, and so changes its own inputs. */
 function work(isSuccess = true, readInputs: () => object = () => ({ at: dirSignature(folder) })) {
   const run = () => {
     runs++

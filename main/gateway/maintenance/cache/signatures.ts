@@ -15,8 +15,8 @@ export function canonicalJson(value: unknown): string {
 }
 
 /**
- * Changes with a file's kind, time or size, or with those of a link's target. Synchronous, since for the fifty files of
- * a launch an asynchronous call takes ten times as long as the answer.
+ * Returns a text that changes with a file's kind, time or size, or with those of a link's target. Synchronous: for the
+ * fifty files of a launch, the way to another thread and back takes ten times as long as the check itself.
  */
 export function fileSignature(path: string): string {
   try {

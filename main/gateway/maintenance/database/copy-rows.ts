@@ -13,7 +13,7 @@ export function copyReadableRows(from: string, to: string): boolean {
   removeDraft()
   try {
     using source = new DatabaseSync(from, { readOnly: true, timeout: 500 })
-    // Enough if the file is sound, or only its indexes are damaged.
+    // `VACUUM INTO` is enough if the file is sound, or only its indexes are damaged.
     if (!attempt(() => source.prepare("VACUUM INTO ?").run(draft))) {
       removeDraft()
       if (!copyTables(source, draft)) return false

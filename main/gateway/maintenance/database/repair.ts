@@ -27,7 +27,7 @@ function repair(path: string): DatabaseRepair {
   const { backupPath } = quarantined
   if (!backupPath) return quarantined
   const result = restore(quarantined, backupPath)
-  // Back in its old place, the next start finds it and retries.
+  // Moves the database back, so that the next start finds it and retries.
   if (result.status === "failed") renameDatabase(backupPath, path)
   return result
 }

@@ -4,7 +4,7 @@ import { statOf } from "./files.ts"
 import { writeJsonDurably } from "./fsync.ts"
 import { readUpgradeMarker, type UpgradeMarker, upgradePaths } from "./marker.ts"
 
-/** Removes the older gateway's files, which are no longer needed once the new one works. */
+/** Removes the snapshot of the older gateway's files, which is no longer needed once the new gateway works. */
 export async function completeUpgradeSnapshot({ stateDir = getBrantlixStateDir() } = {}) {
   const { snapshotDir, marker: markerPath } = upgradePaths(stateDir)
   const marker = await readUpgradeMarker(markerPath)
@@ -21,7 +21,7 @@ export async function completeUpgradeSnapshot({ stateDir = getBrantlixStateDir()
 
 let completion: ReturnType<typeof completeUpgradeSnapshot> | undefined
 
-/** To be called each time the gateway is ready. Only a failed run is repeated. */
+/** To be called each time the gateway is ready. Only a failed attempt is repeated. */
 export function completeUpgradeSnapshotOnce() {
   completion ??= completeUpgradeSnapshot().catch(error => {
     completion = undefined

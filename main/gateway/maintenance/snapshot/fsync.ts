@@ -9,7 +9,7 @@ export async function flushFile(path: string): Promise<void> {
   await file.sync()
 }
 
-/** Does the same for the names in a folder. Windows has no such call. */
+/** Waits until the names in a folder are on the disk. Windows has no such call. */
 export async function flushFolder(path: string): Promise<void> {
   if (!isWindows) await flushFile(path)
 }

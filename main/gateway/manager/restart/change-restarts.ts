@@ -17,7 +17,7 @@ export const isForChange = (reason: string | undefined): reason is string =>
 
 /**
  * Restarts that make the gateway apply changed settings. They wait while an agent works, so that no reply is
- * interrupted. Any other restart applies the changes as well, and ends the wait.
+ * interrupted, but no longer than `restartWaitLimit`. Any other restart applies the changes as well, and ends the wait.
  */
 export class ChangeRestarts {
   readonly #core: GatewayCore

@@ -18,7 +18,10 @@ export class IdleWait {
     this.#options = options
   }
 
-  /** Returns false if there is nothing to wait for, and then never calls `proceed`. */
+  /**
+   * Returns false if there is nothing to wait for, and then never calls `proceed`. A wait in progress keeps the
+   * `proceed` with which it began.
+   */
   start(proceed: () => void): boolean {
     if (this.#looking) return true
     const { isBusy, quietMs, limitMs } = this.#options

@@ -46,7 +46,7 @@ export class Restarts {
   async restart(reason?: string): Promise<void> {
     this.#nextReason ??= reason
     const { autoRecovery, status, epoch } = this.#core
-    // Without recovery, a stop is in progress, and this restart has to undo it.
+    // A gateway that seems to come up without recovery is being stopped, which this restart has to undo.
     if (autoRecovery && this.isComingUp) {
       this.#deferred.mark("restart", this.#context)
       return

@@ -24,7 +24,7 @@ const notRetryable = [
   /Brantlix legacy state repair failed:/i,
 ]
 
-/** Windows couldn't initialise the new process. */
+/** The exit codes of a process that Windows couldn't initialise. */
 const windowsInitCodes = new Set([0xc0000142, 0xc000026b])
 
 const matches = (patterns: RegExp[], text: string) => patterns.some(pattern => pattern.test(text))

@@ -22,7 +22,7 @@ export class HeartbeatRecovery {
     this.#restarts = restarts
   }
 
-  /** Active runs delay a recovery only once. Each response of the gateway renews this grace period. */
+  /** Allows active runs to delay one more recovery. To be called at each response of the gateway. */
   restoreRunGrace() {
     this.#runGraceUsed = false
   }

@@ -4,7 +4,7 @@ export const feishuPluginIds = ["feishu-brantlix-plugin", "brantlix-lark"] as co
 /** These plug-ins stay on the allowlist once they are on it, and are added when their channel is configured. */
 export const keptChannelPlugins: readonly string[] = ["discord", "qqbot", "whatsapp"]
 
-/** These channels are part of the gateway and no plug-ins, but have to be on the allowlist, too. */
+/** These channels are part of the gateway and no plug-ins, but the allowlist names them, too. */
 export const builtInChannels: readonly string[] = [
   "telegram",
   "slack",

@@ -11,8 +11,7 @@ import { resolveRealPath } from "./real-path.ts"
 const developmentTools = ["typescript", "playwright-core"]
 
 /**
- * Copies a plug-in from the project's own packages, with all its dependencies: outside the project it wouldn't find
- * them.
+ * Copies a plug-in from the project's own packages, with its dependencies: outside the project it wouldn't find them.
  */
 export function copyPackageWithDeps(packagePath: string, target: string, packageName: string): void {
   const source = realPathOf(packagePath)
@@ -44,7 +43,7 @@ function findDependencies(packageDir: string, skipped: ReadonlySet<string>): Map
   return found
 }
 
-/** Searches as Node does: in the `node_modules` of each parent folder. */
+/** Searches as Node does: in the `node_modules` of the folder itself and of each one above it. */
 function findPackage(name: string, from: string): string | undefined {
   for (let folder = from; ; folder = dirname(folder)) {
     const path = join(folder, "node_modules", name)

@@ -12,7 +12,10 @@ import { isStrictlyInside, resolveRealPath } from "./real-path.ts"
 const newPluginIds = { "wecom-brantlix-plugin": "wecom", "brantlix-lark": "feishu-brantlix-plugin" }
 const newPackageNames = { "wecom-brantlix-plugin": "wecom" }
 
-/** Gives a copied plug-in its current id. Whatever can't be read or repaired stays as it is. */
+/**
+ * Gives a copied plug-in its current id. Whatever can't be read or repaired stays as it is. Only throws if an entry
+ * file can't be written.
+ */
 export function applyPluginFixups(directory: string): void {
   applyAll(directory, false)
 }

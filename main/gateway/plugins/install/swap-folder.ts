@@ -42,7 +42,7 @@ function finishInterruptedSwap(target: string): void {
   }
 }
 
-/** Does so for every folder whose replacement was interrupted by the end of the application. */
+/** Calls `finishInterruptedSwap` for every folder whose replacement was interrupted by the end of the application. */
 export function finishInterruptedSwaps(parent: string): void {
   if (!entryAt(parent)) return
   const leftovers = readdirSync(toLongPath(parent)).filter(name => name.startsWith(prefix))

@@ -16,7 +16,10 @@ import { getPackagePluginCatalog } from "../../plugins/catalogue/package-catalog
 import type { Say } from "../rule.ts"
 import type { PluginRule, PluginSettings } from "./settings.ts"
 
-/** Reduces the allowlist to what is installed, and adds what is needed. Creates no list if the user has none. */
+/**
+ * Removes missing plug-ins, and unneeded ones of the gateway's own, from the allowlist, and adds those that are needed.
+ * Creates no list if the user has none.
+ */
 export const rebuildAllowList: PluginRule = async (plugins, say, config) => {
   const { allow } = plugins
   if (!allow) return
