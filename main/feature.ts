@@ -9,7 +9,7 @@ import type { GatewayManager } from "./gateway/manager/gateway-manager.ts"
 /**
  * A part of the main process, such as chats or skills, exported by the `index.ts` of its folder. `features` lists all
  * of them. The page's first requests wait until each is imported, so import large modules on first use (see
- * `loadedOnUse`).
+ * `lazyActions`).
  */
 export interface Feature {
   /** Used in log lines. */

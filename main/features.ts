@@ -21,7 +21,7 @@ import { providers } from "./providers/index.ts"
 
 /** All features of the main process, in the order in which they start. */
 export const features: readonly Feature[] = [
-  // First, since the gateway's start needs the package mirrors that it looks for in the background.
+  // First: it looks for package mirrors in the background, which the gateway's start needs.
   network,
   desktop,
   gateway,

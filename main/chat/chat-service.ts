@@ -31,7 +31,7 @@ export function createChatHostService({
   chat,
 }: ChatServiceParts): HostService<"chat"> {
   const { recovery, runtime, skillApprovals } = chat
-  // They get each event and answer in this order.
+  // Events and answers reach the listeners in this order. An answer stops at the one whose question it was.
   const listeners: ChatListener[] = [recovery, skillApprovals, runtime]
   followGateway(gateway, listeners)
   return {

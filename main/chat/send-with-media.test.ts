@@ -26,7 +26,7 @@ function send(payload: object, ...answers: unknown[]) {
   return { rpc, result: sendWithMedia({ gateway: { rpc }, composeMediaMessage }, turn) }
 }
 
-it("names every file and sends pictures whole", async () => {
+it("names every file and sends images whole", async () => {
   const media = [{ filePath: image }, { filePath: document, mimeType: "application/pdf" }]
   const { rpc, result } = send(
     { message: "hi", media },
@@ -55,7 +55,7 @@ it("notes what the user calls a copy, until the gateway has read it", async () =
   expect(existsSync(note)).toBe(false)
 })
 
-it("only names the pictures that one message can't hold", async () => {
+it("only names the images that one message can't hold", async () => {
   const photo = join(folder, "photo.jpg")
   writeFileSync(photo, "")
   truncateSync(photo, 60 * 1024 * 1024)

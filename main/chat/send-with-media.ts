@@ -71,7 +71,10 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
 const isText = (value: unknown): value is string => typeof value === "string"
 const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(text)}`)
 
-/** Attaches images with their content if that fits, and names every file in the text, so that tools can open it. */
+/**
+ * Names every file in the text, so that tools can open it, and attaches images, with their content if that fits. A
+ * message that already describes its files stays as it is.
+ */
 async function addMedia({ mode, message, media }: ComposedMessage) {
   const attachments: Attachment[] = []
   const fileRefs: string[] = []

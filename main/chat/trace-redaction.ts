@@ -11,7 +11,7 @@ const maxItems = 20
 const keyLike = /(?<=\bbearer\s{1,3})\S+|(?<![a-z0-9])sk-[\w-]{8,}/gi
 const secretName = /authorization|api[_-]?key|token|secret|password|bearer/i
 
-/** Returns a copy of a value that is small and contains no secrets. */
+/** Returns a small copy of a value, without its secrets. */
 export function redactTraceDetail(value: unknown, depth = 0): unknown {
   if (value === null || value === undefined || typeof value === "boolean" || typeof value === "number") {
     return value

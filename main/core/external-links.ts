@@ -28,8 +28,8 @@ export async function openExternalLink(
 const hasToken = ({ hash }: URL) => new URLSearchParams(hash.slice(1)).has("token")
 
 /**
- * Replaces the gateway's token, which gives full control of it, with a key that can only read its page: a tab that
- * stays open also sends it to another program that has taken the port. The gateway derives the same key.
+ * Replaces the gateway's token, which gives full control of the gateway, with a key that can only read its page: an
+ * open tab also sends what it has to another program that takes the port later. The gateway derives the same key.
  */
 async function withPageKey(url: URL): Promise<string> {
   const parts = new URLSearchParams(url.hash.slice(1))

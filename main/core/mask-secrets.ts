@@ -14,7 +14,7 @@ const lookalikes = [
   /(?<![A-Za-z0-9])(?:AIza|gh[a-z]_|github_pat_)[\w-]{30,}/g,
   // Telegram bots.
   /(?<!\d)\d{6,12}:[\w-]{35}(?![\w-])/g,
-  // Finds the token in "Bearer eyJhbG9y1", but nothing in "bearer authentication", which has no digit.
+  // Finds the token in "Bearer eyJhbG9y1", but nothing in "bearer authentication", which is short and has no digit.
   /(?<=\bbearer\s{1,3})(?=\S*\d|\S{32,})[\w.~+/=-]{8,}/gi,
   // Finds the value in "token: a1b2c3d4e5", but neither the path in "secret: /run/secrets/database1" nor a call.
   new RegExp(`(?<=${named})(?!${pathOrCall})(?=[\\w.~+/:=-]{0,100}?${random})[\\w.~+/:=-]+`, "gi"),

@@ -8,9 +8,9 @@ import { forwardToRenderer } from "./host-api/page-events.ts"
 const longWaitMs = 10_000
 
 /**
- * Waits for the desktop's key ring, which may ask the user to unlock it, and tells the page of a long wait and of the
- * result. To be called at the start, which waits for it, and before storing a new secret: only then is a refusal worth
- * another question.
+ * Waits for the desktop's key ring, which may ask the user to unlock it. Notifies the page of a long wait and of the
+ * result. To be called at the start, and before a new secret is stored: after a refusal, only that is worth another
+ * question.
  */
 export async function unlockKeyRing(): Promise<void> {
   const timer = setTimeout(() => forwardToRenderer("key-ring", "awaited"), longWaitMs)

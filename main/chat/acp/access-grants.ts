@@ -1,14 +1,14 @@
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { realDirectory } from "../files/real-directory.ts"
 
-/** The folders that a loaded session may use, as real paths. */
+/** The page's permission to access files for a loaded session. The folders are real paths. */
 export interface AccessGrant {
   sessionKey: string
   generation: number
   workspaceRoot: string
   /** The workspace root or a folder below it. */
   executionCwd: string
-  /** Set if the folders are missing: only files that were sent in the chat can still be opened. */
+  /** Set if the folders are missing. The chat can then only be read, and only sent files can be opened. */
   withoutFolder?: boolean
 }
 

@@ -15,7 +15,7 @@ export function forkAcpChild(): ChildProcess {
   return child
 }
 
-/** Resolves with the child's exit code, or with null if a signal ended the child or it never started. */
+/** Resolves with the child's exit code: null if a signal ended the child, and null or negative if it never started. */
 export function exitOf(child: ChildProcess): Promise<number | null> {
   if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve(child.exitCode)
   return new Promise(resolve => {

@@ -22,7 +22,7 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
   try {
     return await initializeOnce(acp, 1)
   } catch (error) {
-    // Normal on a new machine: only the first attempt puts the agent on the list of devices that wait for approval.
+    // Normal on a new machine: this attempt has put the agent on the list of devices that wait for approval.
     acpLog.info(
       `ACP connect failed on attempt 1; auto-approving local device requests and retrying: ${messageOf(error)}`,
     )
@@ -32,7 +32,7 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
 }
 
 async function initializeOnce(acp: AcpState, attempt: number): Promise<AcpLink> {
-  // Imported only here: the protocol's SDK takes 100 ms to load, which would delay the application's start.
+  // Imported on first use: the protocol's SDK takes 100 ms to load, which would delay the application's start.
   const { initializeAgent: greetAgent, startAgent: openLink } = await import("./start-agent.ts")
   if (acp.isClosed) throw new Error("The application is closing")
   acp.link ??= openLink(acp)

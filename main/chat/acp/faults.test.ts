@@ -301,7 +301,7 @@ const faults: Record<string, () => Promise<void>> = {
     expect(page.updates.slice(-kinds.length)).toEqual(kinds)
   },
 
-  async "a picture of 30 MB arrives whole"() {
+  async "an image of 30 MB arrives whole"() {
     const content = { type: "image", mimeType: "image/png", data: "A".repeat(40_000_000) }
     control({ turns: [[{ update: { sessionUpdate: "agent_message_chunk", messageId: "m1", content } }]] })
     expect(await page.prompt("Go")).toMatchObject({ success: true })

@@ -45,7 +45,7 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
     await waitForGatewayReady(acp)
     return await loadOrResume(acp, request).catch(async error => {
       if (acp.isClosed || !isAcpTransportFailure(error, acp.gateway.getStatus())) throw error
-      // The gateway is restarting or has died. Its status says so only after a moment, and then the retry waits for it.
+      // If the gateway is restarting or has died, its status says so only after a moment. The retry then waits for it.
       await sleep(pauseMs)
       return loadOrResume(acp, request)
     })
@@ -144,7 +144,7 @@ async function loadFromAgent(acp: AcpState, request: AcpLoadRequest): Promise<Ac
   return { success: true, generation, ...(sessionUpdates.length > 0 && { sessionUpdates }) }
 }
 
-/** Returns the folders that the page may access with the session. */
+/** Returns the access grant for the session. Checks its folders, unless the page knows that they are missing. */
 async function prepareGrant(
   { sessionAccess }: AcpState,
   { sessionKey, workspaceRoot, cwd: executionCwd, withoutFolder }: AcpLoadRequest,

@@ -32,7 +32,7 @@ const build = (message: string, media: Partial<ChatMediaItem>[] = [], modelRef?:
     1,
   )
 
-it("sends the text, pictures whole, files and folders by their path", async () => {
+it("sends the text, images whole, files and folders by their path", async () => {
   const blocks = await build(" look ", [
     { filePath: image, fileName: "a.png", stagingId: "p" },
     { filePath: "/staged/2.pdf", fileName: "b.pdf", mimeType: "application/pdf", stagingId: "d" },
@@ -57,7 +57,7 @@ it("sends the text, pictures whole, files and folders by their path", async () =
   expect(await build("  ")).toEqual([{ type: "text", text: "" }])
 })
 
-it("leaves out the bytes of more pictures than one message can hold", async () => {
+it("leaves out the bytes of more images than one message can hold", async () => {
   const photo = join(folder, "photo.jpg")
   writeFileSync(photo, "")
   truncateSync(photo, 60 * 1024 * 1024)

@@ -55,7 +55,9 @@ export function catchUp(acp: AcpState, ended: Pick<PromptRegistration, "sessionK
   keepFetching(acp, shown).catch(error => acpLog.error(`The end of a reply is missing: ${messageOf(error)}`))
 }
 
-/** Retries with growing pauses until the page has the whole reply, however long that takes. */
+/**
+ * Retries with growing pauses, however long that takes, until the page has the whole reply or shows another session.
+ */
 async function keepFetching(acp: AcpState, shown: ShownSession): Promise<void> {
   for (let pause = firstPauseMs; isBehind(acp, shown); pause = Math.min(2 * pause, longestPauseMs)) {
     // In the load queue, waiting for the gateway would keep the user from opening another chat.
@@ -89,8 +91,8 @@ function isShown(
 }
 
 /**
- * Makes the agent load the session again, unless it has it open, and returns the agent's id for it. The page only gets
- * what it doesn't have yet.
+ * Makes the agent load the session again, unless the agent has it open, and returns the agent's id for it, or undefined
+ * if `isWanted` says no. The page only gets what it doesn't have yet.
  */
 async function reloadOnAgent(
   acp: AcpState,

@@ -20,7 +20,7 @@ export interface RecoveryAttachment extends PromptRegistration {
   recoveryReason: "finalization_stalled" | "length_truncated"
   /** Whether the run was lost or truncated at least once. */
   recoveryStarted: boolean
-  /** Whether the session has been loaded again since the run was last lost. */
+  /** Whether the session has been loaded again since the run was last lost or truncated. */
   isFollowedAgain: boolean
   /** Set while the gateway has agreed to continue the run, but hasn't reported its start yet. */
   recoveryAccepted: boolean

@@ -39,7 +39,7 @@ const cases: [name: string, known: SessionUpdate[], replayed: SessionUpdate[], f
     [say("m1", "c")],
   ],
   [
-    "a second picture",
+    "a second image",
     [show(block("hi")), show(image)],
     [show(block("hi")), show(image), show(image)],
     [show(image)],

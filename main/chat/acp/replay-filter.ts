@@ -34,7 +34,7 @@ export function createReplayFilter(
 
     const start = reached.length
     const recorded = known?.text.slice(start, start + text.length) ?? ""
-    // Nor can a text that differs from the recorded one.
+    // A text that differs from the recorded one can't be told from a copy, either.
     if (!text.startsWith(recorded)) return undefined
     reached.length += text.length
     if (!known || recorded === "") return text || !known ? update : undefined

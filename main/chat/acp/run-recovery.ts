@@ -22,7 +22,7 @@ export interface RecoveryOptions {
   /** Loads the session again, so that its updates continue to arrive. */
   reloadSession(attachment: RecoveryAttachment, signal: AbortSignal): Promise<void>
   emitRecovery(envelope: AcpRunRecoveryEnvelope): void
-  /** Called once for each prompt, when nothing more will be done to recover it. */
+  /** Called at most once for each prompt, when its run has ended or nothing more will be done to recover it. */
   onSettled(settled: Pick<RecoveryAttachment, "sessionKey" | "generation" | "messageId">): void
   acceptedRecoveryTimeoutMs?: number
 }

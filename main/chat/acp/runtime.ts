@@ -65,7 +65,10 @@ export function createAcpChatRuntime(parts: AcpRuntimeParts) {
       catchUp(acp, settled)
     },
 
-    /** Ends reattached prompts when the gateway stops: they have no pending call that would report it. */
+    /**
+     * Ends reattached prompts when the gateway has stopped or its connection is being replaced: they have no pending
+     * call that would report it.
+     */
     recordGatewayStatus({ state }: GatewayStatus): void {
       if (state === "running") return
       for (const prompt of [...acp.livePrompts.values()].filter(one => one.isReattached)) {

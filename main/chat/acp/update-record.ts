@@ -16,7 +16,7 @@ interface RecordedMessage {
  */
 export class UpdateRecord {
   readonly generation: number
-  /** Consecutive pieces of a text are joined. */
+  /** Consecutive pieces of a text are joined, and so are consecutive updates of a tool call. */
   readonly envelopes: AcpSessionUpdateEnvelope[] = []
   readonly messages = new Map<string, RecordedMessage>()
   /** All states that each tool call has had, by its id. */

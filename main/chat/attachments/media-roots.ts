@@ -8,8 +8,8 @@ export const findManagedMediaRoots = (directories: readonly string[]) =>
   rootsFrom(directories.map(findMediaRoot))
 
 /**
- * Returns a function that finds the same folders, but each only once: what takes a folder's place later isn't the
- * gateway's.
+ * Returns a function that returns the same folders as `findManagedMediaRoots`, but looks for each only until it is
+ * found: whatever takes a folder's place later isn't the gateway's.
  */
 export function pinManagedMediaRoots(directories: readonly string[]): () => Promise<string[]> {
   const pins = directories.map(directory => pinManagedMediaRoot(directory))

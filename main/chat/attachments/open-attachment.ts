@@ -32,7 +32,7 @@ export async function openAttachment(sources: ReferenceSources, ref: unknown): P
       await shell.openExternal(found.normalizedUrl)
     } else {
       source = { sourceKind: "local", identity: identityOf(found.canonicalPath) }
-      // Checked again right before it is opened, in case something else has taken its place (a race).
+      // Resolves the reference again, right before opening: something else may have taken the file's place (a race).
       const { canonicalPath } = await resolveLocal(sources, ref)
       source = { sourceKind: "local", identity: identityOf(canonicalPath) }
       if (await shell.openPath(await pathToOpen(canonicalPath))) throw new AttachmentError("operationFailed")

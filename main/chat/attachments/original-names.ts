@@ -15,6 +15,6 @@ export async function storeOriginalName({ filePath, fileName }: ChatMediaItem): 
   await writeFile(join(folder(), name), fileName, { mode: 0o600 })
 }
 
-/** To be called when the gateway has accepted the message: it stores the name with it. */
+/** To be called when the gateway has accepted the message, since the gateway then stores the name with it. */
 export const removeOriginalName = ({ filePath }: ChatMediaItem) =>
   rm(join(folder(), basename(filePath)), { force: true })

@@ -31,7 +31,10 @@ interface OutgoingMedia {
   authorizationRoot: string
 }
 
-/** Returns the file behind such a URL, or undefined if the gateway's own record of it doesn't match. Never rejects. */
+/**
+ * Returns the file that the gateway offers under a URL, or undefined if the gateway's own record of it doesn't match.
+ * Never rejects.
+ */
 export async function readOutgoingMediaRecord(
   request: OutgoingMediaRequest,
 ): Promise<OutgoingMedia | undefined> {

@@ -10,7 +10,8 @@ const maxReadBytes = 512 * 1024 * 1024
 
 /**
  * Returns the path that another program gets for a file. For a staged copy, this is the user's original if it is still
- * the same, and a read-only copy otherwise: the user would never find again what they save in the staged copy.
+ * the same or was opened from here before, and a read-only copy otherwise: the user would never find again what they
+ * save in the staged copy.
  */
 export async function pathToOpen(path: string): Promise<string> {
   await requireResponsiveDrive(path)

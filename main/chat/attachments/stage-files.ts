@@ -82,7 +82,8 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
 const maxExtensionBytes = 200
 
 /**
- * Returns the file's extension, or "" if it is too long: in a name like "1. All that was said", it is half of the name.
+ * Returns the file's extension, or "" if it is too long. A long title can have such an extension: in "1. All that was
+ * said", everything after the number counts as one.
  */
 function extensionOf(name: string): string {
   const ending = extname(name)

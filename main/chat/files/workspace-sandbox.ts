@@ -64,7 +64,7 @@ async function realTarget(path: string, root: string, fs: WorkspaceFs): Promise<
     if (isPathInside(real, root)) return real
     throw new WorkspaceError("outsideSandbox")
   }
-  // The page must not learn either whether something is missing outside the workspace.
+  // Outside the workspace, the page must not even learn that something is missing.
   for (let parent = dirname(path); parent !== dirname(parent); parent = dirname(parent)) {
     const realParent = await realPathIfAny(parent, fs)
     if (realParent !== undefined) {

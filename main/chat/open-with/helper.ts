@@ -3,7 +3,9 @@ import { win32 } from "node:path"
 export const helperTimeoutMs = 5000
 export const maxHelperOutput = 1024 * 1024
 
-/** Returns only those of the application's environment variables that a helper needs. */
+/**
+ * Returns the environment for a helper: a fixed `PATH`, and only those of the application's variables that it needs.
+ */
 export function buildHelperEnvironment(platform: string, env = process.env): NodeJS.ProcessEnv {
   const taken = (...names: string[]) =>
     Object.fromEntries(names.flatMap(name => (env[name] === undefined ? [] : [[name, env[name]]])))

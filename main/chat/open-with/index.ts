@@ -17,7 +17,7 @@ const thisSystem: System = {
   clock: Date.now,
   execFile: async (program, args, options) => String((await run(program, args, options)).stdout),
   spawn: (program, args, options) => spawn(program, args, { ...options, stdio: "pipe" }),
-  /** Programs have no icons as long as the desktop shell can't extract them from their files. */
+  /** Always empty: the desktop shell can't extract a program's icon from its file. Only needed on Windows. */
   loadIcon: async () => nativeImage.createEmpty(),
   resolveHelperPath: () => join(getResourcesDir(), "scripts", "attachment-open-with.ps1"),
 }

@@ -70,7 +70,7 @@ export async function deleteSession(key: string): Promise<Answer> {
     return refused(`Could not update sessions.json: ${messageOf(error)}`)
   }
   logger.info(`[session:delete] Removed "${key}" from sessions.json`)
-  // As long as the session was listed, its last run may have written where it was stopped.
+  // As long as the session was listed, the gateway may have created its transcript again, for the end of a stopped run.
   const late = await deleteSessionTranscriptFiles(sessionsDirAbs, baseId)
   for (const { path, error } of late.errors)
     logger.warn(`[session:delete] Failed to unlink ${path}: ${error}`)

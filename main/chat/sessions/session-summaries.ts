@@ -7,7 +7,9 @@ import { summarizeTranscript } from "./summarize-session.ts"
 
 const maxConcurrentFiles = 6
 
-/** Returns one summary for each key, in the same order. It is empty if the session can't be read. */
+/**
+ * Returns one summary for each key, in the same order. If a transcript can't be read, its summary has only the folder.
+ */
 export async function sessionSummaries(sessionKeys: readonly string[]): Promise<SessionSummary[]> {
   const folders = openGatewayStateDb(sessionKeys)
   const indexes = new Map<string, Promise<SessionIndex>>()

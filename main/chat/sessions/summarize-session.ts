@@ -13,7 +13,10 @@ import { readTranscriptTail } from "./transcript-tail.ts"
 
 type TranscriptSummary = Pick<SessionSummary, "firstUserText" | "lastTimestamp" | "heartbeatOnly">
 
-/** Returns the first text of the user, and when the chat was last active. Reads the transcript line by line. */
+/**
+ * Returns the first text of the user, and when the chat was last active. Reads the transcript line by line, to keep
+ * little of it in memory.
+ */
 export async function summarizeTranscript(path: string): Promise<TranscriptSummary> {
   let firstUserText: string | null = null
   let lastTimestamp: number | null = null

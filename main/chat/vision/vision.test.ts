@@ -30,7 +30,7 @@ test.each([
   expect(needsVisionFallback(model, [report, media])).toBe(expected)
 })
 
-test("the platform gets every picture, film and sound whole", async () => {
+test("the platform gets every image, video and recording whole", async () => {
   let sent: { path: string; options: Parameters<PlatformRequest>[1] } | undefined
   // Larger than the pieces in which files are encoded.
   const film = Buffer.alloc(7_000_001, "film ")

@@ -4,8 +4,8 @@ const traversal = /(?:^|\/)\.{1,2}(?:\/|$)/
 const hiddenCharacter = /%(?:2e|2f|5c|00)/i
 
 /**
- * Returns the normalised URL of a local web page. Throws if the URL has a second reading, so that none can lead to
- * another file than it seems to.
+ * Returns the normalised URL of a local web page. Throws for any other URL, and for one that could also be read as
+ * another path, such as "file:///a/%252e%252e/b.html".
  */
 export function canonicalLocalHtmlUrl(text: string): string {
   const address = text.trim()

@@ -9,7 +9,7 @@ const exists = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== 
 export const unusedPath = (path: string, extensions?: readonly string[]): string =>
   findUnusedPath(path, extensions).free
 
-/** Also returns the used path before that one, if there is any. */
+/** Returns the unused path as `free`, and as `latest` the used path before it, if there is any. */
 export function findUnusedPath(path: string, extensions: readonly string[] = [""]) {
   let latest: string | undefined
   let free = path

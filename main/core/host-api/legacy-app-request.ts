@@ -15,7 +15,7 @@ type LegacyAppReply =
 
 type LegacyAction = (payload: unknown) => unknown
 
-/** Requests for other modules fail with "UNSUPPORTED". */
+/** The modules of the channel "app:request". Requests for others fail with "UNSUPPORTED". */
 const legacyModules = (
   ask: CallHost,
   gateway: RefreshableGateway,

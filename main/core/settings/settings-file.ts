@@ -9,8 +9,8 @@ import { openJsonStore } from "./json-store.ts"
 /**
  * Opens the settings file. Each read merges the stored values into the defaults, so no key is ever missing.
  *
- * The gateway token is encrypted with the desktop's key ring, which can be slow and may even ask the user. So it is
- * created, stored and decrypted when it is needed itself, never because of other settings.
+ * The gateway token is encrypted with the desktop's key ring, which can be slow and may even ask the user. So the token
+ * is encrypted, stored and decrypted only when it is needed itself, never because of other settings.
  */
 export function openSettings(path: string) {
   const defaults = defaultSettings()
