@@ -5,7 +5,7 @@ import { truncateMiddle } from "./truncate-middle.ts"
 const replacementCharacter = "\uFFFD"
 const longestLine = 64 * 1024
 /**
- * Finds the encoding that a web page, its HTTP header or a feed declares, and the output of `file -i`:
+ * Finds the encoding that is declared by a web page, its HTTP header, a feed or the output of `file -i`:
  * `charset=gb2312`, `encoding="gb2312"`.
  */
 const declaration = /\b(?:charset|encoding)=["']?([\w:-]+)/gi

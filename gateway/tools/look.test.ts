@@ -97,7 +97,7 @@ test("of a long line the parts around the matches are shown", async () => {
   const text = String(await search.run({ pattern: "needle", path: "min.js" }, context))
   expect(text).toMatch(/^min\.js:1:…a+needleb+…\nmin\.js:1:…b+needle$/)
   expect(text.length).toBeLessThan(600)
-  // The second one stands across the end of what is shown around the first.
+  // The second "needle" stands across the end of the part that is shown around the first.
   writeFileSync(join(cwd, "near.js"), `${"a".repeat(500)}needle${"b".repeat(190)}needle${"c".repeat(500)}`)
   const near = String(await search.run({ pattern: "needle", path: "near.js" }, context))
   expect(near).toMatch(/needleb+need…\nnear\.js:1:…b+needlec+…$/)
@@ -113,7 +113,7 @@ test("search finds letters that are written in another way, and names the links 
   writeFileSync(join(cwd, folder, "a.md"), "Käsekuchen".normalize("NFD"))
   const inNote = String(await search.run({ pattern: "Käse", glob: "Bücher/**" }, context))
   expect(inNote.normalize()).toMatch(/a\.md:1:Käsekuchen$/)
-  // As it stands there: a change has to name it.
+  // A short line is shown exactly as it is in the file, since an edit has to quote it.
   writeFileSync(join(cwd, "texts.properties"), "cake=K\\u00e4sekuchen")
   const inCode = await search.run({ pattern: "Käse", glob: "*.properties" }, context)
   expect(inCode).toBe("texts.properties:1:cake=K\\u00e4sekuchen")

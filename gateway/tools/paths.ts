@@ -33,7 +33,7 @@ export function matchUnicodeVariant(path: string): string {
   if (parent === path || existsSync(path)) return path
   const folder = matchUnicodeVariant(parent)
   const name = basename(path)
-  // ASCII has no such variants, and reading a large folder takes time.
+  // Only spaces and characters beyond ASCII have such variants, and reading a large folder takes time.
   const entries = /^[!-~]*$/.test(name) ? [] : namesIn(folder)
   const [found = name, ...others] = entries.filter(entry => normaliseName(entry) === normaliseName(name))
   return join(folder, others.length ? name : found)

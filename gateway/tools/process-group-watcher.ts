@@ -6,8 +6,8 @@ const programMark = `${randomUUID()}/`
 let commands = 0
 
 /**
- * Returns the environment variable that marks all processes of one command. It finds those that have left the group
- * with `setsid`.
+ * Returns the environment variable that marks all processes of one command. The mark is how those that have left the
+ * group with `setsid` are found.
  */
 export const newMark = () => ({ [markVariable]: `${programMark}${++commands}/` })
 export type Mark = ReturnType<typeof newMark>
@@ -34,8 +34,8 @@ const start = (mark: string, input: "pipe" | "ignore") =>
   }).on("error", () => {})
 
 /**
- * Updates the groups that a small process beside this one (the watcher) ends if this program is killed. Windows has no
- * process groups.
+ * Updates the groups that a small process beside this one (the watcher) ends when this program has ended, even if it
+ * was killed. Windows has no process groups.
  */
 export function watchGroups(groups: Iterable<number>) {
   if (process.platform === "win32") return

@@ -8,8 +8,8 @@ const maxStoredLength = 64 * 1024
 export const unreadable = "exists already and cannot be read as text"
 
 /**
- * Returns the text that a call would replace, or undefined if the file isn't readable text. Throws if this chat hasn't
- * seen all of the current version.
+ * Returns the text that a call would replace, "" if there is no file, or undefined if the file isn't readable text.
+ * Throws if this chat hasn't seen all of the current version.
  */
 export function replacedText(file: string, { knownVersion }: ToolContext): string | undefined {
   const current = versionOf(file)

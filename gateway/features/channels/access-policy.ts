@@ -6,8 +6,8 @@ export const policies = ["open", "allowlist"]
 
 /**
  * Returns whether a message is from a user or a guest, or undefined to ignore it. A user's messages can make the agent
- * use its tools on this machine, so only people whose ids the owner has listed are users. Everybody else with access is
- * a guest, whose runs have no tools.
+ * use its tools on this machine, so only the owner and the people whose ids they have listed are users. Everybody else
+ * with access is a guest, whose runs have no tools.
  */
 export function senderRole(
   { defaultAccess }: Channel,

@@ -8,7 +8,7 @@ import { deliver, maxAnswerAgeMs, type Recipient } from "./deliver.ts"
 import { translations } from "./translations.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
-/** Waits for the end of a run, and sends its reply to the author of the message, with `hint` below it. */
+/** Waits for the end of a run, and sends its reply to the chat of the message, with `hint` below it. */
 export async function sendReplyOf(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
   const { runId, sessionKey } = run
   const end = await run.done

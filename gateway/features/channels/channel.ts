@@ -1,13 +1,13 @@
 /**
- * What is particular to one messenger. Access, the choice of the agent and reconnecting are the same for all, and not
- * part of it.
+ * What is particular to one messenger. The access check, the choice of the agent and reconnecting are the same for all,
+ * and not part of it.
  */
 export type Channel<Field extends string = string> = {
   /** The messenger's key under `channels` in the settings. */
   id: string
   /** The messenger's name for users. */
   name: string
-  /** The fields that an account needs to connect, each with the environment variable that can replace it. */
+  /** The fields that an account needs to connect, each with the environment variable that is its fallback. */
   credentials: Record<Field, string | undefined>
   /** Who may write to the bot if the settings don't say. */
   defaultAccess: "everybody" | "allowFrom"
@@ -84,7 +84,10 @@ export type Incoming = {
   reply?: Record<string, string>
 }
 
-/** Adds a note on the attached files, which the agent can't see. A message without text stays empty. */
+/**
+ * Adds a note on the attached files, which the agent can't see. `files` has their types. A message without text stays
+ * empty.
+ */
 export function withAttachmentNote(files: (string | null | undefined)[], words: string): string {
   if (!words || !files.length) return words
   const what = files.every(type => type?.startsWith("image")) ? "picture" : "file"

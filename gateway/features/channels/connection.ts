@@ -30,7 +30,7 @@ export class Connection {
   isConnected = false
   /** Why the account isn't connected. Undefined while it is, and before the first attempt has failed. */
   error?: string
-  /** Why the service rejected the latest answer. Cleared when it accepts one, or when a message arrives. */
+  /** Why the latest answer or report couldn't be sent. Cleared when one is accepted, or when a message arrives. */
   #refusal?: string
   lastConnectedAt?: number
   lastInboundAt?: number

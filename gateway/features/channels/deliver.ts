@@ -49,9 +49,9 @@ const queues = new Map<string, Set<QueuedText>>()
 
 /**
  * Sends an answer or a report, and resolves when the service has accepted the whole text. Retries for ten minutes, then
- * rejects with the reason. While the messenger is disconnected, an answer waits for days. Each chat gets its texts in
- * order, also after an outage: nothing else shows which answer belongs to which question. A text is skipped if `isStillValid`
- * returns false when its turn comes.
+ * rejects with the reason. While the messenger is disconnected, an answer waits for up to three days. Each chat gets
+ * its texts in order, also after an outage: nothing else shows which answer belongs to which question. A text is
+ * skipped if `isStillValid` returns false when its turn comes.
  */
 export async function deliver(
   recipient: Recipient,
@@ -95,8 +95,8 @@ async function sendAll(chat: string, queue: Set<QueuedText>) {
       const now = clockTime()
       const isOffline =
         findConnection(text.recipient.channelId, text.recipient.accountId)?.isConnected === false
-      // Keeps an answer while offline, since its recipient has asked and learns nothing else of it. A report that fails
-      // is shown on the page of its task.
+      // Keeps an answer while offline: the person who has asked wouldn't learn that it failed. A report that fails is
+      // shown on the page of its task.
       if (isOffline && text.answered && now - text.queuedAt < maxAnswerAgeMs) text.failsSince = now
       text.failsSince ??= now
       const age = now - text.failsSince

@@ -8,7 +8,7 @@ export const channels: Feature = {
   name: "channels",
   methods: {
     "channels.status": async ({ probe }) => (await work()).channelsStatus(probe === true),
-    "channels.connect": async params => (await work()).connectAgain(textParam(params, "channelId")),
+    "channels.connect": async params => (await work()).reconnect(textParam(params, "channelId")),
   },
   problems: async () => (await import("./problems.ts")).channelProblems(),
   ready: async () => (await work()).startChannels(),

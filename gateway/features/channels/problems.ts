@@ -5,8 +5,8 @@ import { channelName, findChannel } from "./list.ts"
 import { type AccountSettings, configuredAccounts, textOf } from "./settings.ts"
 
 /**
- * Returns an account's credentials and the names of missing ones. Environment variables can replace those of the
- * default account.
+ * Returns an account's credentials and the names of missing ones. For the default account, environment variables are
+ * the fallback.
  */
 export function loginOf(channel: Channel, { accountId, fields }: AccountSettings) {
   const found = Object.entries(channel.credentials).map(([field, variable]) => {

@@ -29,9 +29,9 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
   const recipient = { channelId, accountId, to: message.to }
   const sessionKey = sessionKeyFor(settings, message)
   const { group, sender } = message
-  // The sender may be the owner, with a wrong id in the settings. They get the right one in the chat, since on the
-  // application's page, a stranger's could be taken for it. Not on WhatsApp, which knows its owner and where friends
-  // write, and not if `dmPolicy` lets nobody write: an id wouldn't help then.
+  // The sender may be the owner, whose id is wrong or missing in the settings. The bot tells them the right one in the
+  // chat: on the application's page, a stranger's id could be taken for it. Not on WhatsApp, which knows its owner and
+  // where friends write, and not if `dmPolicy` is invalid, so that nobody can write: an id wouldn't help then.
   const isUnknown = !speaker && !group && sender.isOwner === undefined && !policyProblem(settings)
   if (isUnknown && mayBeOwner(settings, sessionKey))
     refuse(recipient, translations(message).howToTrust(sender.id, settings.configPath), message)

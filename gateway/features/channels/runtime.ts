@@ -1,3 +1,3 @@
 export { startChannels, stopChannels } from "./follow-settings.ts"
-export { reconnect as connectAgain } from "./reconnect.ts"
+export { reconnect } from "./reconnect.ts"
 export { channelsStatus } from "./status.ts"

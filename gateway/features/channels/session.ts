@@ -17,8 +17,9 @@ export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sende
 }
 
 /**
- * Adds a chat to the session index, with what the page and the list of recipients show of it. Returns whether it is
- * new, and whether the model starts with an empty context (`beginsAnew`), since nobody has written there for long.
+ * Adds a chat to the session index or updates it there, with what the page and the list of recipients show of it.
+ * Returns whether it is new, and whether the model starts with an empty context (`beginsAnew`), since nobody has
+ * written there for long.
  */
 export function openSession(
   sessionKey: string,

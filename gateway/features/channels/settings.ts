@@ -74,7 +74,7 @@ export function textOf(value: unknown): string | undefined {
   return (isText && String(value).trim()) || undefined
 }
 
-/** Returns a list of ids, as people write them: a single one, numbers, phone numbers with and without "+". */
+/** Returns the ids in a setting, without "+". People write one, a list, numbers, and phone numbers with "+". */
 export const idsIn = (value: unknown): string[] =>
   (Array.isArray(value) ? value : [value]).flatMap(id => textOf(id)?.replace(/^\+/, "") ?? [])
 

@@ -16,8 +16,8 @@ const stop =
 export const asksToStop = (text = ""): boolean => stop.test(text)
 
 /**
- * Stops the work of a chat if the message asks for that. Returns false if it doesn't, or if there is no work: then the
- * agent reads the message. A guest can only stop runs of guests.
+ * Stops the work of a chat if the message asks for that. Returns false if it doesn't, or if there is no work that the
+ * sender can stop: then the agent reads the message. A guest can only stop runs of guests.
  */
 export function stopWork(sessionKey: string, isGuest: boolean, recipient: Recipient, message: Incoming) {
   if (!asksToStop(message.text)) return false

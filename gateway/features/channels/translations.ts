@@ -81,7 +81,7 @@ function languageOf({ text = "", sender: { language } }: Incoming): string {
   if (/\p{Script=Han}/u.test(text)) return usual === "ja" ? "ja" : "zh"
   // Ukrainian and Serbian have letters that Russian lacks. Their readers get English.
   if (/\p{Script=Cyrillic}/u.test(text)) return usual === "uk" || /[ђ-џґ]/i.test(text) ? "en" : "ru"
-  // A text of several words in another language gets English. "ok", "/start" and an image say nothing about the
-  // language.
+  // If the service reports no language, a text of several words gets English here. "ok", "/start" and an image say
+  // nothing about the language, so the one of this machine is used.
   return !language && /\p{L}\s+\p{L}/u.test(text) ? "en" : usual
 }

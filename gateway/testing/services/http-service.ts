@@ -26,7 +26,8 @@ export async function startHttpService(answer: (asked: Asked) => Answer | Promis
     response.end(JSON.stringify(Array.isArray(answered) ? answered : content))
   }
   const server: Server = createServer((request, response) => {
-    // The client has disconnected in the middle of the request.
+    // The client has disconnected in the middle of the request, or `answer` has thrown an error to break the
+    // connection.
     respond(request, response).catch(() => response.destroy())
   })
   const open = new Set<Socket>()

@@ -20,7 +20,8 @@ export async function startWeChat() {
     },
     async get_qrcode_status(query) {
       if (query.get("qrcode") !== `code/${codes.length}`) return undefined
-      // A request that the client has given up must not use up the status. It has when it sends the next one.
+      // A request that the client has given up must not use up the status. The client has given it up if it has sent
+      // another request since.
       const request = tags.length
       while (request === tags.length && !waiting.length) await news.promise
       if (request < tags.length) return undefined

@@ -11,8 +11,8 @@ const ofLark = new Set<string>()
 
 /**
  * Returns the URL of the service that an app belongs to. Lark is Feishu for the rest of the world, with apps of its
- * own, and people enter both in the same form. Unless `domain` names one of the two, the login is tried with Feishu,
- * and then with Lark.
+ * own, and people enter both in the same form. Unless `domain` is set, the login is tried with Feishu, and then with
+ * Lark.
  */
 export async function serviceOf(login: Login, domain: unknown): Promise<string> {
   const named = textOf(domain)?.toLowerCase()

@@ -1,6 +1,6 @@
 import type { Link } from "../channel.ts"
 
-/** Milliseconds. Less than the timeout of `clientInTime`. */
+/** Milliseconds. Less than the timeout of `withConnectTimeout`. */
 const openTimeoutMs = 45_000
 
 /**
