@@ -195,7 +195,7 @@ test("a run of chat.send is told in order, with whole texts", async () => {
   const sent = { sessionKey, message: "Go", deliver: false, idempotencyKey: "run-1" }
   expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
   expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
-  // The last that is told of a run.
+  // The last event of a run, so all others have arrived.
   await ended(gateway, "run-1")
   const end = await event("agent", ({ data }) => data.phase === "completed")
   expect(end.data).toEqual({ phase: "completed", endedAt: expect.any(Number), origin: "chat" })

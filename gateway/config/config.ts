@@ -11,7 +11,10 @@ export type { Config, ModelChoice, ModelEntry, ProviderEntry } from "./schema.ts
 
 let config: Config = {}
 let fileVersion = ""
-/** The file's text from which the current configuration was read. */
+/**
+ * The text from which the current configuration was read. Undefined without a settings file, and if the last good copy
+ * is used.
+ */
 let goodText: string | undefined
 const listeners = new Set<(config: Config) => void>()
 

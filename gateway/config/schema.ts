@@ -1,9 +1,5 @@
 import { z } from "zod"
 
-/**
- * The part of the configuration that the gateway reads. Users and the application write the file as well, so a value of
- * the wrong type counts as undefined, and unknown keys are kept.
- */
 const text = z.string().optional().catch(undefined)
 const number = z.number().optional().catch(undefined)
 const flag = z.boolean().optional().catch(undefined)
@@ -73,6 +69,10 @@ const pluginsSchema = z.preprocess(
   part({ enabled: flag, allow: texts, load: folders, entries: entries({ enabled: flag, config: part({}) }) }),
 )
 
+/**
+ * The part of the configuration that the gateway reads. Users and the application write the file as well, so a value of
+ * the wrong type counts as undefined, and unknown keys are kept.
+ */
 export const configSchema = z.looseObject({
   gateway: part({
     auth: part({ token: text }),

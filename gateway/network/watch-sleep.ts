@@ -21,8 +21,8 @@ export function watchSleep(): () => boolean {
 }
 
 /**
- * Calls `act` soon after each such sleep, until the returned function is called. Does nothing if `url` is on this
- * computer: the service has slept as well, so the connection continues.
+ * Calls `act` soon after the computer has slept for minutes, until the returned function is called. Does nothing if
+ * `url` is on this computer: the service has slept as well, so the connection continues.
  */
 export function onWaking(url: string | undefined, act: () => void): () => void {
   if (isThisComputer(url)) return () => {}

@@ -85,7 +85,7 @@ export type ToolResultMessage = {
 
 export type Message = UserMessage | AssistantMessage | ToolResultMessage
 
-/** One block of an ACP prompt, as the application sent it. */
+/** One block of an ACP prompt, as the application sent it, but without image data. */
 export type PromptBlock = {
   type: "text" | "image" | "resource_link"
   text?: string

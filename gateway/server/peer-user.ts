@@ -7,8 +7,9 @@ const noInode = "0"
 
 /**
  * Whether a client belongs to another user of this computer. The token doesn't prove that: if a setup was copied into
- * each account, as in a school, all have the same one. Root is accepted, since it can do everything in any case.
- * Without the tables in `/proc/net`, everybody is accepted.
+ * each account, as in a school, all have the same one. Root is accepted, since it can do everything in any case. True
+ * as well for a client that has closed its socket, since the tables in `/proc/net` no longer name its user. Without
+ * these tables, everybody is accepted.
  */
 export function isFromOtherUser(socket: Socket, user = process.getuid?.()): boolean {
   const rows = ["tcp", "tcp6"].flatMap(rowsOf)

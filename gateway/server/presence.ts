@@ -6,10 +6,13 @@ export const presence = () => ({ clients: [...connections].map(({ client }) => c
 
 const joinListeners = new Set<(connection: Connection) => void>()
 
-/** Calls the listener for each client that connects or reconnects. */
+/** Calls the listener for each client that connects or reconnects, except ACP children. */
 export const onJoin = (listener: (connection: Connection) => void) => void joinListeners.add(listener)
 
-/** Adds an accepted client, and sends it the current state. To be called after the response to its connect request. */
+/**
+ * Adds an accepted client, and sends it the current state, unless it is an ACP child. To be called after the response
+ * to its connect request.
+ */
 export function addClient(connection: Connection) {
   if (connection.socket.readyState !== connection.socket.OPEN) return
   connections.add(connection)

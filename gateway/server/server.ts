@@ -27,7 +27,8 @@ export async function runServer(port: number, token: string): Promise<number> {
   }
   state.token = token
   acceptSockets(server)
-  // The application waits for this line.
+  // The first output: with it, the application checks immediately whether the gateway is ready, instead of at the next
+  // interval.
   process.stdout.write(`Listening on port ${state.port}\n`)
   stopOnSignals()
   for (const fault of ["unhandledRejection", "uncaughtException"]) {

@@ -10,7 +10,10 @@ import { readableRecordsOf, transcriptOf } from "./transcript-file.ts"
  * written it since, for a new name, based on what it had read before.
  */
 const toleranceMs = 2000
-/** No more chats can get a message in the second before a crash. In a copied home, all transcripts look new. */
+/**
+ * Limits how many transcripts are read: in a copied home, all of them look new. In the second before a crash, no more
+ * chats can get a message.
+ */
 const maxMissed = 20
 
 /**

@@ -5,7 +5,7 @@ import { log } from "../core/log.ts"
 import type { SessionEntry } from "./index-file.ts"
 import type { TranscriptRecord } from "./transcript.ts"
 
-/** Bytes that are read at once. That blocks everything else for some ten milliseconds. */
+/** Bytes that are read in one piece, which blocks everything else for some ten milliseconds. */
 const maxPieceBytes = 1024 * 1024
 /** Bytes before the end of the last read. If they are unchanged, the file has only grown. */
 const seamSize = 1024
@@ -17,6 +17,7 @@ type CachedTranscript = { inode: number; end: number; seam: Buffer; records: Tra
 
 const nothing = () => ({ inode: 0, end: 0, seam: Buffer.alloc(0), records: [] })
 
+/** By path. The garbage collector can remove all that aren't in `held`. */
 const cachedTranscripts = new Map<string, WeakRef<CachedTranscript>>()
 const held = new Set<{ reading: CachedTranscript }>()
 
@@ -70,7 +71,7 @@ export async function holdRecordsOf(path: string): Promise<() => void> {
   }
 }
 
-/** Whether the unread part is short enough to be read at once. */
+/** Whether the unread part is short enough to be read in one piece. */
 export const isQuicklyReadable = (path: string): boolean =>
   (statSync(path, { throwIfNoEntry: false })?.size ?? 0) - readingOf(path).end <= maxPieceBytes
 

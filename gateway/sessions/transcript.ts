@@ -78,7 +78,7 @@ function flushFolder(path: string) {
 
 /**
  * Whether a record must be on disk before anybody is notified of it: prompts, replies and changes. Steps that only read
- * can be repeated. They mostly need no flush of their own, since the next one includes them.
+ * can be repeated. They mostly need no flush of their own, since that of the next record includes them.
  */
 const needsFlush = (record: TranscriptRecord) =>
   record.type !== "message" ||
@@ -111,7 +111,7 @@ export function readRecords(sessionKey: string): readonly TranscriptRecord[] {
   return path ? recordsOf(path) : []
 }
 
-/** Whether a session's records are cached, or few enough to be read at once. */
+/** Whether a session's records are cached, or few enough to be read in one piece. */
 export function isQuicklyRead(sessionKey: string): boolean {
   const path = transcriptPath(sessionKey)
   return !path || isQuicklyReadable(path)

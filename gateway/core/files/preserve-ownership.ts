@@ -16,15 +16,21 @@ import {
 } from "node:fs"
 import { basename, dirname } from "node:path"
 
-/** Open, since in a team's folder a colleague can put a link in its place, to a file of the user's own. */
+/**
+ * A new file that is to replace another one. `file` is its descriptor: in a shared folder, a colleague can replace the
+ * path with a link to one of this user's own files (a race).
+ */
 export type NewFile = { path: string; file: number; content: string | Buffer }
 
-/** `O_PATH` of Linux, which Node doesn't name: a folder that can be written may still be unreadable. */
+/**
+ * Linux's `O_PATH`, which Node's constants lack. It opens a folder without permission to read it, since one can have
+ * permission to write there all the same.
+ */
 const asPlace = 0o10000000
 
 /**
- * A folder under a path that leads to this very one, even when a colleague puts a link in its place meanwhile. Only Linux
- * has such paths.
+ * Calls `work` with a path that leads to this same folder even if a colleague replaces the folder with a link in the
+ * meantime. Only Linux has such paths. Elsewhere, `work` gets the path as it is.
  */
 export function inSameFolder<T>(folder: string, work: (folder: string) => T): T {
   if (process.platform !== "linux") return work(folder)
@@ -33,7 +39,7 @@ export function inSameFolder<T>(folder: string, work: (folder: string) => T): T 
   try {
     return work(lstatSync(place, { throwIfNoEntry: false }) ? place : folder)
   } catch (error) {
-    // To people the other path says nothing.
+    // Names the folder's own path in errors: the other one means nothing to the user.
     const { message } = error as Error
     throw Object.assign(error as Error, { message: message.replaceAll(place, folder) })
   } finally {
@@ -42,13 +48,15 @@ export function inSameFolder<T>(folder: string, work: (folder: string) => T): T 
 }
 
 /**
- * Lets a new file take the place of an old one. In a team's folder a colleague could no longer write their own file after
- * that: so the new one is given to whom the old one belongs, or else the old one gets its text.
+ * Renames a new file over an old one, and keeps the old one's owner and group: in a shared folder, a colleague could
+ * otherwise no longer write to their own file. If this user can't set them, the old file is overwritten in place. If
+ * that fails as well, the new file replaces it and belongs to this user.
  */
 export function replacePreservingOwner({ path, file, content }: NewFile, target: string) {
   const old = lstatSync(target, { throwIfNoEntry: false })
   const made = fstatSync(file)
-  // A private file can have any group, as after a backup from another computer, and is still replaced as a whole.
+  // A private file can have any group, for instance after a restored backup from another computer. It is replaced
+  // atomically all the same.
   const isForGroup = (made.mode & 0o070) !== 0
   if (old && (old.uid !== made.uid || (isForGroup && old.gid !== made.gid))) {
     try {
@@ -58,16 +66,20 @@ export function replacePreservingOwner({ path, file, content }: NewFile, target:
         overwrite(target, content, old)
         return
       } catch {
-        // It can't be written, such as one of this program's own that was made with sudo, or there is no room.
+        // The disk is full, or this user can't write to the old file, for instance since the gateway created it with
+        // sudo.
       }
     }
   }
   renameSync(path, target)
 }
 
-/** The same file with another text, or with its old one when there is no room. */
+/**
+ * Overwrites a file in place, and restores its content if that fails, as on a full disk. Throws if the file is no
+ * longer the one that `old` describes.
+ */
 export function overwrite(target: string, content: string | Buffer, old: Stats) {
-  // Never as if the file were new: in a folder like /tmp, the system refuses that for a colleague's.
+  // "r+" doesn't create files: in a folder like /tmp, Linux refuses to open a colleague's file with the flag for that.
   const file = openSync(target, "r+")
   try {
     const { dev, ino } = fstatSync(file)
@@ -87,12 +99,12 @@ export function overwrite(target: string, content: string | Buffer, old: Stats) 
 
 function put(file: number, text: Buffer) {
   for (let place = 0; place < text.length; ) place += writeSync(file, text, place, text.length - place, place)
-  // Only now: at no moment is the file empty.
+  // Truncated only after the write, so that the file is never empty.
   ftruncateSync(file, text.length)
   fsyncSync(file)
 }
 
-/** Who may change a file may not always add another one beside it. */
+/** Whether this user can create files in a folder. Permission to write to a file there doesn't include that. */
 export function canCreateFilesIn(folder: string): boolean {
   try {
     accessSync(folder, constants.W_OK)
@@ -103,8 +115,9 @@ export function canCreateFilesIn(folder: string): boolean {
 }
 
 /**
- * What single colleagues may do with a file (`setfacl`) stands in a list that Node can't read. Where there is one, the
- * group seems to have more rights than all others.
+ * Copies a file's access control list (`setfacl`), which gives permissions to single colleagues, and which Node can't
+ * read. In the mode of a file that has one, the group seems to have more permissions than all others, so `cp` is only
+ * started then.
  */
 export function copyAccessList(from: string, { file }: NewFile) {
   const mode = lstatSync(from, { throwIfNoEntry: false })?.mode ?? 0
@@ -112,7 +125,7 @@ export function copyAccessList(from: string, { file }: NewFile) {
     spawnSync("cp", ["--attributes-only", "--preserve=mode", `./${basename(from)}`, "/dev/fd/3"], {
       cwd: dirname(from),
       stdio: ["ignore", "ignore", "ignore", file],
-      // A colleague can put a pipe there.
+      // A colleague can put a pipe in the file's place, and `cp` would wait for it.
       timeout: 1000,
     })
 }

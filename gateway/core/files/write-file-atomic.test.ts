@@ -28,7 +28,7 @@ test("a link that a colleague puts in the place of a file meanwhile changes none
   }
   const before = statSync(own)
   const old = statSync(file)
-  // Only root can give the file away. Others write into that of the colleague.
+  // A colleague's file, for which the owner of the new one is changed. Only root can do either.
   if (process.getuid?.() === 0) chownSync(file, 4710, 4711)
   const mayReplace = () => {
     link(`${file}.${process.pid}.tmp`)
@@ -56,7 +56,7 @@ test.runIf(process.platform === "linux")("nor does one in the place of the folde
   const mayReplace = (target: string) => {
     renameSync(shared, aside)
     symlinkSync(own, shared)
-    // The new text would lie there if the link had been there a moment before, too.
+    // What a rename by path would find here, if the link had been there before the temporary file was written.
     writeFileSync(join(own, `a.txt.${process.pid}.tmp`), "new")
     return readFileSync(target, "utf8") === "old"
   }
@@ -86,6 +86,15 @@ test("a link that waits beside a file leads no text out of its folder", () => {
   replaceFile(file, "new")
   expect(readFileSync(file, "utf8")).toBe("new")
   expect(existsSync(join(root, "outside.txt"))).toBe(false)
+  rmSync(root, { recursive: true })
+})
+
+test("a file with the longest possible name can be replaced", () => {
+  const root = mkdtempSync(join(tmpdir(), "write-file-"))
+  const file = join(root, `${"报".repeat(84)}.md`)
+  writeFileSync(file, "old")
+  replaceFile(file, "new")
+  expect(readFileSync(file, "utf8")).toBe("new")
   rmSync(root, { recursive: true })
 })
 

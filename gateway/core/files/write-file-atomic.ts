@@ -11,20 +11,21 @@ import { realTarget } from "./real-path.ts"
 import { underWriteLock } from "./write-lock.ts"
 
 type Options = {
-  /** As the system gives it to any new file when absent. */
+  /** The new file's permissions. By default those of any new file. */
   mode?: number
   /**
-   * Asked at the last moment; when it says no the old file stays, and the answer is false. Gets the file that is meant:
-   * in a shared folder `path` can lead to another one by then.
+   * Called right before the file is replaced. If it returns false, the old file stays, and `replaceFile` returns false.
+   * Gets the path of the file that will be replaced: in a shared folder, `path` can lead to another one by then.
    */
   mayReplace?: (target: string) => boolean
-  /** The application writes this file too: no other writer comes between the question and the exchange. */
+  /** For a file that the application writes as well. `mayReplace` and the replacement then run under the write lock. */
   isShared?: boolean
 }
 
 /**
- * Replaces a file as a whole: readers see the old content or the new one, and a full disk or a power cut leaves the
- * old one. A link stays a link: what it leads to is written.
+ * Replaces a file atomically: readers see the old content or the new one, and a full disk or a power cut leaves the old
+ * one. A symbolic link stays a link, and its target is replaced. If that isn't possible, as with some files of
+ * colleagues in a shared folder, the file is overwritten in place.
  */
 export function replaceFile(path: string, content: string | Buffer, options: Options = {}): boolean {
   const target = realTarget(path)
@@ -32,14 +33,18 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   try {
     return inSameFolder(dirname(target), folder => replace(join(folder, basename(target)), content, options))
   } catch (error) {
-    // The temporary file says nothing to anybody, and a full disk names no file at all.
+    // Names the file itself: the temporary file means nothing to the user, and the error of a full disk has no path.
     throw Object.assign(error as Error, { path: target })
   }
 }
 
+/** Characters. Keeps the temporary name within the system's limit if the file's own name is long. */
+const maxNamePart = 40
+
 function replace(target: string, content: string | Buffer, options: Options): boolean {
   const { mayReplace = () => true, isShared } = options
-  // Without the right to run as its owner: a colleague's program would run as the user until it has its place.
+  // Without the setuid and setgid bits: the new file belongs to this user at first, so a colleague's program would run
+  // as this user (privilege escalation).
   const mode = options.mode === undefined ? undefined : options.mode & 0o777
   const old = lstatSync(target, { throwIfNoEntry: false })
   if (old && !canCreateFilesIn(dirname(target))) {
@@ -47,8 +52,8 @@ function replace(target: string, content: string | Buffer, options: Options): bo
     overwrite(target, content, old)
     return true
   }
-  const temporary = `${target}.${process.pid}.tmp`
-  // What lies there may be a link, which would lead the text elsewhere: only a new file will do.
+  const temporary = join(dirname(target), `${basename(target).slice(0, maxNamePart)}.${process.pid}.tmp`)
+  // There may be a link that leads elsewhere (a symlink attack). Only a new file is opened ("wx").
   rmSync(temporary, { force: true })
   let file: number | undefined
   try {
@@ -69,6 +74,6 @@ function replace(target: string, content: string | Buffer, options: Options): bo
   }
 }
 
-/** For this program's own files: they hold keys and chats, and nobody else has to read them. */
+/** For the gateway's own files. Only their owner can read them, since they contain API keys and chats. */
 export const writeFileAtomic = (path: string, text: string, mayReplace?: () => boolean) =>
   replaceFile(path, text, { mode: 0o600, mayReplace, isShared: true })

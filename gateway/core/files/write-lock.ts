@@ -8,8 +8,8 @@ const lockTimeoutMs = 1000
 /**
  * Runs `work` under a lock that the gateway and the application share, since they write some of the same files: a file
  * can be compared and replaced without another write in between. The lock is a transaction on an empty database, and
- * the system releases it if its holder dies. If it can't be taken, `work` runs all the same. The application's half,
- * `main/core/files/write-lock.ts`, has to use the same file.
+ * the system releases it if its holder dies. If it can't be taken, `work` runs all the same. The application has a
+ * function of the same name, which must use the same database.
  */
 export function underWriteLock<T>(work: () => T): T {
   const lock = takeLock()

@@ -4,8 +4,8 @@ import { isDue, nextTime } from "./schedule.ts"
 
 /**
  * Runs `work` at the times of a cron expression until the returned function is called. One run makes up for all times
- * that were missed after `since`: pass the time of the last run, and that includes times before a restart. A time at
- * which the work is still running is skipped.
+ * that were missed after `since`, if it isn't too late for that (see `isDue`): pass the time of the last run, and that
+ * includes times before a restart. A time at which the work is still running is skipped.
  */
 export function runAtTimes(
   expr: string,

@@ -21,7 +21,7 @@ const stateSchema = z.looseObject({
   lastStatus: z.enum(["ok", "error"]).optional().catch(undefined),
   lastError: text,
   lastDurationMs: time,
-  /** Identifies the last report if it was a failure (see `failureTold`). */
+  /** Identifies the last report if it was a failure (see `failureKey`). */
   toldFailure: text,
   /** Ids of the runs whose reports haven't been delivered yet. */
   unreported: z.array(z.string()).optional().catch(undefined),
@@ -76,8 +76,7 @@ export function nextRun(job: Job, now: number): number | undefined {
 }
 
 /**
- * Returns a task's schedule, or throws if it is invalid. Intervals begin with the task's creation, unless it names
- * another time.
+ * Returns a task's schedule, or throws if it is invalid. Without `anchorMs`, intervals begin with the task's creation.
  */
 export function scheduleOf({ schedule, createdAtMs }: Pick<Job, "schedule" | "createdAtMs">): Schedule {
   const found = scheduleSchema.safeParse(schedule)

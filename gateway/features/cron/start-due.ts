@@ -38,7 +38,10 @@ export function startDue(now: number): number | undefined {
 
 let timeZone = ""
 let latest = 0
-/** Milliseconds. Ignores smaller corrections of the clock, after which a task would run twice. */
+/**
+ * Milliseconds. Smaller corrections of the clock are ignored: if the times were recalculated, a task that has just run
+ * would be due again.
+ */
 const setBackMs = 5 * 60_000
 
 /** Recalculates the times of all tasks if the computer is in another time zone, or its clock was set back. */

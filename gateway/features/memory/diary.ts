@@ -56,7 +56,7 @@ export function addEntries(text: string, added: NewEntry[]): string {
   return parts.map(part => (part.endsWith("\n") ? part : part + newLine)).join("") + tail
 }
 
-/** Removes the matching entries. `kept` is the number of the others. */
+/** Removes the matching entries. `kept` is the number of the others, without empty ones. */
 export function removeEntries(text: string, isMeant: (entry: Entry) => boolean) {
   const { head, entries, tail } = splitDiary(text)
   const kept = entries.filter(entry => !isMeant(entry))
@@ -84,5 +84,8 @@ const wordsOf = (source: string) =>
 
 export const listOf = (notes: { text: string }[]) => notes.map(({ text }) => `- ${text}`).join("\n")
 
-/** Removes rules and disables HTML comments in a text, since they would end its entry. */
+/**
+ * Removes rules and disables HTML comments in a text: a rule would begin another entry, and a comment can be one of the
+ * diary's markers.
+ */
 const escapeText = (text: string) => text.replace(/^[ \t]*-{3,}[ \t]*$/gm, "").replaceAll("<!--", "<! --")

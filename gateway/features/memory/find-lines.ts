@@ -3,7 +3,7 @@ import type { Line } from "./lines.ts"
 
 const mostLines = 20
 
-/** Lines that are searched at once. Years of notes would otherwise block every chat. */
+/** Lines that are split into words in one batch. Years of notes would otherwise block every chat. */
 const linesAtOnce = 5000
 
 /** These languages write words without spaces, or attach endings to them, so their words are searched as substrings. */

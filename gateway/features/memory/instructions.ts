@@ -29,7 +29,7 @@ function olderNotes(workspace: string): string {
   let notes = ""
   for (const name of days.sort().reverse().map(noteOf)) {
     const file = join(workspace, name)
-    // A pipe has no version, and would be waited for.
+    // Reading a pipe would block. `versionOf` returns undefined for one.
     const text = ifThere(() => versionOf(file) && readFileSync(file, "utf8").trim())
     if (text) notes = `${name}:\n${text}\n${notes}`
     if (notes.length > longestOlder) break

@@ -44,7 +44,7 @@ const signalsSchema = z.object({
 export type Signal = z.output<typeof signalSchema>
 export type Signals = z.output<typeof signalsSchema>
 
-/** By workspace. The file can be rebuilt from the notes. */
+/** Contains the signals by workspace. The file can be rebuilt from the notes. */
 const file = () => statePath("memory", "signals.json")
 
 /** Throws a message for the user if the file is corrupt. */
@@ -71,7 +71,10 @@ export function editSignals(workspace: string, change: (signals: Signals) => voi
 const signalsIn = (content: Record<string, unknown>, workspace: string): Signals =>
   Object.hasOwn(content, workspace) ? signalsSchema.parse(content[workspace]) : newSignals(workspace)
 
-/** If the diary has entries, earlier signals were lost. The new ones begin with the diary's first day as well. */
+/**
+ * If the diary has entries, earlier signals were lost. The new ones then begin with the diary's first day instead of
+ * today.
+ */
 function newSignals(workspace: string): Signals {
   const told = entriesIn(readDiary(workspace).content).flatMap(({ day, isBackfilled }) =>
     isBackfilled || !day ? [] : day,

@@ -9,7 +9,10 @@ import { installedFolders, type PluginFolder, readPluginFolder } from "./folders
 import { type InstallRecord, readInstallRecords } from "./install-records.ts"
 import { addFault, addPlugin, loadedPlugins } from "./loaded.ts"
 
-/** Loads the plug-ins that are installed and allowed. For all others, records the reason. */
+/**
+ * Loads the plug-ins in the folders that the settings name, and those that the application has installed, if the
+ * settings allow them. For all others, records the reason.
+ */
 export async function loadPlugins() {
   const { load = [] } = currentConfig().plugins ?? {}
   const installed = installedFolders()

@@ -29,7 +29,7 @@ test("a question is repeated for who has come back, and lapses after ten minutes
   expect(new Set(asked.map(one => one.id))).toEqual(new Set([id]))
   expect(() => resolveApproval({ id, decision: "allow-always" })).toThrow("decision")
 
-  // As after a sleep of the machine: the timers are late.
+  // As after the computer has slept: the time is up, but the timers haven't fired yet.
   vi.setSystemTime(expiresAtMs)
   expect(() => resolveApproval({ id, decision: "allow-once" })).toThrow("no longer open")
   await vi.advanceTimersByTimeAsync(60_000)

@@ -27,7 +27,7 @@ function skillsIn(place: SkillFolder): Skill[] {
   })
 }
 
-/** The folder itself can be a skill, too. */
+/** Returns the paths that can be skills. The folder itself can be one, too. */
 function candidates(folder: string): string[] {
   if (!existsSync(folder)) return []
   try {
