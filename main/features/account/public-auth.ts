@@ -23,7 +23,9 @@ const paths = new Set([
 ])
 const folders = ["/getLoginToken/", "/login/getLoginToken/"]
 
-/** Sends a request of the sign-in, without a key. Rejects any path that doesn't belong to the sign-in. */
+/**
+ * Sends a request of the sign-in, without a key. A path that doesn't belong to the sign-in is refused with status 400.
+ */
 export async function requestPublicAuth(request: Partial<PlatformRequest>): Promise<PlatformResponse> {
   const { method, headers, body } = request
   const path = stringOrEmpty(request.path)

@@ -6,8 +6,8 @@ import { getBrantlixConfigPath, getBrantlixStateDir } from "../../gateway/config
 
 /**
  * Overwrites former keys with asterisks, in the gateway's configuration and wherever copies of it can be: corrupt files
- * that were kept, backups, and the folders of deleted agents. Changes the files in place, which also works if they are
- * corrupt or the disk is full.
+ * that were kept, backups, and the folders of all agents, including deleted ones. Changes the files in place, which
+ * also works if they are corrupt or the disk is full.
  */
 export async function redactKeys(keys: string[]): Promise<void> {
   if (!keys.length) return

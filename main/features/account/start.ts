@@ -13,7 +13,10 @@ import { hasProviderSecret } from "../../providers/accounts/secrets.ts"
 import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
-/** Only writes files. Requests to the platform follow in the background. */
+/**
+ * Applies the stored key, or completes an interrupted sign-out. Only waits for files to be written: requests to the
+ * platform follow in the background.
+ */
 export async function startAccount(gateway: GatewayManager, mayWriteFiles: boolean): Promise<void> {
   syncPlatformApiKeyEnv()
   onPlatformApiKeyChange(() =>

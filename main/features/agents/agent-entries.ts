@@ -29,7 +29,7 @@ export function listAgentEntries(config: JsonObject): AgentEntry[] {
   return [{ id: mainAgentId, name: mainAgentName, default: true, workspace, agentDir }]
 }
 
-/** Returns the listed agents, to be changed in place. Lists the main agent first if none is listed. */
+/** Returns the listed agents, to be changed in place. If none is listed, first adds the main agent to the list. */
 export function editableAgentEntries(config: JsonObject): AgentEntry[] {
   if (!storedAgentEntries(config).length) setAt(config, "agents.list", listAgentEntries(config))
   return storedAgentEntries(config)
@@ -45,7 +45,9 @@ export function requireAgentEntry(entries: AgentEntry[], agentId: string): Agent
 export const defaultAgentOf = (entries: AgentEntry[]) =>
   (entries.find(entry => entry.default === true) ?? entries[0])!
 
-/** Returns an agent's own account, which it has in each channel. The main agent has the default one. */
+/**
+ * Returns the id of an agent's own account, the same in every channel. For the main agent, it is the default account.
+ */
 export const ownAccountOf = (agentId: string) => (agentId === mainAgentId ? defaultAccountId : agentId)
 
 const isAgentEntry = (entry: unknown): entry is AgentEntry =>

@@ -5,7 +5,6 @@ import { setBinding } from "./bindings.ts"
 import { editAgents } from "./edit-agents.ts"
 
 /** Assigns an agent's own account of a channel to it. `channelType` is the gateway's id of the channel. */
-
 export async function assignChannelToAgent(agentId: string, channelType: string): Promise<AgentsSnapshot> {
   const accountId = ownAccountOf(agentId)
   const snapshot = await assign(agentId, channelType, accountId)

@@ -21,8 +21,8 @@ import { getAgentsSnapshot } from "./read-snapshot.ts"
 import { removeUnusedFolder } from "./remove-folder.ts"
 
 /**
- * Removes an agent from the configuration, then its chats and keys. `endChats` is called before the files are removed:
- * a run that is still writing its reply would recreate them.
+ * Removes an agent and the channel accounts that were made for it from the configuration, then its chats and keys.
+ * `endChats` is called before the files are removed: a run that is still writing its reply would recreate them.
  */
 export async function deleteAgent(
   agentId: string,

@@ -9,7 +9,7 @@ type Gateway = Pick<GatewayManager, "isConnected" | "rpc">
 const limitMs = 5000
 const callMs = 3000
 
-/** Aborts all runs of an agent, and waits for about five seconds until they have ended. Never rejects. */
+/** Aborts all runs of an agent, and waits until they have ended or about five seconds have passed. Never rejects. */
 export async function endChatsOf(agentId: string, gateway: Gateway): Promise<void> {
   if (!gateway.isConnected()) return
   const prefix = agentSessionKey(agentId.toLowerCase(), "")

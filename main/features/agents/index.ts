@@ -22,7 +22,7 @@ export const agents: Feature = {
     agents: lazyActions(actions, async () => (await loadService()).createAgentsHostService(gatewayManager)),
   }),
   start(parts) {
-    // Loaded in advance: the page requests the agents first, and starts with its first paint.
+    // Loaded as soon as the page has painted: the agents are the first thing that it requests then.
     firstPaint.then(loadService).catch(error => logger.warn("The agents could not be loaded:", error))
     if (parts.switches.testMode) return
     const prepare = async () => {

@@ -104,8 +104,8 @@ function viewAccount(accountId: string, runtime: RuntimeAccount, context: Accoun
 
 /**
  * Returns a channel's status, according to the flags of its accounts: recent messages and probes only count for the
- * accounts themselves. If the gateway is degraded, so is the channel: that an account is connected was reported
- * earlier.
+ * accounts themselves. If the gateway is degraded, so is a channel without an error: that an account is connected was
+ * reported earlier.
  */
 function judgeChannel(
   accounts: ChannelAccountView[],

@@ -11,7 +11,7 @@ import { quotePosixPath, quotePowerShell } from "./quote.ts"
 
 const systemLink = "/usr/local/bin/brantlix"
 
-/** Returns the command that runs the gateway in the user's terminal. */
+/** Returns what the user types in a terminal to use the gateway's command line. */
 async function getBrantlixCliCommand(platform = process.platform): Promise<string> {
   const isWindows = platform === "win32"
   const quote = isWindows ? quotePowerShell : quotePosixPath

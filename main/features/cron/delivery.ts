@@ -4,7 +4,8 @@ import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-objec
 import { stringOrEmpty, trimmedText } from "../../core/text-of.ts"
 
 /**
- * Converts a complete delivery into the gateway's form. If it names no channel, the result stays in the application.
+ * Converts a complete delivery into the gateway's form. If it names no channel, the task's results stay in the
+ * application.
  */
 export function readDelivery(value: unknown): CronDelivery {
   if (!isPlainObject(value)) return { mode: "none" }

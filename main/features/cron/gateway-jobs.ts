@@ -23,7 +23,7 @@ export const requestJobs = async (gateway: CronGateway) =>
 
 /**
  * Reads the tasks from the gateway's file, for when the gateway doesn't respond or fails to read them. Throws if the
- * file is corrupt: it would look as if there were no tasks.
+ * file is corrupt: an empty list would look as if there were no tasks.
  */
 export async function readStoredJobs(): Promise<GatewayJob[]> {
   const path = join(getBrantlixHome(), "cron", "cron.json")

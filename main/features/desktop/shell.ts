@@ -4,7 +4,9 @@ import { openExternalLink } from "../../core/external-links.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 
-/** `pathFor` returns the file that is meant by a path that the page knows. */
+/**
+ * `pathFor` turns a path that the page knows into that of the file to show, such as the original of an attached copy.
+ */
 export function createShellHostService(
   pathFor = async (path: string): Promise<string> => path,
 ): HostService<"shell"> {

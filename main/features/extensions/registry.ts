@@ -23,7 +23,7 @@ export class ExtensionRegistry {
     }
   }
 
-  /** Returns undefined if the setup is already complete. The promise never rejects. */
+  /** Returns undefined if the setup has already ended, even with an error. The promise never rejects. */
   #setUp(extension: Extension, context: ExtensionContext, kind = "Extension"): Promise<void> | undefined {
     const fail = (error: unknown) =>
       logger.error(`[extensions] ${kind} "${extension.id}" failed to initialize:`, error)

@@ -17,7 +17,8 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
 
   /** Prepares the vault once. After a failure, the next action retries. */
   async function ready(): Promise<{ success: true; root: string }> {
-    // It can be a link to a network drive. Four waits for one that is gone would keep all other files waiting, too.
+    // The vault can be a link to a network drive. If that doesn't respond, each access blocks one of the four threads
+    // that Node has for files, and four of them would block all other files, too.
     await requireResponsiveDrive(root)
     preparation ??= prepareVault(home, root).catch(error => {
       preparation = undefined

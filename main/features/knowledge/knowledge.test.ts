@@ -16,8 +16,8 @@ import type { HostService } from "../../../common/host-api.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createKnowledgeHostService } from "./knowledge-service.ts"
 
-const requireAnswer = vi.hoisted(() => vi.fn())
-vi.mock("../../core/files/network-drives.ts", () => ({ requireAnswer }))
+const requireResponsiveDrive = vi.hoisted(() => vi.fn())
+vi.mock("../../core/files/network-drives.ts", () => ({ requireResponsiveDrive }))
 
 const home = temporaryHome()
 let notes: string
@@ -265,9 +265,9 @@ test("nor is it changed when it was linked there before the first start", async 
 })
 
 test("notes on a drive that has gone since the start are not waited for", async () => {
-  requireAnswer.mockRejectedValueOnce(new Error("does not answer"))
+  requireResponsiveDrive.mockRejectedValueOnce(new Error("does not answer"))
   await expect(vault.tree()).rejects.toThrow("does not answer")
-  expect(requireAnswer).toHaveBeenLastCalledWith(notes)
+  expect(requireResponsiveDrive).toHaveBeenLastCalledWith(notes)
   await vault.tree()
 })
 

@@ -5,8 +5,8 @@ import { getResourceBinDir } from "../../gateway/config/paths.ts"
 import { applyRecordedPythonDir } from "./fallback-record.ts"
 
 /**
- * Provides Python for the agents' skills and tools, so that the user needs none. A missing one is installed at the
- * start, by `ensureManagedPythonInBackground`.
+ * Provides Python for the agents' skills and tools, so that the user needs none. Whenever the gateway starts,
+ * `ensureManagedPythonInBackground` installs a missing one.
  */
 export const python: Feature = {
   name: "python",

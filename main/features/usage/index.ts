@@ -8,7 +8,7 @@ const history = () => import("./token-history.ts")
 export const usage: Feature = {
   name: "usage",
   host() {
-    // For callers from before `host:invoke`.
+    // For older callers. Newer ones use `host:invoke`, like the action below.
     ipcMain.handle("usage:recentTokenHistory", async (_event, limit: unknown) =>
       (await history()).legacyTokenHistory(limit),
     )

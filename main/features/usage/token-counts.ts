@@ -54,7 +54,7 @@ const none = {
   totalTokens: 0,
 }
 
-/** Reads the usage that a reply reports. Returns undefined if it reports none. */
+/** Reads the `usage` field of a reply. Returns undefined if there is none, and zeros if it is empty or invalid. */
 export function extractTokenUsage(usage: unknown): TokenCounts | undefined {
   if (usage === undefined) return undefined
   if (!isPlainObject(usage)) return { usageStatus: "error", ...none }

@@ -12,7 +12,7 @@ export const createUsageHostService = (): HostService<"usage"> => ({
   recentTokenHistory: (payload: unknown) => getRecentTokenHistory(limitOf(payload)),
 })
 
-/** For callers from before `host:invoke`, for which only a number is a limit. */
+/** For callers of the older IPC channel, for which only a number is a limit. */
 export function legacyTokenHistory(payload: unknown): Promise<TokenUsageEntry[]> {
   const limit = isPlainObject(payload) ? payload.limit : payload
   return getRecentTokenHistory(typeof limit === "number" ? limitOf(limit) : undefined)

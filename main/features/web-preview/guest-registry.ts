@@ -7,7 +7,7 @@ export class WebBrowserGuestRegistry {
   /** A real path: links are resolved. */
   #rootPath: string | undefined
 
-  /** Returns whether a guest may be attached, which is only one at a time. */
+  /** Reserves the place for a guest. Returns false if it is taken, since only one guest can be attached at a time. */
   beginAttachment(): boolean {
     if (this.#pendingAttachment || this.current()) return false
     this.#pendingAttachment = true

@@ -3,7 +3,7 @@ import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
 
-/** Shows HTML pages that an agent has written beside the chat, sandboxed. */
+/** Shows an agent's HTML pages beside the chat, in a sandbox. */
 export const webPreview: Feature = {
   name: "web preview",
   host() {

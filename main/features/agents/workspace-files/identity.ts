@@ -16,7 +16,7 @@ const identity = `# IDENTITY.md - Tessro
 Tessro uses a default desktop identity instead of chat-first bootstrap.
 `
 
-/** Parts of the `IDENTITY.md` that the gateway writes for an agent that is to find its name in the first chat. */
+/** Parts of the `IDENTITY.md` that older gateways write for an agent that is to find its name in the first chat. */
 const stockParts = ["# IDENTITY.md - Who Am I?", "_(pick something you like)_", "- **Name:**", "- **Emoji:**"]
 
 /** Writes the identity into all workspaces. An error in one doesn't affect the others. */
@@ -28,7 +28,10 @@ export async function seedAllWorkspaceIdentities(): Promise<void> {
   }
 }
 
-/** Gives an agent its identity, which replaces the gateway's first chat about that. Keeps what the user has written. */
+/**
+ * Gives an agent its identity, so that an older gateway doesn't begin with a chat about it. Keeps what the user has
+ * written.
+ */
 export async function seedWorkspaceIdentity(
   folder: string,
   { createDir = false }: { createDir?: boolean } = {},

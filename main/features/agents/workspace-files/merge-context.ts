@@ -16,7 +16,7 @@ const maxRetries = 5
 const retryMs = 2000
 
 interface MergeOptions {
-  /** Waits for the files of all workspaces, not only of those that the gateway fills at its start. */
+  /** Waits for the gateway's files in all workspaces, not only in the default ones. */
   waitForAllConfiguredWorkspaces?: boolean
 }
 

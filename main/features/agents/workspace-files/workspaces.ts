@@ -10,7 +10,10 @@ import { mainAgentId, storedAgentEntries, workspaceOf } from "../agent-entries.t
 
 export interface Workspace {
   dir: string
-  /** Whether the gateway writes files into the folder at its start. */
+  /**
+   * Set for the default workspaces. They are created if missing, and the files that the gateway writes there are waited
+   * for.
+   */
   waitForGatewaySeed: boolean
 }
 

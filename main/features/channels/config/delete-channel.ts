@@ -11,7 +11,6 @@ import { editChannel, removeChannel } from "./edit-channel.ts"
  * Deletes a channel and the files of its logins, by which alone it would still count as configured. The files are
  * removed last, since a corrupt configuration makes the first step fail: then nothing changes.
  */
-
 export async function deleteChannelConfig(channelType: string): Promise<void> {
   const channelId = toGatewayChannelId(channelType)
   await withConfigLock(async () => {

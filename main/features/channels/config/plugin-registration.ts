@@ -34,7 +34,7 @@ function idsOfPlugin(channelId: string): string[] {
   return plugin ? managedIdsOf(plugin) : []
 }
 
-/** Whether the entry of the plug-in says that the channel is on, not the channel's own settings. */
+/** Whether a channel is enabled and disabled in the entry of its plug-in, and not in its own settings. */
 export const isSwitchedByPlugin = ({ pluginEntry }: Messenger) =>
   pluginEntry === "switch" || pluginEntry === "accounts"
 

@@ -5,7 +5,9 @@ import { findDiscordTargets } from "../targets/from-gateway.ts"
 import { toolUsers } from "./form-fields.ts"
 import type { Messenger } from "./messenger.ts"
 
-/** The settings that the gateway accepts for a channel of a server. */
+/**
+ * The settings that are kept for a channel of a server. The gateway refuses to start with some others, such as `allow`.
+ */
 const channelFields = [
   "autoArchiveDuration",
   "autoThread",

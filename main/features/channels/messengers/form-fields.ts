@@ -18,7 +18,10 @@ export function idsIn(value: unknown): string[] {
 
 const everybody = "*"
 
-/** For bots that answer everybody: the users in the form may also make the agent use its tools. */
+/**
+ * Converts between form and account for bots that answer everybody: the users in the form may also make the agent use
+ * its tools.
+ */
 export const toolUsers = {
   toAccount({ allowedUsers, ...fields }: JsonObject, stored: JsonObject): JsonObject {
     const before = idsIn(stored.allowFrom)
@@ -34,7 +37,7 @@ export const toolUsers = {
   },
 }
 
-/** For bots that answer only the users in their settings, which is everybody by default. */
+/** Converts the form for bots that answer only the users in their settings, which is everybody by default. */
 export function openToAll(form: JsonObject, stored: JsonObject): JsonObject {
   const fields = toolUsers.toAccount(form, stored)
   const policy = fields.dmPolicy ?? stored.dmPolicy ?? "open"

@@ -19,7 +19,7 @@ export interface SkillText {
   always: boolean
 }
 
-/** By path. The menu of the message field requests all skills each time, and their files seldom change. */
+/** By path. The menu of the message field requests all skills each time it opens, and their files seldom change. */
 const cache = new Map<string, { state: string; text: SkillText }>()
 
 export async function readSkill(folder: SkillFolder): Promise<SkillText> {

@@ -9,14 +9,14 @@ import { requestPlatformApi, requestPlatformApiJson } from "../../../lumarix/pla
 import { type MarketplaceProvider, noMarketplace } from "./provider.ts"
 
 interface Platform {
-  hasPlatformAddress(): boolean
+  hasPlatformUrl(): boolean
   hasPlatformApiKey(): boolean
   requestPlatformApi(path: string, options?: { method?: string }): Promise<Response>
   requestPlatformApiJson(path: string): Promise<unknown>
 }
 
 const lumarix: Platform = {
-  hasPlatformAddress: hasPlatformUrl,
+  hasPlatformUrl,
   hasPlatformApiKey,
   requestPlatformApi,
   requestPlatformApiJson,
@@ -32,7 +32,7 @@ export function createLumarixSkillMarketplace(
 
   return {
     getCapability() {
-      if (!platform.hasPlatformAddress()) return noMarketplace.getCapability()
+      if (!platform.hasPlatformUrl()) return noMarketplace.getCapability()
       const isOpen = platform.hasPlatformApiKey()
       const missing = isOpen ? {} : { reason: "api-key-required" }
       return { mode: "lumarix", canSearch: isOpen, canInstall: isOpen, ...missing }

@@ -20,7 +20,7 @@ const config = ".brantlix/brantlix.json"
 
 const requestPlatformApi = (path: string, options?: RequestInit) => fetch(server.url + path, options)
 const platform = {
-  hasPlatformAddress: () => true,
+  hasPlatformUrl: () => true,
   hasPlatformApiKey: () => true,
   requestPlatformApi,
   requestPlatformApiJson: async (path: string) => (await requestPlatformApi(path)).json(),
@@ -147,7 +147,7 @@ test("the platform's refusal is told in its own words", async () => {
 })
 
 test.each([
-  ["without an address", { hasPlatformAddress: () => false }, "local-only", "marketplace-disabled"],
+  ["without an address", { hasPlatformUrl: () => false }, "local-only", "marketplace-disabled"],
   ["without a key", { hasPlatformApiKey: () => false }, "lumarix", "api-key-required"],
 ])("%s there is no marketplace", async (_what, lacking, mode, reason) => {
   setMarketplaceProvider(createLumarixSkillMarketplace({ rpc }, { ...platform, ...lacking }))

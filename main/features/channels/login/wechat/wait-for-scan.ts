@@ -11,7 +11,7 @@ interface Options {
   signal: AbortSignal
   /** Called with a new code when the previous one has expired. */
   onNewCode(code: WechatCode): void
-  second: number
+  pauseMs: number
 }
 
 /**
@@ -19,7 +19,7 @@ interface Options {
  */
 export async function waitForScan(
   first: WechatCode,
-  { signal, onNewCode, second }: Options,
+  { signal, onNewCode, pauseMs }: Options,
 ): Promise<WechatBot | string> {
   const deadline = Date.now() + scanTimeoutMs
   const routeTag = await readWechatRouteTag()
@@ -36,7 +36,7 @@ export async function waitForScan(
       signal.throwIfAborted()
       onNewCode(code)
     }
-    await sleep(second, undefined, { signal })
+    await sleep(pauseMs, undefined, { signal })
   }
   return "Timed out waiting for WeChat QR confirmation."
 }

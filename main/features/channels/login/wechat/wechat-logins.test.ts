@@ -26,7 +26,7 @@ const makeLogins = () =>
     notifyPage: (step, payload) => void told.push([step, payload]),
     prepare,
     saveAccount,
-    second: 1,
+    pauseMs: 1,
   })
 
 const steps = () => told.map(([step]) => step)

@@ -15,7 +15,7 @@ interface Options {
   /** Adds an account to the gateway's configuration. */
   saveAccount(accountId: string, agentId?: string): Promise<void>
   /** Milliseconds between two requests to the service. */
-  second?: number
+  pauseMs?: number
 }
 
 interface Login {
@@ -27,7 +27,7 @@ interface Login {
 }
 
 /** Manages logins in which the user scans a code with WeChat, and confirms it there. */
-export function createWechatLogins({ notifyPage, prepare, saveAccount, second = 1000 }: Options) {
+export function createWechatLogins({ notifyPage, prepare, saveAccount, pauseMs = 1000 }: Options) {
   const current = new Map<string | undefined, Login>()
   /** Whether a login was neither cancelled nor replaced. Only then may it notify the page. */
   const isCurrent = (login: Login) => current.get(login.accountId) === login
@@ -64,7 +64,7 @@ export function createWechatLogins({ notifyPage, prepare, saveAccount, second = 
       const bot = await waitForScan(code, {
         signal: login.cancelling.signal,
         onNewCode: next => show(login, next),
-        second,
+        pauseMs,
       })
       if (typeof bot === "string") return end("error", bot)
       // One lock for both steps: a clean-up in between would find a login without its channel, and remove it.

@@ -1,4 +1,4 @@
-/** The request that starts the process that links WhatsApp. */
+/** What the application sends to the process that links WhatsApp. */
 export interface LinkingRequest {
   /** The URL of the library's main module. */
   library: string
