@@ -55,7 +55,7 @@ function code(length: number, seed: number): string {
   return text
 }
 
-/** Changes passages of 1,000 lines, since one of 2 MB is too long to be found. */
+/** Changes blocks of 1,000 lines: the edit tool searches with a regular expression, which fails with a text of 2 MB. */
 function changeEverything(): ScriptStep {
   const lines = code(sizes["2 MB"], 0).split(/(?<=\n)/)
   const edits = []

@@ -30,7 +30,7 @@ async function measure() {
   }
 }
 
-/** The second time includes a pause of one second before the first reconnect. */
+/** The recovery's time includes a pause of one second before the first reconnect. */
 export async function run(): Promise<string> {
   await untilPortIsFree()
   const results = []

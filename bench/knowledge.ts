@@ -52,7 +52,10 @@ function writeNotes(vault: string): void {
   }
 }
 
-/** Runs in the page. Twenty Chinese characters without whitespace lead to that many search terms. */
+/**
+ * Runs in the page. Searches for 84 terms: a question of twenty Chinese characters without whitespace has about as
+ * many.
+ */
 function ask(): Promise<unknown> {
   const { tessro } = globalThis as unknown as { tessro: HostBridge }
   const queries = Array.from({ length: 84 }, (_, piece) =>

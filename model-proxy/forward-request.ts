@@ -36,7 +36,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
   const readTimer = setTimeout(giveUp, route.timeoutMs)
   const endWatch = onWaking(route.upstreamBaseUrl, giveUp)
   response.once("close", () => end.abort())
-  // On a slow connection, an image takes minutes to send, which is no silence.
+  // On a slow connection, an image takes minutes to send, so each chunk restarts the read timeout.
   request.on("data", () => readTimer.refresh())
 
   try {

@@ -3,7 +3,7 @@ import { startPageWorld } from "../shell/page/start-page-world.ts"
 import { startShellWorld } from "../shell/page/start-shell-world.ts"
 import { installBridge } from "./index.ts"
 
-/** The shell runs this script in each frame, twice: among the page's own scripts, and in a world of its own. */
+/** The shell runs this script twice in each frame: among the page's own scripts, and in an isolated world. */
 declare const shellStart: ScriptStart
 
 if (shellStart.world === "page") startPageWorld(shellStart, installBridge)

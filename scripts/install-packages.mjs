@@ -59,7 +59,7 @@ function installNode(folder, lock) {
   const { version } = JSON.parse(lock).packages["node_modules/node"]
   const wanted = { dependencies: { node: version }, allowScripts: { node: true } }
   writeFileSync(join(folder, "package.json"), JSON.stringify(wanted))
-  // An install script of the package downloads it, which npm's setting "ignore-scripts" would prevent.
+  // The package downloads Node with an install script, which npm's setting "ignore-scripts" would prevent.
   const failure = npm(folder, process.execPath, "install", "--ignore-scripts=false", "--no-package-lock")
   return failure ?? prepareNode(nodeIn(folder))
 }

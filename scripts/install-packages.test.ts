@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { promisify } from "node:util"
 import { beforeEach, expect, test } from "vitest"
 
-/** A fake of npm, which also deletes Tessro's Node and installs it. Records each command. */
+/** A fake of npm. Like the real one, it deletes Tessro's Node and installs it again. Records each command. */
 const npm = `
 const { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } = require("node:fs")
 const command = process.argv[2]

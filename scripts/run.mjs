@@ -9,7 +9,7 @@ import { usersEnvironment } from "./users-environment.mjs"
 
 const project = dirname(dirname(fileURLToPath(import.meta.url)))
 const [command, ...rest] = process.argv.slice(2)
-// Read before the installation: the npm process with this environment may have ended afterwards.
+// Read before the installation: the npm process with this environment may have ended by the end of it.
 const env = command === "start" ? usersEnvironment() : process.env
 
 if (!installPackages(project)) process.exit(1)

@@ -7,8 +7,8 @@ import { installBrowser } from "./install-browser.ts"
 import { inProject } from "./project.ts"
 
 /**
- * Pictures of the chat in every state, in both themes and two sizes, below `build/screenshots`. Words name the
- * states to take, "language=ru" another language.
+ * Takes images of the chat in all states, both themes and two sizes, and writes them to `build/screenshots`. Arguments
+ * choose states by a part of their name. "language=ru" chooses another language.
  */
 
 const folder = inProject("build/screenshots")
@@ -20,7 +20,7 @@ const words = process.argv.slice(2)
 const language = words.find(word => word.startsWith("language="))?.split("=")[1] ?? "en"
 const wanted = words.filter(word => !word.includes("="))
 
-// It may be the first command in this clone.
+// In a new clone, no other command may have installed a browser yet.
 await runCommand(() => installBrowser())
 const server = await createServer({
   configFile: inProject("renderer/vite.config.ts"),
@@ -46,7 +46,7 @@ async function open(page: Page, state: string, theme: string): Promise<void> {
   await settle()
 }
 
-/** The result waits until the page has all that it asked for, and is at rest with it. */
+/** Returns a function that resolves once the page has received all that it requested, and no longer moves. */
 function watchRequests(page: Page): () => Promise<void> {
   let begun = 0
   let ended = 0
@@ -74,7 +74,7 @@ await Promise.all(
   sizes.flatMap(viewport =>
     ["light", "dark"].map(async theme => {
       for (const state of states) {
-        // A page of its own: one that goes from state to state gets stuck after some forty.
+        // Each state gets a new page: one that shows all states in turn hangs after about forty.
         const page = await browser.newPage({ viewport })
         page.on("pageerror", error => console.error(error))
         await open(page, state, theme).catch(error => {

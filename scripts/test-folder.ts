@@ -4,8 +4,8 @@ import { join } from "node:path"
 import { endProcesses, killProcesses } from "../tests/kill-processes.ts"
 
 /**
- * Gives this process, and all that it starts, a temporary folder of their own. However this process ends, the folder is
- * deleted, and every process that has it in its environment is killed.
+ * Gives this process, and all that it starts, a temporary folder of their own. When this process ends, even by Ctrl+C,
+ * the folder is deleted, and every process that has it in its environment is killed.
  */
 export function useTestFolder(): void {
   const folder = mkdtempSync(join(tmpdir(), "tessro-tests-"))

@@ -15,7 +15,8 @@ function givenToNpm() {
     const parent = `/proc/${process.ppid}`
     const entries = readFileSync(`${parent}/environ`, "utf8").split("\0").filter(Boolean)
     const env = Object.fromEntries(entries.map(entry => entry.split(/=(.*)/s, 2)))
-    // A program that npm has started has the same script. What that program passes on is intended.
+    // If the parent has the same script, it is not npm itself, but a program that npm has started. What that program
+    // adds is intended.
     const isNpm = env.npm_lifecycle_script !== npm_lifecycle_script
     if (isNpm && readlinkSync(`${parent}/exe`) === realpathSync(npm_node_execpath)) return env
   } catch {}

@@ -11,7 +11,10 @@ export async function write(page: Page, question: string): Promise<void> {
   await input.press("Enter")
 }
 
-/** Not for a question that is refused: its text is back before this has seen the composer empty. */
+/**
+ * Sends a question, and waits until the composer is empty. Not for a question that is refused: its text may return
+ * before this sees the composer empty.
+ */
 export async function ask(page: Page, question: string): Promise<void> {
   await write(page, question)
   // The text stays in the composer while the gateway restarts.

@@ -7,7 +7,7 @@ import { copiedText } from "./copied-text.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { writeChats } from "./write-chats.ts"
 
-/** From one chat page to the other, in a chat that is longer than what the gateway returns at once. */
+/** From one chat page to the other, in a chat that is longer than one response of the gateway. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chat-runtimes-"))
 let application: RunningApplication

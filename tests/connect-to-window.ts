@@ -11,7 +11,7 @@ export function hasWindow(userData: string): boolean {
   return existsSync(file) && readFileSync(file, "utf8").includes("\n")
 }
 
-/** Lets `hasWindow` wait for the next window. */
+/** Makes `hasWindow` return false until the next window opens. */
 export const forgetWindow = (userData: string) => rmSync(portFile(userData), { force: true })
 
 export async function connectToWindow(userData: string): Promise<{ browser: Browser; page: Page }> {

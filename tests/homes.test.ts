@@ -186,7 +186,7 @@ test("a file that can't be written is named, and Restart tries again", async () 
   const home = makeHome("by-hand")
   const inTheWay = stateFile(home, "migrations")
   writeFileSync(inTheWay, "")
-  // Otherwise, a failed start would report the file.
+  // Otherwise, the gateway's failed start would report the file.
   const userData = join(home, ".config/tessro")
   mkdirSync(userData, { recursive: true })
   writeFileSync(join(userData, "settings.json"), JSON.stringify({ gatewayAutoStart: false }))

@@ -137,7 +137,7 @@ test("a note is made, found and deleted by keyboard alone", async () => {
   await search.fill("new-note")
   await expect.poll(() => page.getByTestId("knowledge-file").count()).toBe(1)
   await search.press("Tab")
-  // The first one leads to the field's clear button.
+  // The first Tab has led to the field's clear button.
   await page.keyboard.press("Tab")
   await page.keyboard.press("ArrowDown")
   await page.keyboard.press("Enter")

@@ -146,7 +146,7 @@ test("a schedule that is none is refused in the gateway's words, and without it 
   expect(await card("Orders").getByRole("switch").isDisabled()).toBe(true)
   expect(await page.getByTestId("cron-new-task-button").isDisabled()).toBe(true)
 
-  // After a reload, the page can't know whether there are any.
+  // After a reload, the page can't know whether there are tasks.
   await page.reload()
   await page.getByTestId("sidebar-nav-cron").click()
   await page.getByText("Gateway is not running.").waitFor()

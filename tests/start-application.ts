@@ -29,7 +29,7 @@ const {
   ...environment
 } = process.env
 
-/** A test file runs one at a time. */
+/** A test file runs one application at a time. */
 export let newestApplication: RunningApplication | undefined
 
 /** In this mode the gateway starts only when the page or a test asks for it. */

@@ -31,7 +31,7 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
       ...env,
       ...(process.env.TESSRO_TEST_DISPLAY && { DISPLAY: process.env.TESSRO_TEST_DISPLAY }),
       HOME: home,
-      // Installed nowhere: file names must work without it.
+      // A locale that is installed nowhere: file names must work without it.
       LANG: "en_XX.UTF-8",
       TESSRO_USER_DATA_DIR: userData,
     },

@@ -32,7 +32,7 @@ export async function openBareWindow(home: string): Promise<number> {
       if (name === "firstPaint") resolve(performance.now() - start)
     })
   })
-  // Events from before this are repeated.
+  // After these commands, the browser repeats its earlier events.
   await Promise.all([
     session.send("Page.enable"),
     session.send("Page.setLifecycleEventsEnabled", { enabled: true }),

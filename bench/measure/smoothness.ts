@@ -7,7 +7,7 @@ const longTaskMs = 50
 
 /** How smoothly the page has worked, with times in milliseconds. */
 export interface Smoothness {
-  /** 0 if the browser has reported no task, as it does from 50 ms on. */
+  /** 0 if no task was long enough for the browser to report it. */
   longestTask: number
   frames: number
   dropped: number

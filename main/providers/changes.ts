@@ -13,7 +13,7 @@ import {
   setDefaultProviderAccount,
   snapshotProviderAccount,
 } from "./accounts/records.ts"
-import { deleteProviderSecret, hasApiKey, storeApiKey } from "./accounts/secrets.ts"
+import { deleteProviderSecret, hasApiKey, snapshotProviderSecret, storeApiKey } from "./accounts/secrets.ts"
 import { saveApiKeyToAuthProfiles } from "./gateway-files/auth-profiles.ts"
 import { type RefreshableGateway, scheduleGatewayRefresh } from "./gateway-files/gateway-refresh.ts"
 import { assertGatewayApiProtocol } from "./gateway-files/provider-entry.ts"
@@ -24,7 +24,7 @@ import { syncProviderToRuntime } from "./gateway-files/sync-provider.ts"
 
 /** Changes accounts in the application's store and in the gateway's files, one change at a time (a lock). */
 export interface ProviderChanges {
-  /** Keeps the stored key if `apiKey` is undefined, and deletes it if it is empty. */
+  /** Keeps the stored key if `apiKey` is undefined, and deletes it if `apiKey` is empty. */
   saveAccount(account: ProviderAccount, apiKey?: string): Promise<ProviderAccount>
   deleteAccount(id: string): Promise<void>
   /** Also stores a key for an id that has no account yet. */
@@ -128,7 +128,7 @@ async function deleteAccount(id: string, gateway: Gateway, sync: SyncStep): Prom
   })
 }
 
-/** Returns those of the keys under which the gateway knows no other account. */
+/** Returns those of the provider keys that no other account uses. */
 function unusedKeys(account: ProviderAccount, keys: string[]): string[] {
   const others = listProviderAccountRecords().filter(({ id }) => id !== account.id)
   const used = new Set(others.map(runtimeProviderKey))
@@ -145,10 +145,16 @@ export async function replaceDefaultAccount(leaving: string): Promise<void> {
 async function setApiKey(id: string, apiKey: string, gateway: Gateway, sync: SyncStep): Promise<void> {
   const account = getProviderAccount(id)
   if (account) return void (await saveAccount(account, apiKey, gateway, sync))
+  const restore = snapshotProviderSecret(id)
   storeApiKey(id, apiKey)
-  await sync("Failed to save key to Brantlix auth-profiles:", () =>
-    saveApiKeyToAuthProfiles(runtimeProviderKeyFor(id, id), apiKey),
-  )
+  try {
+    await sync("Failed to save key to Brantlix auth-profiles:", () =>
+      saveApiKeyToAuthProfiles(runtimeProviderKeyFor(id, id), apiKey),
+    )
+  } catch (error) {
+    restore()
+    throw error
+  }
 }
 
 async function deleteApiKey(id: string, gateway: Gateway, sync: SyncStep): Promise<void> {

@@ -24,7 +24,7 @@ export async function validateKey(request: ValidateKeyRequest): Promise<KeyCheck
 }
 
 /**
- * Checks a key with a cheap request, or with a second one if the first tells nothing about the key. The vendor's own
+ * Checks a key with a cheap request, and with a second one if the first says nothing about the key. The vendor's own
  * values replace missing `options`. Never rejects.
  */
 export async function validateApiKey(

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs"
+import { readdirSync, readFileSync, rmSync } from "node:fs"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { ProviderAccount } from "../../common/provider-account.ts"
 import { safeStorage } from "../../shell/fake-shell.ts"
@@ -159,6 +159,16 @@ test("a key that the gateway's files don't take doesn't replace the stored one",
   }
   expect(getProviderSecret(uuid)).toMatchObject({ apiKey: key })
   expect(home.credentials().profiles["custom-5f0c9e2a:default"]).toMatchObject({ key })
+})
+
+test("nor does a key for an id without an account, if the agents' files can't be written", async () => {
+  await host.setApiKey({ providerId: "groq", apiKey: key })
+  expect(home.credentials().profiles["groq:default"]).toMatchObject({ key })
+  // A file in place of the agent's folder.
+  rmSync(`${home.state}/agents/main/agent`, { recursive: true })
+  home.write("agents/main/agent", "")
+  expect(await host.setApiKey({ providerId: "groq", apiKey: "new" })).toMatchObject({ success: false })
+  expect(getProviderSecret("groq")).toMatchObject({ apiKey: key })
 })
 
 test("damaged credentials are kept beside the new ones; those without a version stay", async () => {

@@ -1,6 +1,9 @@
 /** The environment variable with the API key for the platform's skills. */
 export const platformKeyVariable = "LUMARIX_API_KEY"
-/** The environment variable that lists those with the application's own keys, also for a process that inherits them. */
+/**
+ * The environment variable with the names of those that the application has set to the platform's key. A process that
+ * inherits them can tell them from the user's.
+ */
 export const managedVariables = "__TESSRO_MANAGED_API_KEY_VARS__"
 
 const { [managedVariables]: ours = "", ...inherited } = process.env

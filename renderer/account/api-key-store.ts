@@ -18,7 +18,9 @@ interface PlatformApiKeyStore {
   error: string | null
   info: PlatformUserInfo | null
 
-  /** The platform's settings in this version of Tessro. They stay the same until the next start. */
+  /**
+   * The platform's build settings, as `ApiKeyActions.status` describes them. They stay the same until the next start.
+   */
   hasAddress: boolean
   wechatLoginScript: string
   transferImage: string
@@ -40,7 +42,10 @@ const firstProfileWaitMs = 800
 const profileWaitMs = 1500
 const profileTries = 5
 
-/** Counts the starts and ends of sign-ins and sign-outs. A request from before the last one belongs to another user. */
+/**
+ * Counts the starts and ends of sign-ins and sign-outs. If it has changed during a request, the response may be about
+ * another user.
+ */
 let changeCount = 0
 
 /** Returns the part of a profile that the sidebar shows. */

@@ -45,7 +45,7 @@ function copyPackage(path: string, to: string): void {
   cpSync(inProject(path), to, { recursive: true, filter, verbatimSymlinks: true })
 }
 
-/** Half of what the packages contain. Node runs no TypeScript there. */
+/** Half of what the packages contain: source maps, documentation, and TypeScript, which Node doesn't run there. */
 const onlyForDevelopers = /\.(map|md|[cm]?ts)$/
 const license = /licen[cs]e|notice/i
 

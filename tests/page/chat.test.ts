@@ -155,7 +155,7 @@ test("a slow double click answers one question, and the next one says that it wa
   await page.evaluate(`{
     const { sendHostEvent, performance } = window
     const { hostInvoke } = tessro
-    // Time stands still: between two clicks the machine may do what it likes.
+    // Stops the clock, since a slow machine could take long between two clicks.
     const now = performance.now()
     globalThis.later = 0
     performance.now = () => now + later

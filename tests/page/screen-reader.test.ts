@@ -9,7 +9,7 @@ let close: (() => Promise<void>) | undefined
 
 beforeAll(async () => {
   ;({ page, close } = await openPage("/?words=60&step=20&items=60"))
-  // Records what is added to the page's live region, which a screen reader says.
+  // Records what is added to the page's live region, which a screen reader reads out.
   await page.addInitScript(`{
     globalThis.said = []
     const { attachShadow } = Element.prototype

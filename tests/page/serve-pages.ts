@@ -11,7 +11,10 @@ declare module "vitest" {
   }
 }
 
-/** Builds the pages with the fake bridge: those of a development server take seconds to load, and each test has one. */
+/**
+ * Builds the pages with the fake bridge. A development server would take seconds to load a page, and each test loads
+ * one.
+ */
 export default async function servePages(project: TestProject) {
   const outDir = mkdtempSync(join(tmpdir(), "tessro-pages-"))
   const configFile = inProject("renderer/vite.config.ts")

@@ -1,7 +1,7 @@
 import type { ProviderAccount, ProviderConfig } from "../../../common/provider-account.ts"
 import { getDefaultAuthMode, getProviderConfig } from "../vendors.ts"
 
-/** Whether each account with a vendor has its own base URL and its own models. */
+/** Whether accounts with this vendor have base URLs and models of their own. */
 export const isCustomLike = (vendorId: string) => vendorId === "custom" || vendorId === "ollama"
 
 /** Fields that the legacy form lacks, or that its caller leaves out, come from the `stored` account. */

@@ -65,7 +65,8 @@ async function reconcileAccounts(): Promise<ProviderAccount[]> {
 }
 
 function keepLatest(key: string, group: ProviderAccount[]): ProviderAccount | undefined {
-  // MiniMax's two regions share a key. The Chinese one, whose vendor id differs from it, is the rarer choice and wins.
+  // MiniMax's two regions share a provider key. The Chinese one, whose vendor id differs from that key, is the rarer
+  // choice and wins.
   const renamed = group.filter(({ vendorId }) => vendorId !== key)
   const [kept] = (renamed.length ? renamed : group).toSorted((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
   if (!kept) return undefined

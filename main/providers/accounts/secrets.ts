@@ -3,8 +3,8 @@ import { logger } from "../../core/logger.ts"
 import { changeProviderStore, type ProviderSecret, readProviderStore } from "./store.ts"
 
 /**
- * Returns null as well if the desktop can no longer decrypt the secret, which is logged. So null is no reason to delete
- * or replace anything: `hasProviderSecret` says whether there is a secret.
+ * Also returns null if the desktop can't decrypt the secret, for example while the key ring is locked, which is logged.
+ * So null is no reason to delete or replace anything: `hasProviderSecret` says whether there is a secret.
  */
 export function getProviderSecret(accountId: string): ProviderSecret | null {
   const stored = storedSecret(accountId)

@@ -74,15 +74,18 @@ function modelOf(key: string, entry: JsonObject, defaultModel: string | null): s
 }
 
 /**
- * Returns the key that an entry contains. It may also name an environment variable, or hold the placeholder for a
- * sign-in.
+ * Returns the key that an entry contains. Returns undefined if the entry names an environment variable instead, or has
+ * the placeholder for a sign-in.
  */
 function literalKey(apiKey: unknown): string | undefined {
   if (typeof apiKey !== "string" || apiKey === "minimax-oauth") return undefined
   return isVariableName(apiKey) ? undefined : apiKey.trim() || undefined
 }
 
-/** The gateway prefers the value of any variable that is set. One that isn't set has to look like `ACME_API_KEY`. */
+/**
+ * Whether the text names an environment variable. The gateway takes the value of any variable that is set, whatever its
+ * name. One that isn't set is recognised by a name like `ACME_API_KEY`.
+ */
 const isVariableName = (text: string) =>
   Object.hasOwn(process.env, text) || /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(text)
 

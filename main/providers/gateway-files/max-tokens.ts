@@ -8,8 +8,8 @@ const miniMaxMaxTokens = 131_072
 const miniMaxModels = ["minimax-m2.7", "minimax-m2.7-highspeed"]
 
 /**
- * Sets the output limits that Anthropic's API requires in each request: a low one would truncate long replies. Returns
- * whether anything has changed.
+ * Sets missing output limits, which Anthropic's API requires in each request: a low one would truncate long replies.
+ * Returns whether anything has changed.
  */
 export function ensureAnthropicMaxTokens(entry: JsonObject, key: string): boolean {
   if (entry.api !== "anthropic-messages") return false
@@ -25,7 +25,7 @@ export function ensureAnthropicMaxTokens(entry: JsonObject, key: string): boolea
   return JSON.stringify(entry) !== before
 }
 
-/** Returns the keys of the changed providers. */
+/** Returns the provider keys of the changed entries. */
 export function ensureAnthropicMaxTokensAll(config: JsonObject): string[] {
   const providers = valueAt(config, "models.providers")
   const changed = Object.entries(isPlainObject(providers) ? providers : {}).flatMap(([key, entry]) =>

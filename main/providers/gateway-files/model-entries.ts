@@ -19,7 +19,7 @@ export interface ModelEntry extends Partial<ModelAbilities> {
   [field: string]: unknown
 }
 
-/** Returns the ids of the account's model and its fallbacks, without the provider's key in front. */
+/** Returns the ids of the account's model and its fallbacks, without the provider key in front. */
 export function collectModelIds(account: ProviderAccount): string[] {
   const key = runtimeProviderKey(account)
   const ids = [account.model ?? "", ...(account.fallbackModels ?? [])].map(model =>

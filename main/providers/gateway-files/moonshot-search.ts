@@ -3,7 +3,7 @@ import { setAt, valueAt } from "../../gateway/config/object-path.ts"
 import { unfoldPluginList } from "../../gateway/plugins/catalogue/registrations.ts"
 import { endpoint } from "../endpoints.ts"
 
-/** Sets up Moonshot's web search, which the gateway uses through a plug-in with the provider's key as its id. */
+/** Sets up Moonshot's web search, which the gateway uses through a plug-in. The plug-in's id is the provider key. */
 export function applyMoonshotWebSearch(config: JsonObject, key: string): void {
   if (key === "moonshot") {
     const older = valueAt(config, "tools.web.search.kimi")

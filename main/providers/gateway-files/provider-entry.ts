@@ -31,7 +31,7 @@ export function assertGatewayApiProtocol(api: unknown, providerKey?: string): vo
 /** Rejects if the gateway's configuration is corrupt. To be called before anything is written to other files. */
 export const requireGatewayConfig = () => updateGatewayConfigRaw(() => false)
 
-/** Returns the providers of a configuration by their keys, which may contain dots. */
+/** Returns the providers of a configuration, by provider key. A key may contain dots. */
 export function providerEntries(config: JsonObject): JsonObject {
   const providers = valueAt(config, "models.providers")
   return isPlainObject(providers) ? providers : {}

@@ -18,7 +18,7 @@ export interface RuntimeProvider {
   api: GatewayApiProtocol
   /** Whether the account has no protocol of its own. */
   isApiGuessed: boolean
-  /** A URL of the model-request proxy if that applies. */
+  /** The provider's own URL, or the one that leads to it through the model-request proxy. */
   baseUrl: string
   /** A key, the variable that holds one, or the placeholder for a sign-in. "" removes the stored one. */
   apiKey?: string

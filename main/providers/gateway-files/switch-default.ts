@@ -29,7 +29,7 @@ export async function reconcileProviderRuntime(
 interface MaintenancePass {
   done: string
   failed: string
-  /** Returns the keys of the changed providers. */
+  /** Returns the provider keys of the changed entries. */
   run(config: JsonObject): string[]
   beforeChange?(): Promise<void>
 }

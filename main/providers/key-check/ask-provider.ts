@@ -10,7 +10,7 @@ import {
 } from "./classify-answer.ts"
 import { isVendorUrl } from "./is-vendor-url.ts"
 
-/** Returns the request for a key. Called a second time with a masked key, for the log. */
+/** Returns the request for a key. Also called with a masked key, for the log. */
 export type KeyedRequest = (key: string) => { url: string; headers: Record<string, string> }
 
 /** Checks a key by reading something that any valid key may read. */

@@ -22,7 +22,7 @@ const openAiProbes = {
   "openai-responses": { path: "/responses", isPath: /\/responses?$/, question: { input: "hi" } },
 }
 
-/** Whether the key only lacks the right to list models, which a company's key often does. */
+/** Whether the provider has only refused to list its models: a company's key often lacks the right to that. */
 const lacksListPermission = ({ authFailure, error = "" }: CheckedAnswer) =>
   Boolean(authFailure) && /\b(scopes?|routes?)\b/i.test(error)
 

@@ -7,7 +7,7 @@ import type { ProxyWorker } from "./proxy-worker.ts"
 
 interface Options {
   script: string
-  /** The proxy variables, which override those of this process. */
+  /** The variables for the user's proxy, such as `https_proxy`. They override those of this process. */
   proxyEnv(): Promise<NodeJS.ProcessEnv>
   answerWithinMs: number
 }

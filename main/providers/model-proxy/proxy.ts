@@ -57,7 +57,7 @@ export function keepModelProxyPort(runtimeKey: string, address: string): void {
   if (isOwn) modelRequestProxy.preferPort(Number(port))
 }
 
-/** Stops the proxy if its variables have changed in the settings since its start. Never rejects. */
+/** Stops the worker if the settings for the user's proxy have changed since its start. Never rejects. */
 export async function stopOutdatedModelProxy(): Promise<void> {
   try {
     await modelRequestProxy.stopOutdated()

@@ -12,7 +12,7 @@ import { type ReceivedCode, readPastedCode } from "./pasted-code.ts"
 import { type SignedIn, SignIn } from "./sign-in.ts"
 import { signedInAccount } from "./signed-in-account.ts"
 
-/** The gateway's key for the provider that this sign-in gives access to. */
+/** The provider key of the models that this sign-in gives access to. */
 const runtimeKey = "openai-codex"
 
 /** OpenAI redirects the browser to no other port. */

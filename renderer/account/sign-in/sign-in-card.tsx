@@ -26,7 +26,10 @@ const titles = {
   bind: "绑定手机号",
 }
 
-/** Each method has its own form. Only the account and the phone stay when the user switches to another. */
+/**
+ * Each method has its own form. When the user switches to another, only the typed account name and phone number are
+ * kept.
+ */
 export function SignInCard() {
   const signIn = useSignIn()
   const offersWechat = usePlatformApiKeyStore(store => store.wechatLoginScript !== "")

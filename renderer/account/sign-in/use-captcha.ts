@@ -18,7 +18,7 @@ export function useCaptcha(onError: (error: unknown) => void): [captcha: Captcha
 
   const load = () => {
     const own = ++newest.current
-    // The old captcha would be rejected the second time.
+    // Hides the old captcha, which would be rejected the second time.
     setCaptcha(({ isOff }) => ({ ...none, isOff }))
     fetchCaptcha().then(
       captcha => own === newest.current && setCaptcha(captcha),

@@ -12,8 +12,8 @@ const restartPauseMs = 60_000
 let lastRefresh = { key: "", at: Number.NEGATIVE_INFINITY }
 
 /**
- * To be called when the credit has risen, for whatever reason. Removes the errors about it from the chats, and makes
- * the gateway use the platform's models again.
+ * To be called when the credit has risen, for whatever reason. Removes the errors about missing credit from the chats,
+ * and makes the gateway use the platform's models again.
  */
 export async function onCreditIncrease(): Promise<void> {
   clearBillingErrors()

@@ -13,7 +13,7 @@ interface WechatFrameProps {
   onNews: (news: WechatFrameEvent) => void
 }
 
-/** Runs WeChat's login script sandboxed, on an origin of its own, where it can't reach the page. */
+/** Runs WeChat's login script in a frame with an origin of its own, so that it can't access the page. */
 export function WechatFrame({ script, login, onNews }: WechatFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [isLoaded, setLoaded] = useState(false)
