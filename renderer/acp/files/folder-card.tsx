@@ -1,7 +1,7 @@
 import { Folder } from "lucide-react"
 import { useTranslation } from "react-i18next"
 
-/** A folder that the user attached. Unlike a file, it can't be missing or be opened. */
+/** A folder that the user attached. Its card opens nothing, and doesn't show whether the folder still exists. */
 export function FolderCard({ name, path }: { name: string; path?: string }) {
   const { t } = useTranslation("chat")
   return (

@@ -46,7 +46,10 @@ export function reserve(timeline: AcpTimeline, key: string, owner?: string): str
   return newOwner
 }
 
-/** Whether an unnamed attempt is adding the images. Such an attempt can't become outdated, as the named ones can. */
+/**
+ * Whether an unnamed attempt is adding the images. Unlike a named one, it is repeated if the user leaves the chat
+ * meanwhile.
+ */
 export const isDeliveryPending = (key: string) => Boolean(deliveries.get(key)?.owner?.startsWith(unnamed))
 
 export const isOwner = (key: string, owner: string) => deliveries.get(key)?.owner === owner

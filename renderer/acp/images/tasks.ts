@@ -40,7 +40,10 @@ export function sessionOfTask(taskId: string): string | undefined {
   }
 }
 
-/** Returns the task that the evidence names. If it names none, returns the latest one, unless that is too old. */
+/**
+ * Returns the task that the evidence names by its id or its tool call. If it names none, returns the latest task,
+ * unless that is too old. Replayed evidence only fits a replayed task, and live evidence a live one.
+ */
 export function findTask(sessionKey: string, evidence: ImageGenerationEvidence): ImageTask | undefined {
   const tasks = tasksOf(sessionKey)
   const taskId = namedTaskId(evidence)

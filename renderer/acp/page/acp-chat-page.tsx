@@ -11,7 +11,7 @@ import { useChatPage } from "./use-chat-page.ts"
 
 subscribeAcpHostEvents()
 
-/** The chat page for ACP sessions. `LegacyChatPage` is the other one. */
+/** The chat page for sessions that use the Agent Client Protocol (ACP). `LegacyChatPage` is the other one. */
 export function AcpChatPage() {
   const page = useChatPage()
   const { sessionKey, session, phase } = page

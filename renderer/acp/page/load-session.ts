@@ -27,7 +27,10 @@ export function hasLoadFailed(sessionKey: string): boolean {
   return activeSessionKey === null && timeline.sessionId === sessionKey
 }
 
-/** Part of the agent's error for loading a chat that it never answered. Such a chat counts as new. */
+/**
+ * Part of the agent's error for loading a chat that it never answered. Such a chat counts as new, and the page hides
+ * the error until the user sends a prompt.
+ */
 const neverSent = "reply was never sent"
 
 export function isUnanswered(sessionKey: string): boolean {
@@ -37,7 +40,10 @@ export function isUnanswered(sessionKey: string): boolean {
 
 const pending = new Map<string, Promise<boolean>>()
 
-/** Returns true when the session is shown, or false if it failed or the user has opened another session meanwhile. */
+/**
+ * Resolves to true when the session is shown, or to false if loading failed or the user has opened another session
+ * meanwhile.
+ */
 export function loadChat(place: ChatPlace, createIfMissing: boolean): Promise<boolean> {
   const { sessionKey, workspacePath, withoutFolder } = place
   const { activeSessionKey, loading, loadSession } = useAcpSessionStore.getState()

@@ -5,7 +5,7 @@ import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, isShown } from "./state.ts"
 import type { AcpSessionState, OutboxPrompt, SessionRef } from "./types.ts"
 
-/** The part of a session's state that is kept while another session is shown. `keptPrompts` holds its prompts. */
+/** The part of a session's state that is kept while another session is shown. Its prompts are in the `outbox`. */
 export type SessionContent = Pick<
   AcpSessionState,
   "generation" | "pendingImageGenerationTaskIds" | "timeline" | "turnTimingsByUserMessageId"

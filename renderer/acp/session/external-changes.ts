@@ -6,8 +6,8 @@ import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, sessionStore } from "./state.ts"
 
 /**
- * Chats that were written to from elsewhere: a messenger, a task, or the other chat page. The agent reports this only
- * when the session is loaded again.
+ * Keys of chats that were written to from elsewhere: by a messenger, a task, or the other chat page. The agent reports
+ * this only when the session is loaded again.
  */
 const outdated = new Set<string>()
 

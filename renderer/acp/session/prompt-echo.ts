@@ -10,7 +10,7 @@ export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued =
   const { messageId } = prompt
   return changeTimeline(timeline, draft => {
     const existing = findLastEcho(draft, messageId)
-    // A repeated prompt moves to the end, or its reply would seem to answer a later question.
+    // A repeated prompt moves to the end, or its reply would seem to answer a later prompt.
     const isOutOfPlace = existing !== undefined && hasLaterPrompt(draft, existing.id)
     if (isOutOfPlace && existing.optimistic) draft.remove(existing.id)
     // The agent's own copy stays in its place, and the repeated prompt gets a new one.

@@ -6,9 +6,9 @@ import type { OutboxPrompt, SentPrompt } from "./types.ts"
 import { endUnsentNotice } from "./unsent-notice.ts"
 
 /**
- * The outbox: holds every prompt from the moment it is submitted until the transcript has its reply. No other module
- * stores a prompt's delivery state. Prompts survive a reload of the page, since the composer no longer has their
- * text, but are `unclear` afterwards.
+ * The outbox: holds every prompt from the moment it is submitted until the transcript has its reply, and withdrawn ones
+ * forever. No other module stores a prompt's delivery state. Prompts survive a reload of the page, since the composer
+ * no longer has their text, but are `unclear` afterwards, unless they were withdrawn.
  */
 
 const {

@@ -53,7 +53,7 @@ async function submit(prompt: OutboxPrompt): Promise<boolean> {
   return true
 }
 
-/** Whether a reply is running, or the host has yet to answer the last prompt. */
+/** Whether a reply is running, or the host has yet to answer a prompt. */
 const isBusy = (sessionKey: string) =>
   promptsOf(sessionKey).some(one => one.awaitsResponse || isReplyGoing(one))
 
@@ -67,7 +67,10 @@ function enqueuePrompt(prompt: OutboxPrompt): void {
   trace("prompt:queued", "prompt", { sessionKey, generation }, { messageId })
 }
 
-/** Sends the queued prompt if its session is shown and idle. */
+/**
+ * Sends the queued prompt if its session is shown and idle. If another session is shown, the prompt may fail instead:
+ * see `failQueuedPrompt`.
+ */
 export function sendQueuedPrompt(sessionKey: string): void {
   const { activeSessionKey, loading, cancelling, generation } = getSession()
   if (activeSessionKey !== sessionKey) failQueuedPrompt(sessionKey)

@@ -10,7 +10,7 @@ import type { OutboxPrompt } from "./types.ts"
 
 export function applyRun({ messageId }: OutboxPrompt, run: AcpRunRecoveryEnvelope): void {
   const prompt = outbox.get(messageId)
-  // A run that needs the user's confirmation doesn't continue by itself.
+  // A run that needs the user's confirmation doesn't continue automatically.
   if (!prompt || (prompt.run?.state === "blocked" && isRunActive(run))) return
   if (!isRunActive(run)) finishTiming(prompt)
   changePrompt(messageId, { run })

@@ -22,7 +22,7 @@ interface Loaded {
   cronUpdates?: readonly SessionUpdate[]
 }
 
-/** Shows the loaded session, merged with its background updates. */
+/** Shows the loaded session, followed by the events that were held back while it loaded. */
 export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void {
   const { sessionKey } = request
   const background = backgroundSessions.get(sessionKey)

@@ -7,7 +7,7 @@ import { applyRecoveryEnvelope, continueRun } from "./recovery.ts"
 import { sessionStore, setSession } from "./state.ts"
 import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
-// These follow every chat from its first load on.
+// Imported for their side effects: both register themselves, to follow every chat from its first load on.
 import "../images/index.ts"
 import "./external-changes.ts"
 

@@ -41,17 +41,17 @@ export interface AcpPrompt {
 export interface SentPrompt extends AcpPrompt {
   messageId: string
   /**
-   * Milliseconds. Undefined if the prompt went back to the composer: such a prompt alone doesn't put its chat into the
-   * list.
+   * Milliseconds since 1970. Undefined if the prompt went back to the composer, or was read from the transcript: such a
+   * prompt alone doesn't put its chat into the list.
    */
   sentAt?: number
 }
 
-/** A prompt with its delivery state. `keptPrompts` holds all of them. */
+/** A prompt with its delivery state. The `outbox` holds all of them. */
 export interface OutboxPrompt extends SentPrompt {
   /**
    * - waiting: queued until its chat is loaded and idle.
-   * - sent: the host has it. `run` is set once the run is lost, blocked or over.
+   * - sent: the host has it. `run` is set once the host has reported that the run is being recovered, blocked or over.
    * - failed: shown as failed, for the user to retry.
    * - returned: rejected, and back in the composer. Sent again unchanged, it keeps its message id.
    * - withdrawn: returned, then replaced by another prompt. The chat shows only the other one.
@@ -73,7 +73,7 @@ export interface OutboxPrompt extends SentPrompt {
   resendCount?: number
   /** The composer takes it back if it is rejected. */
   returnsToComposer?: boolean
-  /** Called after the first attempt. */
+  /** Settles the pending `sendPrompt` of a prompt that was submitted while its chat was loading. */
   onSettled?: (isAccepted: boolean) => void
   onRunEnd?: () => void
 }
@@ -110,7 +110,7 @@ export interface AcpSessionActions {
   /** Returns false if it failed, or if a newer load replaced this one. */
   loadSession(place: SessionPlace & { createIfMissing?: boolean }): Promise<boolean>
   /**
-   * Accepts a prompt for the shown session, even while it is loading. Settles at the end of the turn, or at once if
+   * Accepts a prompt for the shown session, even while it is loading. Settles at the end of the turn, or immediately if
    * another prompt has to finish first. Returns false if it has to be submitted again.
    */
   sendPrompt(prompt: AcpPrompt): Promise<boolean>

@@ -3,7 +3,7 @@ import { keepPrompt, outbox, promptAt } from "./prompt-outbox.ts"
 import { getSession } from "./state.ts"
 import type { OutboxPrompt } from "./types.ts"
 
-/** Marks the last question as sent: its reply is still running, but was requested before the page was reloaded. */
+/** Marks the last prompt as sent: its reply is still running, but was requested before the page was reloaded. */
 export function adoptUnknownRun(sessionKey: string): void {
   const { generation } = getSession()
   if (promptAt(sessionKey, "sent")?.generation === generation) return

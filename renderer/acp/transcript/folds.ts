@@ -23,7 +23,7 @@ function noteFinished(id: string): number {
   return now
 }
 
-/** Records the tool calls that finish outside the view, so that they don't open when they scroll into it. */
+/** Records which tool calls have finished, even outside the view, so that they don't open when they scroll into it. */
 export function noteFinishedTools(scope: string, items: readonly AcpTimelineItem[]): void {
   for (const item of items) {
     if (item.kind === "tool-call" && isFinished(item)) noteFinished(foldId(scope, item.id))

@@ -3,6 +3,7 @@ import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
 import { initialChatState } from "../../chat-state/state.ts"
 import type { ChatMessage, ChatState, RunRecord } from "../../chat-state/types.ts"
+import { isSameRow } from "../../chat-view/transcript/is-same-row.ts"
 import { initTranslations } from "../../core/i18n.ts"
 import type { ChildTranscripts } from "./child-runs.ts"
 import { type Conversation, readConversation } from "./conversation.ts"
@@ -265,6 +266,16 @@ test("the next question and older messages leave the finished turns as they are"
   const turns = read({ messages: [...older, ...noted] }).turns
   expect(turns[1]!.rows).toBe(first!.rows)
   expect(turns[1]!.start).toBe(2)
+})
+
+test("a text before a tool isn't rendered again with each piece of the reply", () => {
+  const messages = [asked, calls("read", "I look."), answers("read")]
+  const runtimeRuns = { q: runWith(toolStart, toolEnd) }
+  const rowAt = (text: string) => {
+    const [turn] = read({ messages, ...sending, ...streaming(text), runtimeRuns }).turns
+    return turn!.rows.find(row => nameOf(row) === "I look.")!
+  }
+  expect(isSameRow({ row: rowAt("Ans") }, { row: rowAt("Answ") })).toBe(true)
 })
 
 test("a reply keeps its row when its question is loaded later", () => {

@@ -12,7 +12,7 @@ interface WaitingState {
   startedAt: number
 }
 
-/** Returns the rows below the current turn's messages: the growing reply, or an indicator. */
+/** Returns the rows below the current turn's messages: the growing reply, an indicator, or both. */
 export function liveRows(
   turn: PageTurn | undefined,
   group: RunGroup | undefined,

@@ -52,6 +52,18 @@ export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
   )
 }
 
+const elsewhereCache = new WeakMap<PageTurn, { files: readonly PreviewFile[]; elsewhere: string[][] }>()
+
+/** Returns the same lists while a reply streams in, since a message re-renders when it gets another one. */
+function filesElsewhereOf(turn: PageTurn, files: readonly PreviewFile[]): string[][] {
+  const known = elsewhereCache.get(turn)
+  if (known?.files === files) return known.elsewhere
+  const changedPaths = files.map(({ filePath }) => filePath)
+  const elsewhere = filesElsewhere([turn.question, ...turn.replies], changedPaths)
+  elsewhereCache.set(turn, { files, elsewhere })
+  return elsewhere
+}
+
 /** Returns the rows of a turn. `live` are those of the reply in progress. */
 export function turnRows(
   turn: PageTurn,
@@ -61,8 +73,7 @@ export function turnRows(
 ): TurnRow[] {
   const { question, replies } = turn
   const messages = [question, ...replies]
-  const changed = files.map(({ filePath }) => filePath)
-  const elsewhere = filesElsewhere(messages, changed)
+  const elsewhere = filesElsewhereOf(turn, files)
   const rows: KeyedContent[] = []
   const keyOf = replyKeys()
   for (const [index, message] of replies.entries()) {

@@ -7,7 +7,7 @@ import { imageClock, useConversation } from "../conversation/use-conversation.ts
 const imageCheckMs = 5000
 
 /**
- * Does the page's background work for its chat: loads transcripts of delegated tasks, stores steps, ends stale turns,
+ * Does the page's background work for its chat: loads transcripts of delegated tasks, caches steps, ends stale turns,
  * and watches for overdue images.
  */
 export function useUpkeep(sessionKey: string): void {

@@ -19,7 +19,10 @@ export interface Transcript {
 
 const limit = 1000
 
-/** Reads the gateway's transcript of the session. Returns undefined if that failed, or if the result is outdated. */
+/**
+ * Reads the gateway's transcript of the session. Returns undefined if nothing could be read, or if the result is
+ * outdated.
+ */
 export async function readTranscript(reading: TranscriptReading): Promise<Transcript | undefined> {
   const { sessionKey, liveMessageId } = reading
   const record = (event: string, reason?: string) =>

@@ -9,7 +9,8 @@ import { promptFromMessage, userMessages } from "../unknown-run.ts"
 
 /**
  * Shows prompts as failed whose replies failed or were interrupted. The transcript knows of these even if nobody was
- * left to report them, such as after a crash. Other `unclear` prompts have been answered, and are dropped.
+ * left to report them, such as after a crash. Drops the other `unclear` prompts: they have been answered, or can't be
+ * retried.
  */
 export function markFailedPrompts(sessionKey: string, messages: readonly unknown[]): void {
   if (messages.length === 0) return

@@ -18,8 +18,8 @@ import { markFailedPrompts } from "./settle-prompts.ts"
 import { turnTimingsFromTranscript } from "./user-turns.ts"
 
 /**
- * Adds what only the gateway's transcript knows: how long the turns took, and the files that replies name. It is read
- * after each load and each reply.
+ * Adds what only the gateway's transcript knows: how long the turns took, which replies failed, and the files and
+ * images that replies name. It is read after a load and after each reply.
  */
 
 /** Milliseconds. The transcript is read at least twice after a reply, and again as long as images are missing. */
