@@ -1,8 +1,9 @@
 import { create } from "zustand"
 
 /**
- * What the user has opened (true) or folded (false), by id, until the page is reloaded. Things without an entry open
- * and fold automatically. Rows unmount when they are scrolled out of view, so this can't be their own state.
+ * What the user has opened (true) or folded (false) in transcripts, such as the steps of a reply, by id, until the page
+ * is reloaded. Everything else opens and folds automatically. Rows unmount when they are scrolled out of view, so this
+ * can't be their own state.
  */
 export const expandedOverrides = create<Record<string, boolean>>()(() => ({}))
 

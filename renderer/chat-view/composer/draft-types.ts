@@ -12,7 +12,10 @@ export interface ReturnedPrompt {
   attachments: ComposerAttachment[]
   /** What the agent gets: the text, or more, such as instructions for a skill. */
   sentText: string
-  /** The agent for which the prompt was meant. Only set if the prompt has never left the composer. */
+  /**
+   * The agent that was chosen for the prompt, or null for the chat's own. Undefined if the page tried to send the
+   * prompt, since it then showed that agent's chat.
+   */
   targetAgentId?: string | null
 }
 

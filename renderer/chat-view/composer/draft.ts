@@ -13,7 +13,7 @@ const noDraft: Draft = {
   targetAgentId: null,
 }
 
-/** What the user is about to send. All chats share one draft, and it survives a reload of the page. */
+/** What the user is about to send. All chats share one draft, and it survives a restart of the application. */
 export const useDraft = create<Draft>()(() => noDraft)
 export const { getState: getDraft, setState: setDraft } = useDraft
 

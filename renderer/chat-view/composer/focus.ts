@@ -1,4 +1,4 @@
-/** Focuses the input of the composer, if one is shown. Other parts of the page can do so, too. */
+/** The composer's input, if one is shown. Other parts of the page can focus it, too. */
 
 let input: HTMLTextAreaElement | null = null
 /** The element that had the focus when `focusComposer` was called and no input could take text. */
@@ -21,8 +21,8 @@ const textFields = "input, textarea, select, [contenteditable], [role=menu], [ro
 const busyElements = `${textFields}, [data-keeps-focus]`
 
 /**
- * Focuses an input that has become ready, unless the user is busy elsewhere. If `focusComposer` waits for the input,
- * that only counts if the focus has moved since.
+ * Focuses an input that has become ready, unless the user is busy elsewhere. If an earlier `focusComposer` found no
+ * ready input, the user only counts as busy if the focus has moved since.
  */
 export function offerFocus(): void {
   const { activeElement } = document

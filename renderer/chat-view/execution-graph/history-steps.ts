@@ -13,11 +13,11 @@ interface HistorySources {
   messages: readonly ChatMessage[]
   streamingMessage: unknown
   streamingTools: readonly StreamingToolRecord[]
-  /** Set if that text is shown as the reply itself. */
+  /** Set if the last text of the streaming message is shown as the reply itself, and so isn't a step. */
   omitLastStreamingMessageSegment?: boolean
 }
 
-/** Returns the steps of a turn, from its messages and the one that is streaming in. */
+/** Returns the steps of a turn, from its messages, and from the message and the tool calls that are streaming in. */
 export function projectHistorySteps(sources: HistorySources): ExecutionStep[] {
   const { messages, streamingTools, omitLastStreamingMessageSegment: omitsLast = false } = sources
   const streaming = typeof sources.streamingMessage === "object" ? sources.streamingMessage : null

@@ -1,7 +1,7 @@
 export interface ExecutionStep {
   /** A later step with the same id updates the earlier one. */
   id: string
-  /** The tool's name, a command's title, or one of a few fixed words. */
+  /** The tool's name, the title of a command, patch or approval, or a fixed text such as "Message". */
   label: string
   status: "running" | "completed" | "error"
   kind: "tool" | "message" | "thinking" | "system"

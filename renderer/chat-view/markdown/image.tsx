@@ -40,7 +40,10 @@ async function readImage(source: string): Promise<string> {
   return file?.ok && file.mimeType.startsWith("image/") ? holdImage(file) : missingImage
 }
 
-/** Returns a URL that the page can load. The main process reads files, which the page itself can't open. */
+/**
+ * Returns a URL that the page can load, or undefined until a file has been read. The main process does that, since the
+ * page itself can't open files.
+ */
 function useReadableSource(source: string | undefined): string | undefined {
   const isFile = source?.toLowerCase().startsWith("file:")
   const [read, setRead] = useState<string>()
@@ -71,7 +74,7 @@ interface ImageProps {
   waits?: boolean
 }
 
-/** An image in a text. Renders nothing if the page may not load its URL. */
+/** An image in a text. Renders nothing if the page may not show what the URL leads to. */
 export function Image({ source, alt, waits = true }: ImageProps) {
   const { t } = useTranslation("chat")
   const named = imageSource(source)

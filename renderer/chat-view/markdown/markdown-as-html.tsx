@@ -24,7 +24,7 @@ export function markdownAsHtml(answer: string): string {
     <MarkdownText key={index} text={text} addresses={addresses} elements={elements} keepsLines />
   ))
   flushSync(() => root.render(pieces))
-  // What is taken out of it has to stay in the original: React removes that itself.
+  // Uses a copy, since `removeStyles` also removes elements: React fails to unmount if one of its own is missing.
   const whole = drawn.cloneNode(true) as Element
   root.unmount()
   removeStyles(whole)

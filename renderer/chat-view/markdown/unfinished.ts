@@ -40,7 +40,8 @@ function isInCode(text: string, position: number): boolean {
 }
 
 /**
- * Closes bold text, code and links whose end hasn't arrived yet. Otherwise, their marks and whole URLs would flash up.
+ * Closes bold and italic text, code and links whose end hasn't arrived yet. Otherwise, their marks and whole URLs would
+ * flash up.
  */
 export function closeMarks(block: string): string {
   const start = block.lastIndexOf("\n") + 1

@@ -1,6 +1,6 @@
 import { sizeOf } from "./image-size.ts"
 
-/** Converts an image to PNG, the only format that the clipboard accepts. */
+/** Converts an image to PNG, the only image format that the clipboard accepts. */
 export async function asPng(picture: Blob): Promise<Blob> {
   if (picture.type === "image/png") return picture
   const image = new Image()

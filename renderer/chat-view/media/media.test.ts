@@ -28,12 +28,12 @@ test.each([
   ["https://a.b/x.gif", " A cat ", "A cat", "image/png"],
   ["pictures/100%.jpeg#top", "", "100%.jpeg", "image/jpeg"],
   ["https://a.b/", undefined, "image", "image/png"],
-])("the picture %s with the words %j is called %s", (address, alt, name, type) => {
+])("the image %s with the alternative text %j is called %s", (address, alt, name, type) => {
   expect(imageNameOf(address, alt)).toBe(name)
   expect(imageTypeOf(name)).toBe(type)
 })
 
-test("a picture that has only a web address isn't copied", async () => {
+test("an image that has only a web address isn't copied", async () => {
   expect(await copyImageToClipboard({ preview: "https://a.b/c.png" })).toBe(false)
   vi.spyOn(hostApi.files, "readBinary").mockResolvedValue({ ok: false, error: "notFound" })
   expect(await copyImageToClipboard({ filePath: "/gone.png" })).toBe(false)

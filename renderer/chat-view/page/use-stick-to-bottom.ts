@@ -2,7 +2,10 @@ import { useCallback, useLayoutEffect, useRef, useState } from "react"
 import { watchGestures } from "./scroll-gestures.ts"
 import { emitScrollEvent, holdStill, waitUntilSettled } from "./scrolling.ts"
 
-/** Pixels. A view that sticks to the end counts as scrolled away only if it is further from it than this. */
+/**
+ * Pixels. Up to this distance, a view still counts as being at its end, unless the wheel, a key or a touch has scrolled
+ * it up.
+ */
 const nearEnd = 70
 const atEnd = 2
 const smoothScrollMs = 400

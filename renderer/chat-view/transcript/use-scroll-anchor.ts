@@ -6,8 +6,8 @@ export const ScrolledElement = createContext<RefObject<HTMLElement | null>>({ cu
 
 /**
  * Keeps the text below a row in its place when `addition`, at the end of the row, gets new `content` (scroll
- * anchoring). What stands above moves up instead. Only if that text begins in the upper half of the view, where it is
- * the one being read. The virtual list itself takes care of rows out of view.
+ * anchoring). What stands above moves up instead. This happens only if that text begins in the upper half of the view,
+ * where it is the one being read. The virtual list itself takes care of rows out of view.
  */
 export function useScrollAnchor(addition: RefObject<HTMLElement | null>, content: unknown): void {
   const scrolled = useContext(ScrolledElement)

@@ -42,7 +42,7 @@ test.each<[string, string[], Dropped[]]>([
     [inFolder("1.png"), inFolder("2.png", "/home/b")],
   ],
   [
-    "a picture out of a web page",
+    "an image out of a web page",
     ["/a.txt", "(web.png)"],
     [{ name: "web.png" }, { name: "a.txt", path: "/a.txt" }],
   ],

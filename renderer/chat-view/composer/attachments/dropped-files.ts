@@ -8,7 +8,9 @@ export interface DroppedFiles {
 
 const withSlashes = (path: string) => path.replaceAll("\\", "/")
 
-/** Returns the same key for all spellings of a path. Only Windows ignores upper case. */
+/**
+ * Returns the same key for all spellings of a path: with both kinds of slashes, and on Windows in upper and lower case.
+ */
 export function pathKey(path: string): string {
   const key = withSlashes(path)
   return window.desktopBridge?.platform === "win32" ? key.toLowerCase() : key

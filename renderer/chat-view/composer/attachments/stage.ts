@@ -7,7 +7,7 @@ import { stageAgain } from "./stage-again.ts"
 
 type Change = Partial<ComposerAttachment>
 
-/** Changes attachments that are still in the composer. One that was removed or sent meanwhile stays as it is. */
+/** Changes attachments of the draft and of returned prompts. One that was removed or sent meanwhile stays as it is. */
 function changeAttachments(change: (attachment: ComposerAttachment) => Change | undefined): void {
   const changed = (attachments: ComposerAttachment[]) =>
     attachments.map(attachment => {

@@ -44,7 +44,7 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
 /** Refreshes the platform's models, which may have changed. Meanwhile, the menu shows the cached ones. */
 async function refreshCatalog(): Promise<void> {
   const answer = await hostApi.apiKey.refreshCatalog().catch(() => null)
-  // Throttled: the models were refreshed a moment ago, as at each start. If that response came late, the page wasn't
-  // notified.
+  // Throttled: the main process has requested the models within the last five minutes, as it does at each start. That
+  // may have been after the page loaded them.
   if (answer?.refreshed || answer?.throttled) await useProvidersStore.getState().refreshProviderSnapshot()
 }

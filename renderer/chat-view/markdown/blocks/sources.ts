@@ -11,7 +11,7 @@ const isNumber = (name: string) => /^\d+$/.test(name)
 
 /**
  * Shows lines that Markdown would hide as link definitions: in a reply, "[1]: https://…" is a source, and "[Brandt]:
- * No." is what somebody said. If the text uses names, as in "[the manual][help]", only numbers are shown.
+ * No." is what somebody said. If the text uses names, as in "[the manual][help]", only lines with a number are shown.
  */
 export function showSources(text: IndependentBlocks): IndependentBlocks {
   const { blocks, notes, addresses } = text

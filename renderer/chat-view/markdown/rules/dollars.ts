@@ -4,7 +4,10 @@ import { withCheck } from "./with-check.ts"
 
 const dollar = 36
 
-/** Formulas with a LaTeX command count in any context: "3$\times$4", "step 1 $ x = \frac{1}{2} $". */
+/**
+ * What is a formula in any context: it begins with a LaTeX command, or has one and a space at both ends. Examples are
+ * "3$\times$4" and "step 1 $ x = \frac{1}{2} $".
+ */
 const surelyFormula = /^\$(?:\\[a-z].*\S|\s.*\\[a-z].*\s)\$$/is
 
 /**
@@ -27,7 +30,10 @@ const noFormulas = [
   /^.?\$\s(?!.*[\\^_=]).*(?:(?![A-Z]{3})\p{L}{3}|\d\s\S+\s\$)/su,
 ]
 
-/** The same for a first dollar that follows an amount. These patterns also get the two characters before it. */
+/**
+ * The same for a first dollar that follows an amount. These patterns get the two characters before it, but none after
+ * the second dollar.
+ */
 const noFormulasAfterAmounts = [
   // "5 $ à 10 $", "5$, 6$", "5$US et 6$US"
   /\d\s?\$(?:US|CA)?[\s,;:)]/,
@@ -46,12 +52,12 @@ export function remarkDollars(this: Processor): void {
     if (!text || !formula) continue
     text[dollar] = withCheck(
       formula,
-      ({ text, before, after, ahead }) =>
+      ({ text, before, after, precedingTwo }) =>
         text.startsWith("$$") ||
         surelyFormula.test(text) ||
         !(
           noFormulas.some(pattern => pattern.test(before + text + after)) ||
-          noFormulasAfterAmounts.some(pattern => pattern.test(ahead() + text))
+          noFormulasAfterAmounts.some(pattern => pattern.test(precedingTwo() + text))
         ),
     )
   }

@@ -4,7 +4,7 @@
 const withDollars = (piece: string) =>
   piece
     .replace(/\\\[([\s\S]*?)\\\]/g, (_, formula: string) => `\n$$\n${formula.trim()}\n$$\n`)
-    // One without a sign stays: two dollars side by side would take all that follows for a formula.
+    // Leaves an empty "\( \)": it would become "$$", which can turn all that follows into a formula.
     .replace(/\\\((?!\s*\\\))([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula.trim()}$`)
 
 /**

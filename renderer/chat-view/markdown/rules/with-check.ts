@@ -7,7 +7,7 @@ export interface Found {
   before: string
   after: string
   /** Returns the two characters before `text`, or fewer near the start of its line. */
-  ahead(): string
+  precedingTwo(): string
   /** Returns what follows `text` in its line. */
   rest(): string
 }
@@ -22,7 +22,7 @@ export const withCheck = (rule: Construct, isMeant: (found: Found) => boolean): 
     const { previous } = this
     const look: State = next => {
       const token = this.events.at(-1)![1]
-      const ahead = () => {
+      const precedingTwo = () => {
         const end = token.start
         return this.sliceSerialize({
           start: { ...end, _bufferIndex: Math.max(0, end._bufferIndex - 2) },
@@ -34,7 +34,14 @@ export const withCheck = (rule: Construct, isMeant: (found: Found) => boolean): 
         return this.sliceSerialize({ start, end: { ...start, _index: start._index + 1, _bufferIndex: -1 } })
       }
       const text = this.sliceSerialize(token)
-      const found = { token, text, before: characterOf(previous), after: characterOf(next), ahead, rest }
+      const found = {
+        token,
+        text,
+        before: characterOf(previous),
+        after: characterOf(next),
+        precedingTwo,
+        rest,
+      }
       return isMeant(found) ? ok(next) : nok(next)
     }
     return rule.tokenize.call(this, effects, look, nok)
