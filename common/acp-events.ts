@@ -23,7 +23,7 @@ export type AcpRunRecoveryState = "running" | "recovering" | "blocked" | "termin
 
 /**
  * Reports how a prompt's run is recovered, after its connection was lost or the output limit truncated its reply. Also
- * sent when a run that needed no recovery ends.
+ * sent when a run that needed no recovery ends or is blocked.
  */
 export interface AcpRunRecoveryEnvelope {
   sessionKey: string

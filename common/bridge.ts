@@ -15,7 +15,10 @@ export interface DesktopBridge {
     /** Returns a function that removes the listener. */
     on(channel: string, listener: EventListener): () => void
     once(channel: string, listener: EventListener): void
-    /** Removes one listener or, without `listener`, all listeners of the channel. */
+    /**
+     * Without `listener`, removes all listeners of the channel. Can't remove a single listener that `on` or `once` has
+     * added, since they wrap it: for that, `on` returns a function.
+     */
     off(channel: string, listener?: EventListener): void
   }
   openExternal(url: string): Promise<unknown>

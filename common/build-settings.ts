@@ -3,7 +3,10 @@ export const buildSettings = {
   /** The links of the Help menu. */
   documentationUrl: "",
   issueTrackerUrl: "",
-  /** The base URLs of the messengers' setup guides: the translated texts contain only the paths. */
+  /**
+   * The base URLs of the messengers' setup guides: the translated texts contain only the paths. The second one is also
+   * a link of the Help menu.
+   */
   helpWikiUrl: "",
   brantlixDocumentationUrl: "",
   /** Shown in the settings, under "About". */
@@ -24,7 +27,7 @@ export const buildSettings = {
   /** The service that collects usage events. Both must be set. */
   analyticsUrl: "",
   analyticsKey: "",
-  /** Requests to this host name the application and its website. */
+  /** The gateway's requests to this host say that they come from Tessro, and name its website. */
   openRouterApiHost: "openrouter.ai",
   attributionSiteUrl: "https://tessro.localhost",
 }

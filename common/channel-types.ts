@@ -1,6 +1,6 @@
 const gatewayWeChat = "brantlix-weixin"
 
-/** Returns the application's name for one of the gateway's messaging channels. Only WeChat has another name there. */
+/** Returns the application's name for one of the gateway's messaging channels. Only WeChat's name differs. */
 export const toChannelType = (gatewayChannelId: string) =>
   gatewayChannelId === gatewayWeChat ? "wechat" : gatewayChannelId
 
@@ -22,7 +22,7 @@ const reserved = new Set(["__proto__", "prototype", "constructor"])
 
 /**
  * Converts a text to an account id that is safe as a key of the configuration and in file names. Returns `fallback` if
- * nothing is left of it.
+ * nothing is left of it, or only a name such as "constructor", which every object has.
  */
 export function normalizeAccountId(text: string | undefined, fallback = defaultAccountId): string {
   const trimmed = text?.trim() ?? ""

@@ -1,6 +1,6 @@
 /**
- * Finds characters without a shape, such as those that change the writing direction. Leaves joiners (U+200C, U+200D),
- * which some scripts and emoji need.
+ * Finds characters without a shape, such as those that change the writing direction. Leaves line feeds, tabs, and the
+ * joiners U+200C and U+200D, which some scripts and emoji need.
  */
 const hidden = /[[\p{Cc}\p{Cf}]--[\n\t\u200c\u200d]]/gv
 

@@ -25,8 +25,8 @@ export type OAuthCode =
   | { provider: string; mode: "manual"; authorizationUrl: string; message: string }
 
 /**
- * The state of the desktop's key ring (`askForKeyRing`): its password prompt has been open for a while, it was
- * unlocked, or the user has left it locked.
+ * The state of the desktop's key ring (`unlockKeyRing`). "awaited": its password prompt has been open for a while.
+ * "settled": it is unlocked, or the desktop has none. "closed": the user has left it locked.
  */
 export type KeyRingUpdate = "awaited" | "settled" | "closed"
 

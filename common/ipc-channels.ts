@@ -1,4 +1,4 @@
-/** The channel of all requests that the page sends. */
+/** The channel of the page's requests. Only those on the `legacyInvokeChannels` have channels of their own. */
 export const hostInvokeChannel = "host:invoke"
 
 /**

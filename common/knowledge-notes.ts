@@ -1,4 +1,8 @@
-/** The names of these folders on the disk and in paths. They are the same in all languages. */
+/**
+ * Paths of notes begin with one of the two roots. Neither is a folder any more: the local root stands for the vault
+ * itself, and there are no notes in the cloud yet. `uncategorized` is a folder. The names are the same in all
+ * languages.
+ */
 export const localRoot = "本地知识库"
 export const cloudRoot = "云端知识库"
 export const uncategorized = "未分类"

@@ -1,7 +1,8 @@
 /**
  * The request channels from before "host:invoke". Only extensions of the page that were written for an earlier version
- * may call them: Tessro's own pages don't, and neither does the chat page that is called Legacy. The code that handles
- * them is named "legacy", too, and has to remain complete.
+ * may call them: Tessro's own pages don't, except through the bridge's `openExternal`, and neither does the chat page
+ * that is called Legacy. The code that handles them is named "legacy", too, and has to remain complete. The "env:"
+ * channels have no handler, so their calls are rejected.
  */
 export const legacyInvokeChannels: readonly string[] = [
   "gateway:status",

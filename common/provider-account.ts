@@ -2,7 +2,10 @@ export type ProviderAuthMode = "api_key" | "oauth_device" | "oauth_browser" | "l
 /** The protocols that the user can choose for an account. */
 export type ProviderApiProtocol = "openai-completions" | "openai-responses" | "anthropic-messages"
 
-/** All protocols that the gateway supports. */
+/**
+ * The values that the application accepts for a provider's `api` in the gateway's configuration. The gateway itself
+ * doesn't support "github-copilot", "bedrock-converse-stream" and "azure-openai-responses".
+ */
 export const gatewayApiProtocols = [
   "openai-completions",
   "openai-responses",

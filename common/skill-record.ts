@@ -24,9 +24,9 @@ export interface SkillRecord {
   version?: string
   author?: string
   config: SkillConfig
-  /** Set if the skill can be neither disabled nor removed. */
+  /** Whether the skill can be neither disabled nor removed. */
   isCore: boolean
-  /** Whether the skill ships with the gateway or the application. */
+  /** Whether the skill ships with the gateway or the application, or was installed from the platform's bundle. */
   isBundled: boolean
   source: SkillSource
   baseDir: string

@@ -13,5 +13,5 @@ export const toGuestUrl = (fileUrl: string): string => fileUrl.replace(/^file:\/
 export const guestUrlToFileUrl = (url: string): string =>
   isGuestUrl(url) ? `file://${url.slice(origin.length)}` : url
 
-/** The browser's storage partition that all previewed pages share. */
+/** The name of the shell's session that all previewed pages share. It decides which files they can read. */
 export const previewPartition = "persist:tessro-web-browser"

@@ -57,7 +57,10 @@ export interface ApiKeyActions {
     saved: boolean
     verified: boolean
     info: PlatformUserInfo | null
-    /** Why the key couldn't be verified. Signs the user out only if the platform rejected the key. */
+    /**
+     * Why the key couldn't be verified. If the platform has rejected it, the user has been signed out. Any other error
+     * leaves them signed in.
+     */
     error?: string
   }
   /** Sends a request with the user's key. */

@@ -12,6 +12,6 @@ export interface BrantlixActions {
   status(): GatewayPackageStatus
   /** Returns the folder with the skills that the user has installed. */
   getSkillsDir(): string
-  /** Returns the command that runs the gateway in the user's terminal. */
+  /** Returns the command that starts the gateway's command line in the user's terminal. */
   getCliCommand(): { success: true; command: string } | { success: false; error: string }
 }

@@ -44,8 +44,8 @@ export interface AcpPermissionAnswer {
 }
 
 /**
- * The error if the agent's process doesn't have the session open (any more). The page loads it again, and repeats the
- * request.
+ * The error if the agent's process doesn't have the session open (any more). If it prevents a prompt, the page loads
+ * the session again, and repeats the prompt.
  */
 export const sessionNotLoaded = "ACP session is not loaded"
 
@@ -68,7 +68,10 @@ export interface AcpSuccess {
 
 export type AcpLoadResult =
   | (AcpSuccess & {
-      /** The updates that the agent replayed while it loaded the session. */
+      /**
+       * The updates that the agent replayed while it loaded the session. For a running prompt, and only with `replay`,
+       * all updates that were sent before.
+       */
       sessionUpdates?: AcpSessionUpdateEnvelope[]
       /** Set if a prompt of the session is still running. Its further updates arrive as events. */
       resumedActivePrompt?: true

@@ -23,7 +23,7 @@ export interface AcpTraceEntry {
   direction?: string
   sessionKey?: string
   generation?: number
-  /** Secrets are masked. */
+  /** Long values are shortened, and secrets are masked. */
   details?: unknown
 }
 

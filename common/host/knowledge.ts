@@ -1,4 +1,4 @@
-/** Part of each response about notes. They are in a folder that is called the vault. */
+/** Part of most responses about notes. They are in a folder that is called the vault. */
 interface InVault {
   success: true
   /** The absolute path of the vault. */

@@ -63,7 +63,10 @@ export interface ImageGenerationSettings {
   }
 }
 
-/** Missing fields stay unchanged. */
+/**
+ * Missing fields stay unchanged. The relay's URL, key and model are only saved together with `openAiRelayEnabled`. Any
+ * save disables the fallbacks to other models and providers.
+ */
 export interface SaveImageGenerationSettings {
   openAiRelayEnabled?: boolean
   openAiRelayBaseUrl?: string

@@ -72,7 +72,7 @@ export interface ProvidersActions {
   /** Submits the code or URL that the user has pasted. */
   submitOAuth(payload: { code: string }): Done
 
-  /** The same actions for the accounts' legacy form, `ProviderConfig`. */
+  /** From here on, the same actions for the accounts' legacy form, `ProviderConfig`. */
   list(): (ProviderConfig & ProviderKeyInfo)[]
   get(payload: { providerId: string }): ProviderConfig | null
   getDefault(): string | null | undefined

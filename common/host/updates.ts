@@ -5,8 +5,8 @@ type Outcome = { success: true } | { success: false; error: string }
 export interface UpdatesActions {
   status(): UpdateStatus
   /**
-   * Returns the application's version. The page's first request, which also confirms that a newly installed version
-   * works.
+   * Returns the application's version. The page calls this when it starts, which also confirms that a newly installed
+   * version works.
    */
   version(): string
   check(): { status: UpdateStatus } & Outcome

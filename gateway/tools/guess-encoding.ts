@@ -1,7 +1,8 @@
 import { detectAll } from "jschardet"
 
 /**
- * Encodings of Latin scripts, with the factor for jschardet's confidence: it often finds several nearly equally likely.
+ * Encodings of Latin scripts, with the factor for jschardet's confidence: it often finds several nearly equally likely,
+ * and then the most common one should win.
  */
 const latinWeights: Record<string, number> = { "Windows-1252": 3, "Windows-1254": 2.5, "Windows-1250": 2 }
 const otherEncodings = [

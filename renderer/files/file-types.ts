@@ -2,7 +2,9 @@ import type { PreviewFile } from "./preview-file.ts"
 
 export const folderMimeType = "application/x-directory"
 
-/** The kinds of files by their content. All texts except Markdown and HTML count as code. */
+/**
+ * The kinds of files by their content. A "snapshot" is an image. All texts except Markdown and HTML count as "code".
+ */
 export type ContentKind = "snapshot" | "video" | "audio" | "document" | "code" | "other"
 
 const types: Record<ContentKind, Record<string, string>> = {

@@ -28,7 +28,7 @@ export interface PreviewFile {
   workspaceFileRef?: WorkspaceFileRef
 }
 
-/** Whether only its path identifies a file. Such a file can be edited, and shown in its folder. */
+/** Whether a file is identified by its path alone. Such a file can be edited, and shown in its folder. */
 export const isNamedByPath = ({ attachmentFileRef, workspaceFileRef }: PreviewFile): boolean =>
   !attachmentFileRef && !workspaceFileRef
 

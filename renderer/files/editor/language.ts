@@ -8,8 +8,8 @@ import { ownDirection } from "./own-direction.ts"
 const slot = new Compartment()
 
 /**
- * Returns the syntax highlighting for a file's name. The rules of a language are loaded with its first file, and are
- * there immediately for later ones.
+ * Returns the syntax highlighting for a file's name and, for prose, `ownDirection`. The rules of a language are loaded
+ * with its first file, and are there immediately for later ones.
  */
 export function languageOf(filePath: string, ...texts: string[]): Extension {
   const language = LanguageDescription.matchFilename(languages, fileBaseName(filePath))

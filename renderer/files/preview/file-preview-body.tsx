@@ -18,7 +18,7 @@ interface FilePreviewBodyProps {
   compact?: boolean
   leadingHeader?: ReactNode
   trailingHeader?: ReactNode
-  /** A file can only be edited in the mode "full", and only if it is on the disk. */
+  /** A file can only be edited in the mode "full", and only if its path alone identifies it. */
   mode?: "full" | "preview" | "diff"
   hideHeader?: boolean
   place?: PreviewPlace

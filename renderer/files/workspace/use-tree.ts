@@ -9,7 +9,7 @@ interface TreeRequest {
   showsHidden: boolean
   /** How often the user has requested a reload. */
   reloads: number
-  /** A new value of one of these two reloads the tree without a sign of it. */
+  /** A new value of one of these two reloads the tree in the background: `isLoading` stays false. */
   runStartedAt: unknown
   refreshSignal: unknown
 }
@@ -20,7 +20,7 @@ interface LoadedTree {
   error?: string
 }
 
-/** The maximum that the host allows. */
+/** Files and folders. The maximum that the host allows. */
 export const maxEntries = 50_000
 
 /**

@@ -23,7 +23,7 @@ export interface PreviewKind<Content = unknown> {
   limit: number
   /** The preview, whose code is loaded on demand. */
   View?: ComponentType<ViewProps<Content>>
-  /** Whether the content is a text that the editor can show. */
+  /** Set if one of the file's views is its text, in the editor. */
   hasSource?: boolean
   /** The error message for content that can't be shown, if this kind has its own. */
   failure?: "filePreview.pdf.loadFailed" | "filePreview.sheet.loadFailed" | "filePreview.image.loadFailed"

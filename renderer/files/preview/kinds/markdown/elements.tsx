@@ -11,7 +11,7 @@ function NearbyImage({ source = "", alt }: { source?: string; alt?: string }) {
   return <Image source={URL.parse(source, text)?.href} alt={alt} />
 }
 
-/** In a file that the user has opened, web links work, unlike in an agent's reply. */
+/** In a file that the user has opened, web links work, unlike in a reply that `AcpMarkdown` shows. */
 export const elements: Components = {
   ...baseElements,
   a: ({ href = "", children }) =>

@@ -14,7 +14,7 @@ export interface SheetSize {
 
 type View = Pick<HTMLElement, "scrollTop" | "scrollLeft" | "clientWidth" | "clientHeight">
 
-/** Rows. The range only changes in steps of this size. */
+/** Rows. The first and the last row of the range only change in steps of this size. */
 const step = 10
 
 /** Returns the cells that are visible in a sheet, and some around them. */

@@ -77,7 +77,10 @@ const isOpenDocument = (bytes: Uint8Array) => new TextDecoder().decode(bytes.sub
 
 const isPlainText = (bytes: Uint8Array) => bytes.length > 0 && !bytes.subarray(0, 8192).includes(0)
 
-/** The first bytes of all formats but plain text: ZIP archives, compound files, the oldest format, and UTF-16. */
+/**
+ * The first bytes of ZIP archives, compound files, Excel's oldest format, and texts in UTF-16. All other spreadsheets
+ * are texts in other encodings.
+ */
 const magicBytes = [[0x50, 0x4b], [0xd0, 0xcf], [0x09], [0xff, 0xfe], [0xfe, 0xff]]
 
 /** Whether a file can be a spreadsheet. The package reads any unknown file as a table in plain text. */
