@@ -34,11 +34,17 @@ export interface App extends EventEmitter<AppEvents> {
   getPreferredSystemLanguages?(): string[]
   getPath(name: AppPath): string
   setPath(name: "userData", path: string): void
-  /** Returns the folder with `bin/`, `cli/`, `brantlix/`, and `resources/` with icons, context files and skills. */
+  /**
+   * Returns the folder with `resources/`: icons, context files and skills. In a release, also with `bin/`, `cli/` and
+   * `brantlix/`.
+   */
   getResourcesPath(): string
   readonly commandLine: { appendSwitch(name: string, value?: string): void }
   disableHardwareAcceleration(): void
-  /** By these, a Linux desktop recognises the windows: some have the one class, some the other. */
+  /**
+   * Returns the two window classes by which a Linux desktop recognises the application: some of its windows have one,
+   * some the other.
+   */
   getWindowClasses(): [string, string]
   setAppUserModelId(id: string): void
   setLoginItemSettings(settings: { openAtLogin: boolean; openAsHidden?: boolean }): void
@@ -74,7 +80,7 @@ export interface SafeStorage {
   decryptString(sealed: Buffer): string
 }
 
-/** A key combination or a function key. Keys that only type text aren't reported to the main process. */
+/** A key combination, a function key, or Alt alone. Keys that only type text aren't reported to the main process. */
 export interface InputEvent {
   type: "keyDown" | "keyUp"
   key: string
@@ -132,7 +138,10 @@ export interface GuestContents extends EventEmitter<GuestContentsEvents> {
   getType(): "webview"
   /** Returns a "file:" URL, or initially "about:blank". */
   getURL(): string
-  /** Resolves when the page is loaded. Rejects with "ERR_ABORTED" (-3) if another load or `stop` interrupts it. */
+  /**
+   * Resolves when the page is loaded. Rejects with "ERR_ABORTED" (-3) if the load is interrupted, as by another one or
+   * `stop`.
+   */
   loadURL(url: string): Promise<void>
   stop(): void
   isDestroyed(): boolean
@@ -355,7 +364,7 @@ export interface AutoUpdater {
   setFeedURL(url: string): void
   /** Returns the newest version there, even if it isn't newer, or null if the application isn't a release. */
   checkForUpdates(): Promise<UpdateInfo | null>
-  /** Installs the version that the last check found beside the running one. A second call joins the first. */
+  /** Installs the version that the last check found, beside the running one. A second call joins the first. */
   downloadUpdate(report: (progress: UpdateProgress) => void): Promise<void>
   /** Quits, and starts the downloaded version once the application has ended. */
   quitAndInstall(): void

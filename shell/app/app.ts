@@ -101,7 +101,7 @@ function end(code?: number): never {
   process.exit(code)
 }
 
-/** What the user starts. Without a release, that is Node with a script as its argument. */
+/** The program that the user starts. Without a release, that is Node, which gets a script as its argument. */
 const executable = () => (release ? join(installationFolder, "tessro") : process.execPath)
 
 async function endBrowser(): Promise<void> {

@@ -11,13 +11,15 @@ const quitTimeoutMs = 15_000
 let lockDatabase: DatabaseSync | undefined
 
 /**
- * Takes the lock on a file in the user-data folder, and returns whether this instance has it. No other user can take
- * it, and the system releases it with the process, however that ends. A second instance reports itself to the first
- * through a socket beside the file. If the first is about to end, the second waits for that and takes over.
+ * Takes the lock on a file in the user-data folder, and returns whether this instance may run. It also may if the file
+ * can't be locked at all. No other user can take the lock, and the system releases it with the process, however that
+ * ends. A second instance reports itself to the first through a socket beside the file. If the first is about to end,
+ * the second waits for that and takes over.
  */
 export async function takeInstanceLock(userData: string, onSecondInstance: () => boolean): Promise<boolean> {
   mkdirSync(userData, { recursive: true, mode: 0o700 })
-  // A socket's path has 107 bytes at most. Through the opened folder it is short, however long the folder's is.
+  // A socket's path has 107 bytes at most. The path through the opened folder is short, however long the folder's own
+  // is.
   const path = `/proc/self/fd/${openSync(userData, "r")}/tessro.socket`
   for (let attempt = 0; attempt < 40; attempt++) {
     if (lock(join(userData, "tessro.lock"))) {

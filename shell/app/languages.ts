@@ -1,5 +1,5 @@
 /**
- * Returns the system's language as the page sees it, for example "en-US". Of all `Intl` objects that know it,
+ * Returns the system's language as a language tag, for example "en-US". Of all `Intl` objects that know it,
  * `PluralRules` loads fastest.
  */
 export const systemLocale = (): string => new Intl.PluralRules().resolvedOptions().locale

@@ -48,7 +48,8 @@ export class PageBridge {
   /** Sends an event. With `untilHeard`, the event is queued until there is a page that listens on the channel. */
   send(channel: string, args: unknown[], untilHeard = false): void {
     if (!this.#page && !untilHeard) return
-    // Only in events do large texts travel separately. In a response, later messages would overtake it.
+    // Only in events do large texts travel separately. A response with such a text would be overtaken by later
+    // messages.
     const packed = this.#pack(args, true)
     this.#post({ kind: "event", channel, args: packed, untilHeard: untilHeard || undefined })
   }

@@ -27,7 +27,10 @@ export class Browser {
   readonly connection: Promise<Connection>
   /** `crashed` is false if the process ended regularly, as after its last window was closed. */
   readonly ended: Promise<{ crashed: boolean }>
-  /** Called for each page that the browser opened without the shell. The page is closed before it loads. */
+  /**
+   * Called when the browser has opened a page without the shell, with its URL and that of the page that led there. The
+   * new page is closed before it loads.
+   */
   onForeignPage: (url: string, referrer: string) => void = () => {}
 
   #command: BrowserCommand
@@ -84,10 +87,6 @@ export class Browser {
     // Requests for the window's own page don't get here: they are answered in that page's session first.
     const patterns = [{ urlPattern: "*", resourceType: "Document" as const }]
     connection.send("Fetch.enable", { patterns }).catch(() => {})
-    // Not awaited: `openPage` must be waiting before the first page is reported.
-    connection
-      .send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] })
-      .catch(() => {})
     return connection
   }
 
@@ -95,11 +94,19 @@ export class Browser {
   async openPage(background = ""): Promise<BrowserPage> {
     const id = this.#firstPage ?? randomUUID()
     const page = new Promise<BrowserPage>(resolve => this.#awaited.set(id, resolve))
-    if (this.#firstPage) this.#firstPage = undefined
-    else await this.#openWindow(startPage(id, background))
+    if (this.#firstPage) {
+      this.#firstPage = undefined
+      // Only now does the browser report its pages: if it had reported the first one before this call, that would have
+      // been closed as a foreign page.
+      this.connection
+        .then(connection =>
+          connection.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
+        )
+        .catch(() => {})
+    } else await this.#openWindow(startPage(id, background))
     const opened = await Promise.race([page, this.ended])
     if ("crashed" in opened) {
-      // The end of its error output may still be on its way.
+      // The end of the browser's error output may still be on its way.
       await wait(100)
       throw startFailure(this.#command, this.#words())
     }

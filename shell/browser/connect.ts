@@ -7,7 +7,9 @@ export type { CDPSession, Connection }
 
 const silent = () => undefined
 
-/** Connects to the browser through its pipe. Imports only these two files, since the whole package takes 0.2 s. */
+/**
+ * Connects to the browser through its pipe. Imports only two files of Puppeteer, since the whole package takes 0.2 s.
+ */
 export async function connect(browser: ChildProcess): Promise<Connection> {
   const [{ Connection }, { PipeTransport }] = await Promise.all([
     import("puppeteer-core/internal/cdp/Connection.js"),

@@ -1,13 +1,17 @@
 import { spawnSync } from "node:child_process"
 
-/** What the browser draws before its page is there has the colour of the desktop's theme. */
+/**
+ * Returns the environment for a browser whose page is dark: what it draws before the page is there has the colour of
+ * the desktop's theme.
+ */
 export function darkEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { GTK_THEME: "Adwaita:dark", ...env }
 }
 
 /**
  * The browser reads file names in the locale's encoding: without UTF-8, nobody could drop or pick "ä.txt", and in the
- * home folder of "jürgen" it has no storage. `LANG` stays as it is, since it sets the browser's language.
+ * home folder of "jürgen" it has no storage. Its language follows `LANG`, which therefore takes over the value of
+ * `LC_ALL`.
  */
 export function utf8Environment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { LC_ALL, ...rest } = env

@@ -50,8 +50,8 @@ export function windowFlags({ profile, startPage, isRoot }: WindowFlagOptions): 
 }
 
 /**
- * Starts the browser as a plain window, without any interface of its own. On the network, it loads nothing for itself
- * but the dictionary of its spell checker.
+ * Returns the flags for a browser that is a plain window, without any interface of its own. On the network, it loads
+ * nothing for itself but the dictionary of its spell checker.
  */
 export function browserFlags(options: BrowserFlagOptions): string[] {
   const { headless, switches } = options

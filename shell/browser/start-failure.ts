@@ -3,7 +3,9 @@ import type { BrowserCommand } from "./browser.ts"
 
 const maxOutputLength = 4000
 
-/** Returns a function for the end of the browser's error output, which says why it can't start. */
+/**
+ * Returns a function that returns the end of the browser's error output: there, the browser says why it can't start.
+ */
 export function followErrorOutput(output: Readable): () => string {
   let words = ""
   output.setEncoding("utf8").on("data", (piece: string) => {
@@ -28,15 +30,15 @@ export const addressAdvice = (reason: string) =>
     : ""
 
 /**
- * Whether a policy forbids the shell to control the browser. That is in its error output, or in its response if only
- * its pages are protected.
+ * Whether a policy forbids the shell to control the browser. The browser says so in its error output or, if only its
+ * pages are protected, in its response to a command.
  */
 export const isForbidden = (words: string) =>
   /debugging is disallowed|attachToTarget\): Not allowed/.test(words)
 
 /** The message is for the user. The stack, which only the log shows, also has the browser's error output. */
 export function startFailure({ program, profile }: BrowserCommand, words: string): Error {
-  // Without access to its profile, the browser reports the lock file; without the shell's pipe, the pipe.
+  // A sandboxed browser can't use its profile or the shell's pipe. Its message then names the lock file or the pipe.
   const isSandboxed = /SingletonLock|debugging pipe/.test(words)
   // In a container, and on Ubuntu if the browser wasn't installed from a package.
   const lacksSandbox = words.includes("No usable sandbox")

@@ -4,8 +4,8 @@
  */
 export function startPage(id: string, background: string): string {
   const html = `<html style="color-scheme:light dark"><title>Tessro</title><body id="${id}" style="font-size:0;background:${background}">`
-  // Until it has read the title, the browser shows the URL up to the question mark. The font size hides that in the
-  // page.
+  // Until the browser has read the title, it shows the URL up to the question mark instead. In the page, the font size
+  // hides that mark.
   return `data:text/html,?${encodeURIComponent(html)}`
 }
 

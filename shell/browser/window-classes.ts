@@ -14,5 +14,8 @@ export const windowClasses = ({ WAYLAND_DISPLAY } = process.env): [string, strin
   WAYLAND_DISPLAY ? later : onX11,
 ]
 
-/** Older browsers use it on Wayland, too. There it is the class that newer ones generate for the first window. */
+/**
+ * The class that the shell gives the browser. Older browsers use it on Wayland, too, so there it is the one that newer
+ * browsers generate for the first window.
+ */
 export const windowClassFlag = ({ WAYLAND_DISPLAY } = process.env) => (WAYLAND_DISPLAY ? first : onX11)

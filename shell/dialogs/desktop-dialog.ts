@@ -8,7 +8,10 @@ import { localPath } from "./local-path.ts"
 import { kindOf, withExtension } from "./paths.ts"
 import { openPortalDialog, type PortalAnswer } from "./portal-dialog.ts"
 
-/** Milliseconds. The desktop may have to start its dialog first. Without a display of its own, that never appears. */
+/**
+ * Milliseconds. The desktop may have to start its dialog first. If the desktop itself has no display, the dialog never
+ * appears.
+ */
 const startTimeoutMs = 4000
 
 let isUsable = true

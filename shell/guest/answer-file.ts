@@ -25,8 +25,8 @@ const policy = [
 ].join("; ")
 
 /**
- * The browser requires CORS for modules and fonts. If it covered what a page fetches, the page could read the whole
- * folder.
+ * The browser requires a CORS header for modules and fonts. With that header on every response, a page could read the
+ * whole folder.
  */
 const corsResourceTypes = new Set<Protocol.Network.ResourceType>(["Script", "Stylesheet", "Font"])
 
@@ -85,7 +85,10 @@ export async function answerFile(
   }
 }
 
-/** Returns the requested range, shortened if it is large. Players request all from a position on, then the rest. */
+/**
+ * Returns the requested range, shortened if it is large. A media player requests everything from a position on. If it
+ * gets less, it requests the rest later.
+ */
 function wantedPart(range: string | undefined, size: number): Part | undefined {
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? "") ?? []
   const start = Number(first)

@@ -1,6 +1,6 @@
 import type { CDPSession } from "../browser/connect.ts"
 
-/** A frame's element in the page around it. All that is done to the frame from outside goes through it. */
+/** A frame's element in the page around it. The shell uses it to navigate the frame, and to dispatch events there. */
 export class FrameElement {
   readonly frameId: string
   #session: CDPSession

@@ -9,7 +9,9 @@ import { GuestContents } from "./guest-contents.ts"
 import { findPlainFrame } from "./plain-frame.ts"
 import type { SandboxedFrame } from "./sandboxed-frame.ts"
 
-/** All frames with untrusted pages in a page. They are recognised by id, since any frame can request any URL. */
+/**
+ * The frames with untrusted pages in the window's page. They are recognised by id, since any frame can request any URL.
+ */
 export class PageGuests {
   #session: CDPSession
   #port: () => Promise<string | undefined>

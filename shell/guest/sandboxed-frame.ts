@@ -13,7 +13,7 @@ import { Semaphore } from "./semaphore.ts"
 /** A limit for memory: a page may request a thousand large files at the same time. */
 const maxConcurrentFiles = 2
 
-/** What the shell decides differently for the two kinds of frames with untrusted pages. */
+/** What differs between the two kinds of frames with untrusted pages: those of `tessro-guest`, and plain frames. */
 export interface FrameRules {
   session: Session
   isGuest: boolean

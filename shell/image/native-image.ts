@@ -47,7 +47,10 @@ class NativeImage implements NativeImageShape {
   }
 }
 
-/** The tray's icon is read at each start, and `sharp` would take 10 MB until the application ends. */
+/**
+ * Reads a PNG image without `sharp`, which would take 10 MB until the application ends: the tray's icon is read at each
+ * start.
+ */
 async function readIcon(bytes: Buffer): Promise<NativeImage | undefined> {
   const { PNG } = await import("pngjs")
   try {

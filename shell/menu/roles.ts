@@ -13,7 +13,7 @@ const edit = (command: string, accelerator?: string): Role => ({
   run: window => window.webContents.edit(command),
 })
 
-/** The actions of the standard entries. Roles that are missing here exist only on macOS. */
+/** The actions of the standard entries. Roles that are missing here exist only on macOS, or just name a menu. */
 export const roles: Partial<Record<MenuRole, Role>> = {
   quit: { accelerator: "Ctrl+Q", run: () => app.quit() },
   close: { accelerator: "Ctrl+W", run: window => window.close() },

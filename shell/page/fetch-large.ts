@@ -1,6 +1,9 @@
 import { largeValuePath, pieceBytes } from "./messages.ts"
 
-/** While pieces are on their way, the main process prepares the next: a long chat takes three quarters of the time. */
+/**
+ * While pieces are on their way, the main process prepares the next ones. With this, a long chat takes three quarters
+ * of the time.
+ */
 const piecesAtOnce = 4
 
 /** Fetches what the main process sends outside of its messages, in pieces: other responses can come in between. */

@@ -5,7 +5,7 @@
 export class FilePaths {
   #ask: (id: number, count: number) => void
   #paths = new WeakMap<File, string>()
-  #held = new Map<number, { files: File[]; goOn: () => void }>()
+  #held = new Map<number, { files: File[]; resume: () => void }>()
   #passed = new WeakSet<Event>()
   #lastId = 0
 
@@ -32,14 +32,14 @@ export class FilePaths {
     held?.files.forEach((file, index) => {
       this.#paths.set(file, paths[index] ?? "")
     })
-    held?.goOn()
+    held?.resume()
   }
 
-  #hold(event: Event, files: File[], goOn: () => void): void {
+  #hold(event: Event, files: File[], resume: () => void): void {
     event.preventDefault()
     event.stopImmediatePropagation()
     const id = ++this.#lastId
-    this.#held.set(id, { files, goOn })
+    this.#held.set(id, { files, resume })
     this.#ask(id, files.length)
   }
 

@@ -24,7 +24,7 @@ function emulateCookies(): void {
   })
 }
 
-/** Replaces the browser's storage. Lost with the page. */
+/** Returns a replacement for the browser's storage, in memory. Its content is lost with the page. */
 function createStorage(): Storage {
   const items = new Map<string, string>()
   const methods: Storage = {
@@ -50,7 +50,9 @@ function createStorage(): Storage {
   })
 }
 
-/** Reports the Escape key. It is also meant for the window, which can't hear it while this page has the focus. */
+/**
+ * Reports the Escape key. It is also meant for the application's page, which doesn't get it while the focus is here.
+ */
 export function watchEscape(report: () => void): void {
   addEventListener(
     "keydown",

@@ -10,8 +10,8 @@ export function replaceWindowOpen(open: (url: string) => void): void {
 const requestEvent = "tessro-open"
 
 /**
- * Passes the URL to the shell's isolated world, which decides about those of frames. The page's scripts can do the
- * same, and gain nothing by it.
+ * To be called in a frame. Passes the URL to the shell's isolated world, whose popup blocker decides about it. The
+ * page's scripts can do the same, and gain nothing by it.
  */
 export function requestWindow(url: string): void {
   dispatchEvent(new CustomEvent(requestEvent, { detail: url }))

@@ -6,7 +6,7 @@ export function watchWindowState(report: (state: { focused: boolean; visible: bo
     clearTimeout(resizing)
     resizing = setTimeout(tell, 200)
   })
-  // A "blur" also comes when the focus moves into a frame. Only after it is `hasFocus` right.
+  // A "blur" also comes when the focus moves into a frame. `hasFocus` is right only after the event.
   for (const name of ["focus", "blur"]) addEventListener(name, () => setTimeout(tell))
   document.addEventListener("visibilitychange", tell)
   tell()

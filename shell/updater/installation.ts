@@ -36,7 +36,10 @@ export class Installation {
     }
   }
 
-  /** Returns the path of an archive's checksum, which only a complete version has that hasn't been started yet. */
+  /**
+   * Returns the path of the checksum of a version's archive. The file exists only if the version is complete and hasn't
+   * been started yet.
+   */
   checksumOf(version: string): string {
     return join(this.versions, version, "archive.sha512")
   }
@@ -62,8 +65,8 @@ export class Installation {
   }
 
   /**
-   * The working directory stays the same, since paths in the environment can depend on it. But a version's folder gets
-   * deleted.
+   * Returns the working directory for the new process. It stays the same, since paths in the environment can depend on
+   * it, unless it is in a version's folder, which gets deleted.
    */
   #workingFolder(): string {
     try {

@@ -49,7 +49,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   #source: PageSource | undefined
   #living: Promise<ShownWindow> | undefined
   #placement: Placement | undefined
-  /** Whether the application wants it to be visible. The user may still have minimised it. */
+  /** Whether the application wants the window to be visible. The user may still have minimised it. */
   #shown: boolean
   #focused = false
   #onScreen = true
@@ -137,7 +137,10 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     return { browser, page, placement }
   }
 
-  /** Leaves out URLs of the page's own origin, as after a middle click: outside the page, they lead nowhere. */
+  /**
+   * Passes a URL to the application, unless it is of the page's own origin, as after a middle click: outside the page,
+   * such a URL leads nowhere.
+   */
   #offerAddress(url: string): void {
     if (URL.parse(url)?.origin !== new URL(this.#source!.url).origin) this.webContents.offerAddress(url)
   }
@@ -175,7 +178,10 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     }
   }
 
-  /** Nobody could bring back a window without a display. At a slow logout, that ends some time after the window. */
+  /**
+   * Quits the application if the display is gone: nobody could bring back the window. At a slow logout, the display
+   * ends some time after the window.
+   */
   async #quitWithDisplay(): Promise<void> {
     while (!this.#living && !this.#destroyed) {
       if (await isDisplayGone(process.env)) return app.quit()
@@ -256,7 +262,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     if (this.#destroyed || !this.#shown) return
     this.#shown = false
     this.#do(async ({ page, placement }) => {
-      // After its question was answered, the browser still brings the window to the front.
+      // The browser may have asked whether to leave the page. After the answer, it brings the window to the front.
       await page.answering
       await wait(150)
       if (!this.#shown) await placement.setState("minimized")

@@ -33,7 +33,7 @@ const types: Record<string, string> = {
   ".woff2": "font/woff2",
 }
 
-/** A text in another encoding than UTF-8 names that itself, or the browser has to guess. */
+/** Names the encoding only for UTF-8. A text in another encoding names its own, or the browser has to guess. */
 export function contentType(path: string, bytes: Uint8Array): string {
   const type = types[extname(path).toLowerCase()] ?? "application/octet-stream"
   return /^text|json|javascript|svg/.test(type) && isUtf8(bytes) ? `${type}; charset=utf-8` : type

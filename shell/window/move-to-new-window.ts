@@ -2,8 +2,8 @@ import type { Connection } from "../browser/connect.ts"
 import { openExtensionPage } from "./extension-page.ts"
 
 /**
- * Moves the page of a window into a new one, which comes to the front, unless the old one is focused. The page doesn't
- * notice, and the old window closes.
+ * Moves the page of a window into a new one, which comes to the front. The page doesn't notice, and the old window
+ * closes. If the old window has the focus, it stays.
  */
 export async function moveToNewWindow(
   connection: Connection,

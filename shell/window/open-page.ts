@@ -102,7 +102,10 @@ export class OpenPage {
     await this.session.send("Runtime.evaluate", { expression: `history.pushState(history.state, "")` })
   }
 
-  /** Loads the start URL again. If the page is still there, it keeps the fragment, which is the user's place in it. */
+  /**
+   * Loads the start URL again. A page that was loaded from there is only reloaded, and keeps the fragment: that is the
+   * user's place in it.
+   */
   reload(ignoreCache: boolean): void {
     if (!this.#source) return
     if (this.#address === this.#source.url) send(this.session, "Page.reload", { ignoreCache })

@@ -15,7 +15,7 @@ export interface OpenWindow extends BrowserWindow {
   isReady(): boolean
 }
 
-/** All windows that are not closed for good. */
+/** The application's windows that are not closed for good, without those that the shell opens for its own dialogs. */
 export const openWindows = new Set<OpenWindow>()
 
 let allWindowsClosed = () => {}

@@ -1,5 +1,5 @@
-import { readFileSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { dirname, join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
 import type { ProxyConfig } from "../types.ts"
 
@@ -35,6 +35,8 @@ export function isDark(background: string): boolean {
 
 export function updatePersistedState(change: Partial<PersistedState>): void {
   try {
+    // The folder is missing if the browser is a Snap, whose profile is elsewhere.
+    mkdirSync(dirname(file()), { recursive: true, mode: 0o700 })
     writeFileSync(file(), JSON.stringify({ ...readPersistedState(), ...change }))
   } catch {
     // The next start uses the previous state or the defaults.

@@ -14,7 +14,7 @@ export class Placement {
   #renewing: Promise<void> | undefined
   /** Set while the window fills a screen that is too small for its first size: the size that it gets afterwards. */
   #unfilled: { width: number; height: number } | undefined
-  /** The size that the window had when it was last enlarged to its minimum. */
+  /** The size that was too small when the window was last enlarged. Empty once the window is large enough. */
   #tooSmall = ""
 
   constructor(connection: Connection, targetId: string) {
@@ -78,7 +78,10 @@ export class Placement {
     if (before !== "normal") await this.setState(before)
   }
 
-  /** On Wayland, only the user can restore a minimised window. A new one comes to the front. */
+  /**
+   * Replaces the window by a new one, which comes to the front. On Wayland, only the user can restore a minimised
+   * window.
+   */
   replaceWindow(): Promise<void> {
     this.#renewing ??= this.#renew().finally(() => {
       this.#renewing = undefined

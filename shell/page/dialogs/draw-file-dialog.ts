@@ -8,17 +8,20 @@ import styles from "./files.css?raw"
 import { isShown } from "./shown-entries.ts"
 import { styleDialog } from "./style-dialog.ts"
 
-/** The dialog that opens files or folders, or names a file to save. The main process reads the disk, and decides. */
+/**
+ * The dialog that opens files or folders, or names a file to save. The main process reads the disk, and decides what
+ * the user's choice leads to.
+ */
 export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDialogContent) => {
   const { words, language, mode, several, filters, title, buttonLabel, fileName } = content
-  const wish = (wish: FileDialogAction) => send(wish)
-  const cancel = () => wish({ kind: "cancel" })
+  const sendAction = (action: FileDialogAction) => send(action)
+  const cancel = () => sendAction({ kind: "cancel" })
   const create = styleDialog(document, language, styles + listStyles, cancel)
   let entries: FolderEntry[] = []
 
   const extensions = () => filters[filter.selectedIndex]!.extensions
   const choose = (paths: string[], replace = false) =>
-    wish({ kind: "choose", folder: pathLine.path.value, paths, extensions: extensions(), replace })
+    sendAction({ kind: "choose", folder: pathLine.path.value, paths, extensions: extensions(), replace })
   const confirm = () => {
     if (mode !== "save") choose(list.selected.map(({ name }) => name))
     else if (name.value.trim()) choose([name.value.trim()])
@@ -34,8 +37,8 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
 
   const name = create("input", { type: "text", value: fileName, spellcheck: false, on: onEnter(confirm) })
   const pathLine = drawPathLine(create, content, {
-    wish,
-    onEnter: path => (mode === "files" ? choose([]) : wish({ kind: "go", path })),
+    sendAction,
+    onEnter: path => (mode === "files" ? choose([]) : sendAction({ kind: "go", path })),
     onTyping: () => list.selectNone(),
   })
   const note = create("div", { className: "note", role: "alert" })
@@ -44,7 +47,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
     several,
     emptyText: mode === "folders" ? words.noFolders : words.empty,
     onOpen(entry) {
-      if (entry.isFolder && list.selected.length < 2) wish({ kind: "go", path: entry.name })
+      if (entry.isFolder && list.selected.length < 2) sendAction({ kind: "go", path: entry.name })
       else confirm()
     },
     onSelect([entry]) {
@@ -53,7 +56,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
     },
   })
   list.element.addEventListener("keydown", ({ key }) => {
-    if (key === "Backspace") wish({ kind: "go", path: ".." })
+    if (key === "Backspace") sendAction({ kind: "go", path: ".." })
   })
   const hidden = create("input", { type: "checkbox", on: { change: () => showEntries() } })
   const filter = create(

@@ -11,7 +11,7 @@ export const onEnter = (run: () => void) => ({
 })
 
 interface PathLineEvents {
-  wish(wish: FileDialogAction): void
+  sendAction(action: FileDialogAction): void
   onEnter(path: string): void
   onTyping(): void
 }
@@ -20,7 +20,7 @@ interface PathLineEvents {
 export function drawPathLine(
   create: CreateElement,
   { words, canCreateFolder }: FileDialogContent,
-  { wish, onEnter: enter, onTyping }: PathLineEvents,
+  { sendAction, onEnter: enter, onTyping }: PathLineEvents,
 ) {
   let shown = ""
   const tool = (icon: IconName, label: string, run: () => void) =>
@@ -37,14 +37,14 @@ export function drawPathLine(
   })
   const opener = tool("newFolder", words.newFolder, () => newFolder.open())
   const newFolder = drawNewFolder(create, words, {
-    create: name => wish({ kind: "create", name }),
+    create: name => sendAction({ kind: "create", name }),
     cancel: () => opener.focus(),
   })
   const line = create(
     "div",
     { className: "tools" },
-    tool("up", words.up, () => wish({ kind: "go", path: ".." })),
-    tool("home", words.home, () => wish({ kind: "go", path: "~" })),
+    tool("up", words.up, () => sendAction({ kind: "go", path: ".." })),
+    tool("home", words.home, () => sendAction({ kind: "go", path: "~" })),
     path,
     canCreateFolder && opener,
   )

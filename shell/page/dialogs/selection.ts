@@ -1,6 +1,6 @@
 /** The selected rows of a list: one, several single ones, or all between two. */
 export class Selection {
-  /** The row from which the keyboard moves on, or -1 if there is none yet. */
+  /** The row from which the keyboard moves on, or -1 if there is none. */
   current = -1
   #anchor = -1
   #selected = new Set<number>()
@@ -17,8 +17,8 @@ export class Selection {
   has = (index: number): boolean => this.#selected.has(index)
 
   /**
-   * Selects only this row, with `upTo` all rows up to it, or with `too` also this one, which removes it if it was
-   * selected. An index without a row clears the selection.
+   * Selects only this row. With `upTo` (Shift), selects all rows from the last one that was selected without it. With
+   * `too` (Ctrl), adds or removes this row. An index without a row clears the selection.
    */
   select(index: number, upTo = false, too = false): void {
     if (index < 0 || index >= this.#length) {
