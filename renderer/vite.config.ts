@@ -6,7 +6,7 @@ import tailwindcss from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
 import { defineConfig, type Plugin } from "vite"
 
-/** Gives pages in an ordinary browser a main process, which they lack outside the shell. It runs in the page. */
+/** Loads a simulated main process into pages in an ordinary browser, which have no real one. */
 const fakeBridge: Plugin = {
   name: "fake-bridge",
   apply: (_, { command, mode }) => command === "serve" || mode === "test",

@@ -24,7 +24,7 @@ export function AppRoot() {
   return (
     <RenderErrorBoundary>
       <TooltipProvider>
-        {/* Around all pages, so that the last one stays until the next one has loaded. */}
+        {/* Around all pages, so that the previous page stays until the next one has loaded. */}
         <Suspense>
           <PageRoutes />
         </Suspense>

@@ -1,6 +1,6 @@
 import i18next from "i18next"
 
-/** Cached by language, since creating one takes longer than rendering the rest of a card. */
+/** The formatter for the last language. Cached, since creating one takes longer than rendering the rest of a card. */
 let format: { language: string; write: Intl.DateTimeFormat } | undefined
 
 /** Returns day and time in the user's language, or undefined if the date is invalid. */

@@ -3,7 +3,7 @@ import i18next from "i18next"
 /** Returns the locale for dates: for English the system's, since countries that use English write dates differently. */
 export const dateLocale = () => (i18next.language === "en" ? undefined : i18next.language)
 
-/** Cached by language, since creating one takes longer than rendering the rest of a card. */
+/** The formatter for the last language. Cached, since creating one takes longer than rendering the rest of a card. */
 let format: { language: string; write: Intl.RelativeTimeFormat } | undefined
 
 function ago(count: number, unit: Intl.RelativeTimeFormatUnit): string {

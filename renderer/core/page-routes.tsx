@@ -19,7 +19,8 @@ export function PageRoutes() {
     { element: <MainLayout />, children: routes.filter(route => !route.outsideLayout).map(toRoute) },
   ])
   if (!redirectsToSetup(pathname, setupComplete)) return page
-  // After signing in, the sign-in page is replaced in the browser's history, so that going back doesn't lead there.
+  // Signing in starts the setup again. The sign-in page is replaced in the browser's history, so that going back
+  // doesn't lead there.
   if (pathname === "/api-key") return <Navigate to="/" replace />
   return <Navigate to="/setup" />
 }

@@ -7,7 +7,7 @@ interface PersistentMapOptions<Value, Stored> {
   fromStored: (stored: Stored) => Value
 }
 
-/** Creates a map of values by id, the oldest first, which survives a reload of the page. */
+/** Creates a map of values by id, the oldest first, which survives a restart of the application. */
 export function createPersistentMap<Value, Stored>(
   storageKey: string,
   { idOf, toStored, fromStored }: PersistentMapOptions<Value, Stored>,

@@ -1,6 +1,6 @@
 /**
- * Persistent values, in IndexedDB. They are on disk a few milliseconds after they are written, even if all processes of
- * the application are killed then. `localStorage` would lose the last seconds.
+ * Persistent values, in IndexedDB. A few milliseconds after they are written, they survive even if all processes of the
+ * application are killed. `localStorage` would lose the last seconds.
  */
 
 const storeName = "values"

@@ -4,7 +4,7 @@ import { useGatewayStore } from "./stores/gateway.ts"
 
 const restartMs = 1500
 
-/** Whether the gateway has been away for longer than a restart takes. */
+/** Whether the gateway has been away for longer than a restart takes, or since before the component was mounted. */
 export function useIsGatewayLost(): boolean {
   const isAway = useGatewayStore(hasNoGateway)
   const [isLost, setLost] = useState(isAway)

@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react"
 
-/** Ignores the second click of a double click, for buttons that take the place of the one that was meant. */
+/** Ignores the second click of a double click, for a button that appears where another one was just clicked. */
 export const ignoreDoubleClick =
   (act: () => unknown) =>
   ({ detail }: MouseEvent): void => {

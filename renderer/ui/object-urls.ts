@@ -8,7 +8,7 @@ const held = new Map<string, HeldImage>()
 
 const withData = ({ data, mimeType }: HeldImage) => `data:${mimeType};base64,${data.toBase64()}`
 
-/** Creates a URL for an image, which works only in this page. */
+/** Creates a URL for an image. It may work only in this page: see `portableUrl`. */
 export function holdImage(image: HeldImage): string {
   // A canvas with an SVG from a blob URL can't be exported if the SVG contains HTML, as the labels of many diagrams do.
   if (image.mimeType === "image/svg+xml") return withData(image)

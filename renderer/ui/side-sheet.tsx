@@ -4,7 +4,7 @@ import { Modal, type ModalProps } from "./modal.tsx"
 interface SideSheetProps extends ModalProps {
   /** For a document: the sheet takes most of the window. The content reaches its edges and has a heading of its own. */
   wide?: boolean
-  /** A little wider, for rows with buttons. */
+  /** Wider than usual, for rows with buttons. */
   roomy?: boolean
 }
 

@@ -6,7 +6,10 @@ import { useSettingsStore } from "../stores/settings.ts"
 import { sessionKeysInWorkspace } from "./grouping.ts"
 import { isWorkspaceAvailable } from "./use-workspace-availability.ts"
 
-/** Deletes the chats of a workspace whose folder is gone, then the workspace. Returns whether any chat was deleted. */
+/**
+ * Deletes the chats of a workspace whose folder is gone. If none is left, removes the workspace from the settings.
+ * Returns whether any chat was deleted.
+ */
 export async function deleteUnavailableWorkspace(path: string): Promise<boolean> {
   try {
     if (await isWorkspaceAvailable(path)) return false

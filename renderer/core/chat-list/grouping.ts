@@ -22,8 +22,8 @@ const timeOf = (value: number | undefined) =>
   value !== undefined && value > 0 && value < Infinity ? value : 0
 
 /**
- * Returns when the user was last active in the session. If that is unknown, any other activity counts, then the time in
- * its key. Returns 0 if there is none of these.
+ * Returns the first of these times that is known: of the user's last activity in the session, of any activity, of its
+ * last update, and in its key. Returns 0 if there is none.
  */
 export function sessionActivityTime(
   { key, updatedAt }: ChatSessionSummary,

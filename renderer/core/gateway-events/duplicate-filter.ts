@@ -7,8 +7,8 @@ const dedupeKeys = (event: ChatEvent): string[] =>
   [chatEventDedupeKey(event), finalMessageDedupeKey(event)].filter(key => key !== null)
 
 /**
- * Returns a function that accepts each event once within half a minute. The gateway sends some of them twice: as a
- * notification, and as a chat message.
+ * Returns a function that accepts each event once within half a minute. Some arrive twice: as a notification, and as a
+ * chat message.
  */
 export function createDuplicateFilter(
   now: () => number = Date.now,

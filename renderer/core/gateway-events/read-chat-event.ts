@@ -25,7 +25,7 @@ export function readNotification(notification: { method: string; params?: unknow
   }
 }
 
-/** Converts a payload to a chat event. It holds an event or a bare message, and either can be wrapped in `message`. */
+/** Converts a payload to a chat event. The payload, or the object in its `message`, is an event or a bare message. */
 export function readChatMessage(payload: unknown): ChatEvent | undefined {
   if (typeof payload !== "object" || payload === null) return undefined
   const outer = payload as Fields

@@ -21,7 +21,7 @@ export function methods<M extends HostModuleName, A extends HostActionName<M>>(m
   ) as unknown as Methods<M, A>
 }
 
-/** The actions that need no other field in their payload. */
+/** The actions whose payload needs no other field than `Field`. */
 type ActionOfField<M extends HostModuleName, Field extends string> = {
   [A in HostActionName<M>]: HostPayload<M, A> extends { [F in Field]?: unknown }
     ? { [F in Field]: never } extends HostPayload<M, A>

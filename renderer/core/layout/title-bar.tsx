@@ -4,7 +4,7 @@ import { cx } from "../../ui/cx.ts"
 import { hostApi } from "../host/host-api.ts"
 import { platform } from "../platform.ts"
 
-/** On Windows, the window has no frame of its own. */
+/** Only on Windows does the window have no frame of its own. */
 export const TitleBarSlot = () => platform() === "win32" && <WindowsTitleBar />
 
 function WindowsTitleBar() {

@@ -89,7 +89,7 @@ export function modelChoicesForRuntime(
 }
 
 /**
- * Adds the provider's name to models that several providers offer under the same name, since not each provider may be
+ * Adds the provider's name to models that several providers offer under the same name, since not every provider may be
  * allowed to read the chat. It comes first because the button that shows the choice truncates long names.
  */
 export function disambiguateChoices(

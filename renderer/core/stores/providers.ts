@@ -8,7 +8,7 @@ import { accountOfProvider, accountUpdates, type ProviderStatus, statusOfAccount
 import { logError, requireSuccess } from "./require-success.ts"
 
 interface ProviderSnapshot {
-  /** The same accounts in their legacy form, each with the state of its API key. */
+  /** `accounts` in their legacy form, each with the state of its API key. */
   statuses: ProviderStatus[]
   accounts: ProviderAccount[]
   vendors: ProviderVendor[]

@@ -47,7 +47,10 @@ interface SettingsStore extends RendererSettings {
 
 const storageKey = "tessro-settings"
 
-/** Stored by the page alone. The settings file has them as well, but `init` prefers the values of the page. */
+/**
+ * Stored in `localStorage` alone. The settings file has them as well, but the page never writes them there, so `init`
+ * prefers the values in `localStorage`.
+ */
 const pageFields = ["sidebarCollapsed", "startMinimized", "updateChannel"] as const
 
 /** Adds those that the settings file doesn't have: `sidebarWidth` and `setupComplete`. */

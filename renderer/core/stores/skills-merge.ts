@@ -18,7 +18,9 @@ export interface GatewaySkill {
   filePath?: string
 }
 
-/** Updates the skills on disk with the gateway's entries, and adds those that only the gateway can find. */
+/**
+ * Merges the gateway's entries into the list of the skills on disk, and adds the skills that only the gateway can find.
+ */
 export function mergeGatewaySkills(
   local: SkillRecord[],
   entries: readonly GatewaySkill[] | null | undefined,

@@ -32,7 +32,7 @@ interface SkillsStore {
 
 let preinstalledRefresh: Promise<PreinstalledUpdates> | null = null
 
-/** Incremented at the start and at the end of each change that enables or disables skills. */
+/** Incremented before each request that enables or disables skills, and again when it has succeeded. */
 let switchChangeCount = 0
 
 /** The number of the latest search. Responses to earlier ones are stale. */

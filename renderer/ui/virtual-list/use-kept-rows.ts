@@ -75,7 +75,7 @@ export function useKeptRows(
     if (wanted.size > 0) {
       for (const [index, { key }] of rows.entries()) if (wanted.has(key)) kept.add(index)
     }
-    // A click with the Shift key extends the selection from there.
+    // A click with the Shift key extends the selection from the first row.
     if (held.isAllSelected) kept.add(0)
     const keep = (from: number, to: number) => {
       for (let index = from; index <= to; index++) kept.add(index)

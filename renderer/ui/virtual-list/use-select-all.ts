@@ -17,7 +17,7 @@ export function useSelectAll(list: RefObject<HTMLElement | null>): void {
       "keydown",
       event => {
         const { ctrlKey, metaKey, altKey, shiftKey, keyCode, defaultPrevented } = event
-        // The key's code is the same on other keyboard layouts, such as the Russian one.
+        // Unlike `key`, `keyCode` is that of the letter A on a Russian keyboard as well.
         const isMeant = (ctrlKey || metaKey) && !altKey && !shiftKey && keyCode === 65
         if (!isMeant || defaultPrevented || !list.current) return
         const { activeElement: focused, body } = document
