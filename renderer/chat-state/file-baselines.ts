@@ -36,7 +36,7 @@ function baselineFromResult({ added, modified, before }: Record<string, unknown>
   return modified === 1 ? { status: "unavailable", reason: "It was too long, or no text" } : undefined
 }
 
-/** Returns the baseline of a file before a turn, whose messages are given. */
+/** Returns a file as it was before the turn with these messages. */
 export const baselineOf = (
   turn: readonly ChatMessage[],
   path: string,

@@ -22,7 +22,10 @@ export const imageTaskIdFromKey = (text: unknown): string | undefined => keyPatt
 export const imageTaskIdFromSessionKey = (text: unknown): string | undefined =>
   sessionKeyPattern.exec(trimmed(text))?.[1]
 
-/** The gateway's message to the agent that a task has ended. The outcome follows in the next message. */
+/**
+ * The gateway's message to the agent that a task has ended. The image, or the reason of the failure, follows in the
+ * next message.
+ */
 export interface TaskNotice {
   taskId: string
   hasFailed: boolean

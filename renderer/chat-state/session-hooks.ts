@@ -7,7 +7,7 @@ export interface UnansweredText {
   workspacePath?: string
 }
 
-/** What other parts of the page do when sessions are loaded or deleted. */
+/** How other parts of the page take part in loading, listing and deleting sessions. */
 export interface SessionHooks {
   /** Loads the current session. `quiet` reloads without disturbing what is shown. */
   load?(quiet: boolean): unknown

@@ -72,8 +72,8 @@ const eventActions: ChatEventActions = {
  *
  * What happens to a message from the legacy chat page: `turn/send/` shows it immediately, and sends it to the gateway.
  * The events of its reply arrive in `turn/events/`, and change the turn by the functions in `turn/transitions.ts`.
- * Meanwhile and at the end, `history/load/` requests the whole chat, and `history/merge/` merges it with what is shown.
- * `legacy-chat/conversation/` makes rows of the result, and `legacy-chat/page/` renders them.
+ * Meanwhile and at the end, `history/load/` requests the chat's latest messages, and `history/merge/` merges them with
+ * what is shown. `legacy-chat/conversation/` makes rows of the result, and `legacy-chat/page/` renders them.
  */
 export const useChatStore = chatStore as unknown as UseBoundStore<StoreApi<ChatStore>>
 useChatStore.setState({ ...sessionActions, ...historyActions, ...turnActions, ...eventActions })

@@ -99,7 +99,7 @@ export interface RunRecord {
   origin?: RunOrigin
   assistantText?: string
   thinkingText?: string
-  /** Without its texts. Empty for a chat's earlier runs that have ended. */
+  /** The run's events, without its texts. Empty for a chat's earlier runs that have ended. */
   events: RuntimeEvent[]
 }
 
@@ -117,7 +117,7 @@ export interface ChatSessionSummary {
   status?: string
   hasActiveRun?: boolean
   workspacePath?: string
-  /** Set while only this window knows the chat, since nothing was written in it. */
+  /** Set while the chat is new: nothing was written in it, or nothing of that has reached the gateway. */
   createdLocally?: boolean
 }
 

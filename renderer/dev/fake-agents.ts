@@ -4,8 +4,8 @@ import { agentSessionKey } from "../../common/session-keys.ts"
 import { urlOptions } from "./url-options.ts"
 
 /**
- * Simulates agents with models and messengers. An agent with "gone" in its name or id can't be changed. With
- * "?agents=1" in the page's URL, there is only the first one.
+ * Simulates agents with models and messengers. An agent with "gone" in its id, which comes from its first name, can't
+ * be changed. With "?agents=1" in the page's URL, there is only the first one.
  */
 const defaultModelRef = "anthropic/claude-opus-4-7"
 

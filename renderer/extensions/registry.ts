@@ -37,8 +37,8 @@ export class RendererExtensionRegistry {
   hasChatBeforeSendHooks = () => this.extensions.some(({ chat }) => chat?.beforeSend)
 
   /**
-   * Returns the first verdict that blocks the message, without asking the remaining extensions. Rejects if one of them
-   * throws.
+   * Asks the extensions one after the other until one blocks the message, and returns its verdict, or `ok: true` if
+   * none does. Rejects if one of them throws.
    */
   async runChatBeforeSend(context: SendContext): Promise<SendVerdict> {
     for (const { chat } of this.getAll()) {

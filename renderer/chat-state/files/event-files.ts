@@ -16,7 +16,10 @@ export function toolResultTexts(result: unknown): string[] {
     .filter(text => text.trim() !== "")
 }
 
-/** Returns the files of a finished tool call: the one that it has written, and those in its result. */
+/**
+ * Returns the files of a finished tool call: the one that it has written, and those in its result. Images only count
+ * with a marker, such as `[media attached: …]`.
+ */
 export function toolResultAttachments(
   event: RuntimeEvent,
   earlier: readonly RuntimeEvent[],

@@ -20,7 +20,10 @@ function isEntry(entry: unknown): entry is [string, AttachedFile] {
   return Array.isArray(entry) && typeof entry[0] === "string" && typeof entry[1]?.fileName === "string"
 }
 
-/** Even few previews can exceed the storage's quota. In that case, the older half is dropped. */
+/**
+ * Stores the newest files. Even few previews can exceed the storage's quota: the older half is then left out, until the
+ * rest fits.
+ */
 export function saveImageCache(): void {
   let entries = [...chatImageCache].slice(-maxStored)
   while (entries.length > 0) {
@@ -34,7 +37,7 @@ export function saveImageCache(): void {
 }
 
 export function cacheImage(path: string, file: AttachedFile): void {
-  // The newest entry has to be the last one: older ones may not be stored.
+  // Moves a known file to the end, since only the last ones are stored.
   chatImageCache.delete(path)
   chatImageCache.set(path, file)
 }

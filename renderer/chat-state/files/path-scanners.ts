@@ -41,7 +41,10 @@ const root = "(?:~?/|[A-Za-z]:\\\\)"
 const withBlanks = (characters: string) => `(?:(?!\\s${root})[^\\n${characters}])*?`
 
 const before = "(^|[\\s([{>])"
-/** Matches `MEDIA:/a/b.pdf` and `MEDIA:"/a/my file.pdf"`: the gateway tells its agents to quote paths with spaces. */
+/**
+ * Returns a pattern for `MEDIA:/a/b.pdf` and `MEDIA:"/a/my file.pdf"`: the gateway tells its agents to quote paths with
+ * spaces.
+ */
 const announcedPath = (inside: string, ending: string, end = "") =>
   `${before}(?:MEDIA|media):(["']?)(${root}${inside}${ending})${end}\\2`
 
@@ -131,6 +134,9 @@ const inMediaFolder = new RegExp(
 export const announcedPaths = (text: string): string[] =>
   Array.from(text.matchAll(announcedFiles), ([, , , path]) => path!)
 
-/** Removes the files that a text hands over, since cards show them. */
+/**
+ * Removes the paths of the files that a text hands over, and those in the gateway's media folder, since cards show
+ * them.
+ */
 export const withoutAnnouncedFiles = (text: string): string =>
   text.replace(announcedFiles, "$1").replace(inMediaFolder, "$1")

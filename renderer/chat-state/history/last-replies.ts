@@ -22,6 +22,6 @@ export function lastReplies(messages: readonly unknown[]): Map<string, StoredMes
   return replies
 }
 
-/** Whether a reply is missing or was interrupted, except by the user. */
+/** Whether a reply is missing, ends with a tool call, or was interrupted, except by the user. */
 export const isInterruptedReply = (reply: StoredMessage | undefined): boolean =>
   !reply || reply.stopReason === "toolUse" || (reply.stopReason === "aborted" && reply.stoppedBy !== "user")

@@ -3,7 +3,7 @@ import { attachmentsOnlyText, mediaDescription } from "../files/media-markers.ts
 import { unwrapImageDescription } from "./image-description.ts"
 import { stripInternalBlocks } from "./internal-blocks.ts"
 
-/** Removes the metadata from a user's message, which it has if it came through a messenger or with files. */
+/** Removes the metadata that is added to messages from a messenger, and to those with files. */
 
 const fenced = "\\s*```[a-z]*\\n[\\s\\S]*?```\\s*"
 const braced = "\\s*\\{[\\s\\S]*?\\}\\s*"

@@ -22,8 +22,8 @@ export function isHiddenMessage(message: unknown): boolean {
 }
 
 /**
- * Whether a stored message is hidden. Tool results are stored as messages of their own, which are. A message with tool
- * calls never is.
+ * Whether a stored message is hidden. Tool results, which are stored as messages of their own, always are. Replies with
+ * tool calls never are.
  */
 export function isHiddenHistoryMessage(message: unknown): boolean {
   const { role } = messageFields(message)

@@ -53,9 +53,9 @@ export function activeAdmission(
 export const interruptedAdmissions = (
   admissions: Admissions,
   sessionKey: string,
-  { named, askedAt }: { named: readonly ChatAdmission[]; askedAt: number },
+  { listed, requestedAt }: { listed: readonly ChatAdmission[]; requestedAt: number },
 ): ChatAdmission[] =>
   Object.values(admissions)
-    .filter(one => one.sessionKey === sessionKey && isActive(one) && one.updatedAt < askedAt)
-    .filter(one => !named.some(({ idempotencyKey }) => idempotencyKey === one.idempotencyKey))
-    .map(one => ({ ...one, state: "failed", reason: "gateway_interrupted", updatedAt: askedAt }))
+    .filter(one => one.sessionKey === sessionKey && isActive(one) && one.updatedAt < requestedAt)
+    .filter(one => !listed.some(({ idempotencyKey }) => idempotencyKey === one.idempotencyKey))
+    .map(one => ({ ...one, state: "failed", reason: "gateway_interrupted", updatedAt: requestedAt }))

@@ -44,7 +44,7 @@ function turnChangesBy(
 
 /** Requests the state of a session's unfinished messages. Events may have been missed while the connection was lost. */
 export async function refreshAdmissions(sessionKey: string, agentId?: string): Promise<void> {
-  const askedAt = Date.now()
+  const requestedAt = Date.now()
   try {
     const answer = (await hostApi.gateway.rpc(
       "chat.admissions",
@@ -52,10 +52,10 @@ export async function refreshAdmissions(sessionKey: string, agentId?: string): P
       timeoutMs,
     )) as { admissions?: unknown } | undefined
     if (!Array.isArray(answer?.admissions)) throw new Error("The gateway answered without admissions")
-    const named: ChatAdmission[] = answer.admissions
+    const listed: ChatAdmission[] = answer.admissions
     const { activeRunId, admissions } = getChat()
-    const interrupted = interruptedAdmissions(admissions, sessionKey, { named, askedAt })
-    applyAdmissions(sessionKey, withAdmissions(admissions, [...named, ...interrupted]))
+    const interrupted = interruptedAdmissions(admissions, sessionKey, { listed, requestedAt })
+    applyAdmissions(sessionKey, withAdmissions(admissions, [...listed, ...interrupted]))
     // The end of this run was missed, and its last messages may have been, too.
     const chat = getChat()
     if (chat.currentSessionKey === sessionKey && chat.activeRunId !== activeRunId) reloadHistory()

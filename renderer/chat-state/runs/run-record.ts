@@ -31,7 +31,10 @@ const endFields = ({
   origin,
 }: Extract<RuntimeEvent, { type: "run.ended" }>) => ({ recoveryReason, canContinue, partialOutput, origin })
 
-/** The fields by which two events of a type are compared. Events of a type that isn't listed always differ. */
+/**
+ * The fields by which two events of a type are compared if they have no sequence numbers. Events of a type that isn't
+ * listed always differ.
+ */
 const comparedFields: Partial<Record<RuntimeEvent["type"], string[]>> = {
   "run.started": [],
   "run.ended": ["status", "endedAt"],
@@ -112,7 +115,7 @@ function changeBy(event: RuntimeEvent, record: RunRecord, isOver: boolean): Part
 
 /**
  * Adds an event to its run's record, except for texts, which the messages contain. Each record holds all its events, so
- * earlier runs of the chat lose theirs.
+ * a chat's earlier runs lose theirs once they have ended.
  */
 export function withRunEvent(runs: Runs, event: RuntimeEvent): Runs {
   if (event.type === "assistant.delta" || event.type === "thinking.delta") return runs

@@ -10,7 +10,10 @@ import { unlistedSessions } from "./session-tracking.ts"
 import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
 import { truncateTitle } from "./title-text.ts"
 
-/** To be called when the gateway was asked to create the session, which then no longer exists on this page only. */
+/**
+ * To be called when the gateway was asked to create a session, and for each of its prompts. The session then no longer
+ * exists on this page only.
+ */
 export const acknowledgeAcpSessionCreated = (key: string, workspacePath?: string, firstUserText?: string) =>
   setChat(chat => withWrittenSession(chat, key, { workspacePath, text: firstUserText }))
 

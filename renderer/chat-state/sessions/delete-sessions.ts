@@ -30,14 +30,19 @@ async function deleteOnHost(key: string, caller: string): Promise<{ error?: stri
     requireSuccess(await hostApi.sessions.delete(key), "Failed to delete session")
     return {}
   } catch (error) {
+    const reason = errorMessage(error)
     // A chat from which nothing has reached the gateway has no file to delete.
-    if (findSession(getChat().sessions, key)?.createdLocally || unlistedSessions.has(key)) return {}
+    if (findSession(getChat().sessions, key)?.createdLocally) return {}
+    if (unlistedSessions.has(key) && isFileMissing(reason)) return {}
     console.warn(`[${caller}] The host could not delete ${key}:`, error)
-    return { error: errorMessage(error) }
+    return { error: reason }
   } finally {
     deletingSessions.delete(key)
   }
 }
+
+/** Whether the host has found no file of the chat, or no chats of its agent at all. */
+const isFileMissing = (reason: string) => /^Cannot resolve file|ENOENT/.test(reason)
 
 /** Removes the chat from the list in any case. If it is still on disk, the next list may contain it again. */
 export async function deleteSession(key: string): Promise<{ error?: string }> {

@@ -2,7 +2,7 @@ import type { ChatSessionSummary } from "../types.ts"
 
 interface KnownSessions {
   known: readonly ChatSessionSummary[]
-  /** Sessions created in this window that haven't been in any list yet. */
+  /** Sessions that the gateway hasn't listed since they were created here or last written in. */
   unlisted: ReadonlySet<string>
 }
 

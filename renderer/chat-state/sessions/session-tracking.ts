@@ -1,7 +1,7 @@
 /** What is stored about sessions outside of the store's fields. */
 
 export const createdAt = new Map<string, number>()
-/** Sessions created in this window that haven't been in any list of the gateway yet. */
+/** Sessions that the gateway hasn't listed since they were created here or last written in. */
 export const unlistedSessions = new Set<string>()
 /** The operation that deleted a session. Lists that were requested earlier still contain it. */
 export const deletions = new Map<string, number>()
@@ -15,6 +15,9 @@ export const deletingSessions = new Set<string>()
  */
 export const isSessionRemoved = (key: string): boolean => deletions.has(key)
 
-/** Numbers all deletions, loads and changes of the account, to recognise stale responses. */
+/**
+ * Numbers all deletions, loads and changes of the account, to recognise stale responses. `accountSince` is the number
+ * of the last change of the account.
+ */
 export const operations = { last: 0, accountSince: 0 }
 export const nextOperation = () => ++operations.last

@@ -199,6 +199,17 @@ test("a chat that the host could not delete comes back with the next list", asyn
   expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
 })
 
+test.each(["one", "new"])(
+  "why the host could not delete a chat that was written in is told: %s",
+  async name => {
+    await list(session("one"), session("two"))
+    const key = `agent:main:${name}`
+    chat().acknowledgeAcpSessionCreated(key)
+    host.answers["sessions.delete"] = { success: false, error: "busy" }
+    expect(await chat().deleteSession(key)).toEqual({ error: "busy" })
+  },
+)
+
 test("of several chats only those leave that the host deleted or never had", async () => {
   await list(session("one"), session("two"))
   chat().newSession()

@@ -1,12 +1,12 @@
 import { foldDelayMs } from "../../acp/transcript/folds.ts"
 
-/** Tool calls that have ended fold after a while in which nothing else moves. */
+/** Milliseconds. Longer than the delay after which finished tool calls fold. */
 const calmMs = foldDelayMs + 200
-/** On a busy machine, frames take as much longer as everything else does. */
+/** Frames are counted as well: on a busy machine, everything takes longer, and so do they. */
 const calmFrames = 30
 const longestMs = 90_000
 
-/** Resolves when nothing has come, gone or moved for a while. Dots and seconds go on meanwhile. */
+/** Resolves when no element was added, removed or moved for a while. Animated dots and running seconds don't count. */
 export const comeToRest = () =>
   new Promise<void>((resolve, reject) => {
     let frames = 0

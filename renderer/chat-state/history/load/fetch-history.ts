@@ -18,7 +18,10 @@ import { repairTruncatedHistory } from "./truncation.ts"
 interface Request {
   key: string
   operation: number
-  /** Whether this is the chat's first load on this connection to the gateway, which may still be starting. */
+  /**
+   * Whether this is the chat's first load on this connection to the gateway, which may still be starting. Never set for
+   * a quiet load.
+   */
   isCold: boolean
 }
 
@@ -35,7 +38,7 @@ export async function fetchHistory(request: Request): Promise<Answer> {
   for (let repeats = 0; ; repeats++) {
     const changes = loadMemory.liveChanges.get(key)
     const answer = await requestWithRetries(request)
-    // This response lacks what was added to the chat since the request.
+    // A response lacks what was added to the chat after its request.
     const isOutdated = changes !== loadMemory.liveChanges.get(key)
     if (isOutdated && repeats < maxRepeats && isCurrentLoad(key, operation)) continue
     const messages = await repairTruncatedHistory(key, answer.messages, historyPageSize, getChat().messages)

@@ -45,7 +45,10 @@ export async function loadGatewayHistory(quiet = false): Promise<void> {
 interface Load {
   key: string
   operation: number
-  /** Whether this is the chat's first load on this connection to the gateway, which may still be starting. */
+  /**
+   * Whether this is the chat's first load on this connection to the gateway, which may still be starting. Never set for
+   * a quiet load.
+   */
   isCold: boolean
   isAnswered?: boolean
   /** Whether the transcript on disk is already shown, since the gateway is slow to respond. */

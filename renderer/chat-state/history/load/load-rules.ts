@@ -3,7 +3,7 @@ import type { HistoryErrorKind } from "./error-kinds.ts"
 
 /**
  * The timeouts and retries for loading a session's history. A load is cold if it is the session's first on this
- * connection to the gateway.
+ * connection to the gateway, and not a quiet one.
  */
 
 /** Messages per request. If a response has this many, there may be older ones. */

@@ -9,12 +9,12 @@ export const loadMemory = {
   endedAt: new Map<string, number>(),
   /** Chats whose next load must send a new request, even if another load is pending or has just ended. */
   forced: new Set<string>(),
-  /** The newest load whose response was shown. */
+  /** The number of the newest load whose response was shown. See `nextOperation`. */
   applied: new Map<string, number>(),
   /** The connection to the gateway on which the chat was last loaded. */
   connections: new Map<string, string>(),
   /** The number of messages requested by `loadMoreHistory`. Fewer are shown, since tool results are hidden. */
-  olderAsked: new Map<string, number>(),
+  requestedCounts: new Map<string, number>(),
   /** Counts the changes to a chat by events and by the user. A history that was requested before a change lacks it. */
   liveChanges: new Map<string, number>(),
 }

@@ -8,7 +8,7 @@ import { localHistoryFallback } from "./transcript.ts"
 
 const maxMessages = 1000
 
-const { olderAsked } = loadMemory
+const { requestedCounts } = loadMemory
 
 /** Loads older messages from the transcript on disk. */
 export async function loadMoreHistory(): Promise<void> {
@@ -20,10 +20,10 @@ export async function loadMoreHistory(): Promise<void> {
   try {
     while (isOpen() && getChat().hasMoreHistory) {
       const shown = getChat().messages.length
-      const limit = Math.min(Math.max(shown, olderAsked.get(key) ?? 0) + historyPageSize, maxMessages)
+      const limit = Math.min(Math.max(shown, requestedCounts.get(key) ?? 0) + historyPageSize, maxMessages)
       const older = await localHistoryFallback(key, limit)
       if (!isOpen()) return
-      olderAsked.set(key, limit)
+      requestedCounts.set(key, limit)
       await prependHistory(older)
       if (!isOpen()) return
       setChat({ hasMoreHistory: older.length >= limit && limit < maxMessages })

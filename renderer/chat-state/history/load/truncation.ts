@@ -16,8 +16,7 @@ export const stripTruncationMarkers = (text: string): string =>
   markers.reduce((rest, marker) => rest.replace(marker, ""), text)
 
 /**
- * Characters. From this length on, a truncated text is completed even if the message in the same position starts
- * differently.
+ * Characters. From this length on, a truncated text is completed even if its counterpart on disk starts differently.
  */
 const minMatchLength = 64
 

@@ -18,8 +18,8 @@ const findIn = (loaded: readonly ChatMessage[], { message }: OutboxMessage) =>
   loaded.find(one => matchesPendingUserMessage(one, message, sentAt(message)))
 
 /**
- * Updates the outbox: removes the messages that were answered according to the loaded history, and marks the failed
- * ones.
+ * Updates the outbox according to a loaded history: removes the messages that were answered or stopped, and marks those
+ * that have failed.
  */
 export function settlePendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): void {
   const kept = outboxMessagesOf(sessionKey)
@@ -61,7 +61,7 @@ function reasonOf(id: string): string | undefined {
   return end?.type === "run.ended" ? end.error : undefined
 }
 
-/** Inserts the messages that a loaded history lacks where they were sent, between two turns. */
+/** Inserts the outbox's messages that a loaded history lacks, each between two turns, by the time when it was sent. */
 export function reinsertPendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): ChatMessage[] {
   const messages = [...loaded]
   for (const { message } of outboxMessagesOf(sessionKey).filter(one => !findIn(loaded, one))) {

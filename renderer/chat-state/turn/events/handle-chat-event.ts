@@ -82,7 +82,7 @@ function stateOf(message: ChatMessage | undefined): string {
   return message?.role || message?.content ? "delta" : ""
 }
 
-/** Each piece contains the whole message so far. */
+/** Shows the reply so far. Each delta contains the whole message up to then. */
 function handleDelta(runId: string, message: ChatMessage): void {
   const records = toolRecordsFromMessage(message, "delta")
   setChat(before => {

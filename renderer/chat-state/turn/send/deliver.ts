@@ -13,7 +13,10 @@ import { changeOutboxMessage, messagesSaved, type OutboxMessage } from "./messag
 import { isRequestTimeout, sendToGateway } from "./send-request.ts"
 import type { SentMessage } from "./user-message.ts"
 
-/** Sends a message that is already shown to the gateway, unless it only asks for a note to be saved. */
+/**
+ * Sends a message to the gateway. If it asks for a note to be saved, the page does that itself, and only sends the
+ * message if that fails.
+ */
 export async function deliver(kept: OutboxMessage): Promise<void> {
   const { sessionKey, message, typed, attachments } = kept
   const { id } = message

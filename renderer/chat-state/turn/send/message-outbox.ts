@@ -13,11 +13,11 @@ export interface OutboxMessage {
   attachments: readonly StagedAttachment[]
   /** Whether the message is being sent to the gateway. */
   isOpen?: boolean
-  /** Why the message has failed. */
+  /** Why the message has failed, as a text or a translation key. */
   error?: string
   /** Whether the chat's history has the message. */
   isStored?: boolean
-  /** Whether the gateway can't resume the interrupted reply. In that case, the message must be sent as a new one. */
+  /** Whether a retry has to send a new message, since the gateway won't answer this one any more. */
   isRefused?: boolean
   /** Whether the page itself has answered the message, which is never sent to the gateway. */
   isNote?: boolean
