@@ -89,7 +89,7 @@ test.each(completeLanguages)("%s has each text once, and the same ones as Englis
   const own = [...catalogOf(language), ...extrasOf(language)].map(([key]) => key)
   const expected = new Set(english.keys())
   if (language === "zh") {
-    // The Chinese usage page shows the platform's records instead.
+    // No page shows these texts, and the Chinese files lack them.
     for (const key of expected) if (key.startsWith("dashboard:recentTokenHistory.")) expected.delete(key)
     expected.add("channels:meta.feishu.instructions.4")
   }

@@ -5,7 +5,7 @@ import type common from "../locales/en/common.json"
 
 /**
  * Describes a page of the application. The `index.ts` of each page's folder exports one, and `pages/index.ts` lists
- * them all. They load with the first frame, so their code is imported only on first use.
+ * them all. These files load with the first frame, so each page's code is imported only on first use.
  */
 export interface Page {
   /** "/settings/*" also matches all paths below it. */
@@ -23,7 +23,10 @@ export interface Page {
   }
   /** Called when the application's window starts, whatever page it shows. Can return a cleanup function. */
   start?: () => unknown
-  /** Called once for each gateway process and connection, after the chats have loaded. */
+  /**
+   * Called for each gateway process and connection, after the chats have loaded, and again after a visit to a page with
+   * `outsideLayout`.
+   */
   ready?: () => unknown
   /**
    * Handlers of host events, called whether the page is shown or not. "gateway:chat-message" arrives once for each

@@ -10,9 +10,9 @@ interface BoundAccount {
   key: string
   channelType: string
   channelName: string
-  /** The name, or the id of an account without one. */
+  /** The account's name, or its id if it has none. For the default account, a translated text. */
   label: string
-  /** Shown beside the label, since several accounts can have the same name. */
+  /** Shown beside the label, since several accounts can have the same name. For the default account, the same text. */
   id: string
   lastError?: string
 }

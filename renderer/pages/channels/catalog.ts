@@ -9,7 +9,7 @@ export interface ChannelConfigField {
   hasHint?: true
   /** An environment variable from which the gateway can read the value as well. */
   envVar?: string
-  /** The translation key of the field's texts, if several messengers share it. */
+  /** The translation key of the field's texts, if several messengers share them. */
   texts?: "toolUsers"
 }
 
@@ -18,12 +18,12 @@ interface ChannelMeta {
   /** An emoji, or the path of the messenger's logo in one colour. */
   icon: string | { path: string }
   connectionType: "token" | "qr" | "webhook"
-  /** A plug-in of the gateway serves it. */
+  /** Set if a plug-in of the gateway serves the messenger. */
   isPlugin?: true
   configFields: ChannelConfigField[]
   /** The number of steps in the instructions that the form shows. */
   steps: number
-  /** Whether the bot can write to somebody first, so that the result of a task can go there. */
+  /** Whether the page for scheduled tasks offers the messenger for their results. */
   canReport: boolean
   /** Set if the messenger isn't offered, and shows only if the configuration contains it. */
   isHidden?: true
@@ -36,7 +36,7 @@ const text = (key: string, extra?: Partial<ChannelConfigField>): ChannelConfigFi
 })
 const secret = (key: string, envVar?: string) => text(key, { isSecret: true, ...(envVar && { envVar }) })
 
-/** For bots that anybody may write to: only the users listed here can make the agent use tools. */
+/** The field for bots that anybody may write to: only the users in it can make the agent use tools. */
 const toolUsers: ChannelConfigField = { key: "allowedUsers", hasHint: true, texts: "toolUsers" }
 
 /** Describes each messenger. Its texts are in `channels:meta.<type>`. */

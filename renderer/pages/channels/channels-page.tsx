@@ -31,7 +31,8 @@ export function ChannelsPage() {
   const offered = getPrimaryChannelTypes().filter(type => !channels.some(one => one.channelType === type))
   const list = useRef<HTMLDivElement>(null)
   /**
-   * Moves the focus into the messenger's group, or to the first button of the page: the one that was pressed is gone.
+   * Moves the focus into the messenger's group, or to the first button below the heading: the one that was pressed is
+   * gone.
    */
   const focusOn = (channelType: string) =>
     (document.getElementById(groupIdOf(channelType)) ?? list.current)?.querySelector("button")?.focus()

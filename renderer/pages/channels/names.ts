@@ -6,8 +6,8 @@ export const getChannelDisplayName = (channelType: string) =>
   isKnownChannel(channelType) ? metaOf(channelType).name : channelType
 
 /**
- * Returns the account's name. For the default account, whose name is "default" until the user changes it, the
- * translated one.
+ * Returns the account's name. The default account is called "default" until it gets another name, and that is
+ * translated.
  */
 export const getAccountDisplayName = ({ accountId, name }: { accountId: string; name: string }) =>
   accountId === "default" && name === accountId ? i18next.t("channels:account.mainAccount") : name

@@ -97,7 +97,6 @@ export function CronPage() {
           ))}
         </div>
       </Page>
-      {/* Outside the cards: a click in the dialog would bubble up, and count as one on its card, too. */}
       {editor && (
         <CronTaskDialog
           key={editor.opening}

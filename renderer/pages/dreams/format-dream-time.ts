@@ -1,5 +1,5 @@
 import { formatTime } from "../../core/format-time.ts"
 
-/** Returns a text that is no valid time unchanged. */
+/** Formats a time. A text that is no valid time stays as it is. */
 export const formatDreamTime = (time: number | string | undefined): string =>
   time === undefined || time === "" ? "—" : (formatTime(new Date(time)) ?? String(time))

@@ -28,8 +28,8 @@ export function parseDreamDiary(content: string | undefined): DreamDiaryEntry[] 
 }
 
 /**
- * Returns the diary from between two marks, since the file can contain more. Without both marks, the whole file is the
- * diary.
+ * Returns the text between the diary's two marks, since the file can contain more. Without both marks, the whole file
+ * is the diary.
  */
 function extractDreamDiaryBody(content: string): string {
   const start = content.indexOf(startMark)

@@ -2,7 +2,7 @@ import type { ImageGenerationTest, SaveImageGenerationSettings } from "../../../
 import { hostApi } from "../../core/host/host-api.ts"
 import { requireSuccess } from "../../core/stores/require-success.ts"
 
-/** Milliseconds. Usually the main process ends a test first, after 90 s. */
+/** Milliseconds. Usually the main process ends a test first, after at most 90 s. */
 const testTimeoutMs = 100_000
 
 export const loadImageGenerationSettings = async () =>

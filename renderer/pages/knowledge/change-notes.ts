@@ -43,8 +43,8 @@ async function hasConflict(relPath: string, base: string): Promise<boolean> {
   try {
     return (await hostApi.knowledge.read(relPath)).content !== base
   } catch (error) {
-    // Only a file that is no valid note any more counts as a conflict. A deleted note is written again, and writing
-    // reports any other problem.
+    // Of the errors, only that of a file that is no valid note any more means a conflict. A deleted note is written
+    // again, and writing reports any other problem.
     return errorMessage(error) === "invalidNote"
   }
 }

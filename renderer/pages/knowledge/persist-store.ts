@@ -8,7 +8,7 @@ interface PersistOptions<State, Part> {
   join: (kept: Part, state: State) => Partial<State>
 }
 
-/** Keeps a part of a store across reloads and restarts. Resolves once the stored part is read, and never rejects. */
+/** Persists a part of a store across reloads and restarts. Resolves once the stored part is read, and never rejects. */
 export async function persistStore<State, Part>(
   storageKey: string,
   store: StoreApi<State>,

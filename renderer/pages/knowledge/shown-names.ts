@@ -5,7 +5,10 @@ import { cloudRoot, localRoot, uncategorized } from "../../../common/knowledge-n
 
 export type ShownNames = ReturnType<typeof useShownNames>
 
-/** Translates the names of the folders that Tessro creates. On disk they are always Chinese. */
+/**
+ * Translates the names of the two roots, and of the folders that Tessro creates. In a note's path, they are always
+ * Chinese.
+ */
 export function useShownNames() {
   const { t } = useTranslation("knowledge")
   return useMemo(

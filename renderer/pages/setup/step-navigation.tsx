@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
 
 interface StepNavigationProps {
-  /** Each is false if the step has no such button. */
+  /** `onBack` and `onSkipSetup` are false if the step has no such button. */
   onBack: (() => void) | false
   onSkipSetup: (() => void) | false
   /** False in the last step, whose button calls `onFinish`. */

@@ -8,7 +8,7 @@ import { useSkillsStore } from "../../core/stores/skills.ts"
 import { translateMessage } from "../../core/translate-message.ts"
 import { knownProblem } from "./problem-text.ts"
 
-/** The actions for skills. Each shows its own success or error message, and never rejects. */
+/** The actions for skills. Each shows the user its result or its error, and never rejects. */
 
 const knownProblemMs = 10_000
 

@@ -19,7 +19,7 @@ import { SkillsToolbar } from "./skills-toolbar.tsx"
 import { UninstallOwnDialog } from "./uninstall-own-dialog.tsx"
 import { useSkillList } from "./use-skill-list.ts"
 
-/** Lists the skills: folders that teach the agents one way of working each. */
+/** Lists the skills: each is a folder that teaches the agents a way of working. */
 export function SkillsPage() {
   const { t } = useTranslation("skills")
   const skills = useSkillsStore(store => store.skills)

@@ -1,8 +1,8 @@
 import { type MouseEvent, useRef } from "react"
 
 /**
- * Ignores the second half of a double click if another row is below it by then: a skill that is switched off moves
- * immediately.
+ * Ignores the second half of a double click if another row is under the pointer by then: a skill that is switched off
+ * moves immediately.
  */
 export function useRowClicks() {
   const clicked = useRef<Element>(null)

@@ -6,7 +6,7 @@ export type ConfigValues = Record<string, string>
 /** What a dialog starts with: an account to change, or a new one. */
 export interface ChannelForm {
   channelType: ChannelType
-  /** The agent that is to answer the account. If undefined, the account's binding stays as it is. */
+  /** The agent that is to answer the account. If undefined, an existing account keeps its agent. */
   agentId?: string
   accountId?: string
   allowEditAccountId?: boolean

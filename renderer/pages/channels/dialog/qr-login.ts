@@ -35,17 +35,20 @@ export function startQrLogin(
     hostEvents.onChannelSuccess(channelType, payload => handlers.connected(payload?.accountId)),
     hostEvents.onChannelError(channelType, payload => handlers.refused(reasonOf(payload))),
   ]
-  const started = hostApi.channels.startLogin(channelType, withoutUndefined({ accountId, agentId }))
-  const answered = started.then(() => {}, handlers.notStarted)
+  let isCancelled = false
+  const started = hostApi.channels
+    .startLogin(channelType, withoutUndefined({ accountId, agentId }))
+    .catch(error => isCancelled || handlers.notStarted(error))
   const cancel = () => {
-    // Not if a newer login has replaced this one: the request would cancel that.
+    // Not if a newer login has replaced this one: the request could cancel that.
     if (latestLogin === login)
       return hostApi.channels.cancelLogin(channelType, withoutUndefined({ accountId }))
   }
   return () => {
+    isCancelled = true
     for (const end of ends) end()
     // Waits for the response to the start: before, the host may not know the login yet, and couldn't cancel it.
-    answered.then(cancel).catch(() => {})
+    started.then(cancel).catch(() => {})
   }
 }
 

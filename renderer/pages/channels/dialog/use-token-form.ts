@@ -30,7 +30,7 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
   const isComplete =
     configFields.every(({ key, required }) => !required || config[key]) &&
     (!account.isEditable || account.typed.trim() !== "")
-  // Feishu's credentials can only be checked by a running bot.
+  // The main process has no check for Feishu. For other messengers without a check, it returns a warning.
   const canValidate = channelType !== "feishu"
 
   const check = async () => {

@@ -12,7 +12,7 @@ interface ChannelsStore {
   error: string | null
   /** Never rejects: if the request fails, the list becomes empty. */
   fetchChannels: () => Promise<void>
-  /** If the gateway rejects the channel, it is added only here. */
+  /** If the gateway doesn't add the channel, it is added only here. */
   addChannel: (input: Pick<ChannelEntry, "type" | "name">) => Promise<ChannelEntry>
   deleteChannel: (key: string) => Promise<void>
   connectChannel: (key: string) => Promise<void>

@@ -2,14 +2,14 @@ const firstDelayMs = 5000
 const maxDelayMs = 120_000
 
 interface WatchdogOptions {
-  /** Whether the channel still exists and isn't connected. */
+  /** Whether the channel still exists, with the status "disconnected" or "error". */
   isLost: (id: string) => boolean
   connect: (id: string) => Promise<void>
 }
 
 /**
- * Reconnects lost channels with exponential backoff. Each `schedule` leads to one attempt at most, and `clear` resets
- * the delay.
+ * Reconnects lost channels with exponential backoff. Each `schedule` leads to one attempt at most, and `clear` cancels
+ * it and resets the delay.
  */
 export function createWatchdog({ isLost, connect }: WatchdogOptions) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()

@@ -2,7 +2,7 @@ import { useChannelsView } from "./view-store.ts"
 
 /** Milliseconds. Messengers connect one after the other. Only the first poll has the gateway ask them. */
 const delaysMs = [1200, 2600, 4500, 7000, 10_500]
-/** Milliseconds. The last response has arrived by then. */
+/** Milliseconds. The last response has usually arrived by then. */
 const pollDurationMs = 12_000
 let timers: ReturnType<typeof setTimeout>[] = []
 

@@ -10,7 +10,10 @@ import { type LoadOptions, mergeLoads } from "./merge-loads.ts"
 interface ChannelsPageView {
   /** Null until the first response. */
   view: ChannelAccountsView | null
-  /** The gateway process and connection that reported the connections. Undefined if only the configuration was read. */
+  /**
+   * The gateway process and connection that reported the connections. Undefined if no gateway ran, or only the
+   * configuration was read.
+   */
   toldBy: string | undefined
   /** Whether messengers may still be connecting. */
   settling: boolean

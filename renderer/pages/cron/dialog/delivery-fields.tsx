@@ -46,7 +46,7 @@ export function DeliveryFields({ delivery, choice, faultOf, onChange }: Delivery
       <Field
         label={t("deliveryChannel")}
         id={channelFault.id}
-        // This error means that no channel is set up, and the hint says what to do about it.
+        // This error means that there is no channel to choose, and the hint says what to do about it.
         error={
           isUnsupported ? t("deliveryChannelUnsupported", { channel: name }) : channelFault.error && hint
         }

@@ -41,7 +41,7 @@ export function DoctorFindings({ result }: { result: DoctorResult }) {
   )
 }
 
-/** The doctor can print up to 10 MiB, which would block the page. "Copy" copies all of it. */
+/** Characters. The doctor can print up to 10 MiB, which would block the page. "Copy" copies all of it. */
 const maxShownLength = 20_000
 
 function Output({ title, text }: { title: string; text: string }) {

@@ -10,7 +10,9 @@ interface SkillActionProps {
   onUninstall: (skill: SkillRecord) => void
 }
 
-/** Uninstalls the skill. Tessro removes only skills from its own folder, so others can only be enabled and disabled. */
+/**
+ * A button that uninstalls the skill, or else enables or disables it: Tessro removes only skills from its own folder.
+ */
 export function SkillAction({ skill, onUninstall }: SkillActionProps) {
   const { t } = useTranslation("skills")
   const [isSwitching, setSwitching] = useState(false)
