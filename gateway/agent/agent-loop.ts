@@ -13,7 +13,7 @@ import { runTool } from "./tool-step.ts"
 
 /** A model that hasn't finished by then never will. */
 const mostContinuations = 10
-/** Each reply that is only a thought can take a slow machine many minutes. */
+/** A reply that contains only reasoning can take a slow machine many minutes. */
 const mostThoughts = 3
 const thinkLess =
   "Your last reply was nothing but a thought, and reached your output limit before its first word. Think only briefly " +
@@ -32,7 +32,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
   let wasSilent = false
   let thoughts = 0
   for (let note: string | undefined; ; ) {
-    const { message, invalid } = await nextReply(run, models, note)
+    const { message, parseErrors } = await nextReply(run, models, note)
     run.model = models[0]
     const calls = callsOf(message)
     if (!calls.length) {
@@ -62,7 +62,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
     thoughts = 0
     const step = []
     for (const call of calls) {
-      step.push({ call, result: await runTool(run, call, invalid.get(call.id)) })
+      step.push({ call, result: await runTool(run, call, parseErrors.get(call.id)) })
       run.stop.signal.throwIfAborted()
     }
     note = noteAfter(step)

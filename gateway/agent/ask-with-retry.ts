@@ -5,7 +5,11 @@ import { keepCutReply } from "./run-end.ts"
 import { waitWithNotice } from "./wait-with-notice.ts"
 
 /** Calls a model, and retries transient errors with backoff. */
-export async function askWithRetry<T>(run: ActiveRun, hasSpare: boolean, ask: () => Promise<T>): Promise<T> {
+export async function askWithRetry<T>(
+  run: ActiveRun,
+  hasFallback: boolean,
+  ask: () => Promise<T>,
+): Promise<T> {
   const pauseAfter = newRetryPolicy()
   for (;;) {
     try {
@@ -15,7 +19,7 @@ export async function askWithRetry<T>(run: ActiveRun, hasSpare: boolean, ask: ()
       if (!(error instanceof ModelError)) throw error
       // After waking up, a computer is often still offline when its due tasks start. These get the long retry period.
       const hasAnswered = Boolean(error.hasAnswered || run.wasDue)
-      const pause = pauseAfter(error, { hasSpare, hasAnswered })
+      const pause = pauseAfter(error, { hasFallback, hasAnswered })
       if (pause === undefined) throw error
       keepCutReply(run, { stopReason: "aborted" })
       await waitWithNotice(run, pause, error.message)

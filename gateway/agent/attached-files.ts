@@ -10,8 +10,8 @@ type Namesake = "same" | "other"
 const mostCompared = 32 * 1024 * 1024
 
 /**
- * Notes in the prompt which attachments have a namesake. Must be done on arrival: later, the agent's own output lies in
- * the folder.
+ * Marks the attachments whose name another file has, in the chat's folder or among the attachments. To be called on
+ * arrival: later, the agent's own output lies in the folder.
  */
 export function noteNamesakes(prompt: PromptBlock[], folder: () => string): PromptBlock[] {
   const names = new Set<string>()

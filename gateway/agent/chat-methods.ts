@@ -29,7 +29,7 @@ export const chatMethods: Methods = {
     if (known) return accepted(known)
 
     const attached = [...(await saveImages(params)), ...(await copiesIn(params.message))]
-    // The application retries a call whose response is late. The retry may have been accepted while the pictures were
+    // The application retries a call whose response is late. The retry may have been accepted while the images were
     // written.
     const admission =
       admissionOf(idempotencyKey) ??
@@ -85,8 +85,8 @@ const accepted = (admission: Admission) => ({ runId: admission.runId, status: "a
 const plain = ({ origin, outcome, resumedFromRunId, ...admission }: RunRecord): Admission => admission
 
 /**
- * Attachments other than pictures are named by path in the text. The application stores their original names in
- * `media/names`.
+ * Returns the attached files that a text names by path, if the application has stored their original names in
+ * `media/names`. Images aren't named in the text.
  */
 async function copiesIn(text: string): Promise<PromptBlock[]> {
   const named = [...text.matchAll(/\[media attached: (.+?) \(([^()]+)\) \|/g)]
@@ -97,7 +97,7 @@ async function copiesIn(text: string): Promise<PromptBlock[]> {
   return (await Promise.all(copies)).flat()
 }
 
-/** Transcripts refer to pictures by path, so those that arrive as bytes are written to disk. */
+/** Transcripts refer to images by path, so those that arrive as bytes are written to disk. */
 async function saveImages({ attachments = [] }: Params): Promise<PromptBlock[]> {
   if (!Array.isArray(attachments)) throw new Error('invalid params: "attachments" must be a list')
   const folder = statePath("media", "inbound")
@@ -107,7 +107,7 @@ async function saveImages({ attachments = [] }: Params): Promise<PromptBlock[]> 
       const ending = images[mimeType]
       if (!ending) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
       const name = String(fileName ?? "")
-      // The application sends a path instead of bytes if the pictures exceed the size of a message.
+      // The application sends a path instead of bytes if the images exceed the size of a message.
       if (typeof filePath === "string") return { type: "image", uri: filePath, mimeType, name }
       if (typeof content !== "string")
         throw new Error('invalid params: "content" of an attachment must be a text')

@@ -25,15 +25,15 @@ const instructions =
 /**
  * Summarises the older turns. Their messages stay in the transcript, but requests to the model begin with the summary.
  */
-export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
+export async function compact(run: ActiveRun, model: Model, hasFallback: boolean) {
   const messages = readConversation(run.sessionKey)
   const lastPrompt = messages.findLastIndex(message => message.role === "user")
   const [older, current] = [messages.slice(0, lastPrompt), messages.slice(lastPrompt)]
-  // If the current turn itself fills the context window, it is summarised too, and only the user's message is kept.
+  // If the current turn is most of the conversation, it is summarised too, and only the user's message is kept.
   const keepTurn = sizeOf(older) > sizeOf(current)
   const text = (keepTurn ? older : messages).map(describe).join("\n\n")
   const summary = await sumUp(model, text, part =>
-    askWithRetry(run, hasSpare, () => ask(model, instructions, part, run.stop.signal)),
+    askWithRetry(run, hasFallback, () => ask(model, instructions, part, run.stop.signal)),
   )
 
   // In a long turn the conversation can begin with an earlier summary, which isn't the user's message.
@@ -54,11 +54,11 @@ export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
 }
 
 /** Compacts a chat whose model may also answer without a summary. Returns false if it failed. */
-export async function tryToCompact(run: ActiveRun, model: Model, hasSpare: boolean): Promise<boolean> {
+export async function tryToCompact(run: ActiveRun, model: Model, hasFallback: boolean): Promise<boolean> {
   // A slow machine needs many minutes and sends no events meanwhile: this keeps the stall check from ending the run.
   run.waitsFor = "model"
   try {
-    await compact(run, model, hasSpare)
+    await compact(run, model, hasFallback)
     return true
   } catch (error) {
     run.stop.signal.throwIfAborted()
@@ -80,7 +80,9 @@ const isReply = (record: TranscriptRecord) =>
   record.message.content.length > 0 &&
   !isNotice(record.message)
 
-/** Summarises a text, in two halves if it exceeds the context window, so that nothing is left out. */
+/**
+ * Summarises a text, in two halves if the text or its summary exceeds the context window, so that nothing is left out.
+ */
 async function sumUp(
   model: Model,
   text: string,

@@ -113,8 +113,8 @@ function withFiles(message: RequestMessage, prompt: PromptBlock[] = []): Request
 }
 
 /**
- * Whether a model is sent a message. Replies that failed before their first word are only for the reader. Those of the
- * offline agent a model would take for its own, and go on claiming to be offline.
+ * Whether requests contain a message. Replies that failed before their first word are left out, and so are the offline
+ * agent's texts: a model would take them for its own, and go on claiming to be offline.
  */
 function says(message: RequestMessage): boolean {
   if (message.role !== "assistant") return true

@@ -33,7 +33,9 @@ export function emit(run: ActiveRun, event: RunEvent) {
   }
 }
 
-/** Keeps the events that a listener needs if it joins while the run is active. */
+/**
+ * Adds an event to those that a listener needs if it joins while the run is active, and removes those that it replaces.
+ */
 function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
   switch (event.type) {
     case "text":

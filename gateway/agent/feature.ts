@@ -35,7 +35,7 @@ export const agentRuns: Feature = {
     setInterval(() => {
       for (const payload of unacknowledged()) broadcast("agent", payload)
     }, repeatEvery)
-    // Comes last because it fails on a full disk, and runs work without it.
+    // These two come last because they fail on a full disk, and runs work without them.
     openRunsTable()
     restoreDrafts()
   },

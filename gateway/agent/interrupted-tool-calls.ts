@@ -10,7 +10,7 @@ export function noteBegin(run: ActiveRun, tool: Tool, callId: string) {
   appendRecord(run.sessionKey, { type: "begun", id: callId, timestamp: new Date().toISOString() })
 }
 
-export type OpenCall = { call: ToolCallBlock; hasBegun: boolean }
+export type OpenCall = { call: ToolCallBlock; hasStarted: boolean }
 
 /** Returns the calls of the last reply that have no result, because the program ended. */
 export function openCalls(sessionKey: string): OpenCall[] {
@@ -25,5 +25,5 @@ export function openCalls(sessionKey: string): OpenCall[] {
   const begun = startedCallsIn(records)
   return callsOf(reply)
     .filter(call => !answered.has(call.id))
-    .map(call => ({ call, hasBegun: begun.has(call.id) }))
+    .map(call => ({ call, hasStarted: begun.has(call.id) }))
 }

@@ -13,7 +13,7 @@ import { keepCutReply } from "./run-end.ts"
 import { instructionsFor } from "./system-prompt.ts"
 import { tellStandIn } from "./wait-with-notice.ts"
 
-/** The first summary can leave out the current turn, which may be too long by itself. */
+/** The first summary may cover only the older turns, and the current turn can be too long by itself. */
 const mostSummaries = 2
 
 /**
@@ -49,18 +49,18 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
 const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
   error instanceof ModelError && (isTransient(error) || !run.draft?.content.length)
 
-async function replyOf(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
+async function replyOf(run: ActiveRun, model: Model, hasFallback: boolean, note?: string): Promise<Reply> {
   let summaries = 0
-  if (isNearlyFull(run.sessionKey, model) && (await tryToCompact(run, model, hasSpare))) summaries = 1
+  if (isNearlyFull(run.sessionKey, model) && (await tryToCompact(run, model, hasFallback))) summaries = 1
   let tools = run.isGuest ? [] : declarations(run.origin)
   for (;;) {
     try {
       const answer = () => readReply(run, model, requestFor(run, tools, note))
-      return await askWithRetry(run, hasSpare, answer)
+      return await askWithRetry(run, hasFallback, answer)
     } catch (error) {
       run.stop.signal.throwIfAborted()
       if (!mayAskAgain(run, error)) throw error
-      if (error.kind === "context" && summaries++ < mostSummaries) await compact(run, model, hasSpare)
+      if (error.kind === "context" && summaries++ < mostSummaries) await compact(run, model, hasFallback)
       else if (error.kind === "no tools" && tools.length) tools = []
       else throw error
     }

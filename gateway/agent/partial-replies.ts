@@ -7,8 +7,8 @@ import { appendMessage, readMessages, SessionGone } from "../sessions/transcript
 
 /*
  * A write-ahead log for streamed replies. The transcript holds only whole messages, so each piece of a reply is
- * appended to a file beside it before anybody is shown the piece. If the program is killed, nothing that the reader saw
- * is lost.
+ * appended to a file of its own before anybody is shown the piece. If the program is killed, nothing that the reader
+ * saw is lost.
  */
 
 /** The first line of a file names the session, each further line is a piece of the reply. */
@@ -61,7 +61,9 @@ export function restoreDrafts() {
       restore(id, readFileSync(draftPath(name), "utf8"))
     } catch (error) {
       if (!(error instanceof SessionGone)) {
-        log.error(`A reply that was cut waits for the next prompt: ${messageOf(error)}`)
+        log.error(
+          `An interrupted reply could not be restored. The next prompt retries it: ${messageOf(error)}`,
+        )
         continue
       }
     }

@@ -38,7 +38,7 @@ const filesNoted = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>
   prompt && noteNamesakes(prompt, () => responsiveFolder(sessionKey))
 
 /**
- * Stores a prompt as waiting, so that no crash loses it. Among the messages of an active run, it would pass for one of
+ * Stores a prompt as queued, so that no crash loses it. Among the messages of an active run, it would look like one of
  * them.
  */
 export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {

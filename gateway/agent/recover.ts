@@ -55,7 +55,7 @@ export function recoverRun(sessionKey: string, runId: string): Answer {
 }
 
 /** The model can check a file whose write was interrupted. What an interrupted command has done, nobody knows. */
-const mayHaveDoneAnything = ({ call, hasBegun }: OpenCall) => hasBegun && findTool(call.name)?.dangerous
+const mayHaveDoneAnything = ({ call, hasStarted }: OpenCall) => hasStarted && findTool(call.name)?.dangerous
 
 /** Follows the chain of resumed runs, since each can have been interrupted in turn. */
 function lastAttempt(run: RunRecord): RunRecord {

@@ -16,7 +16,7 @@ import { emit } from "./emit.ts"
 export type Reply = {
   message: AssistantMessage
   /** Why the arguments of a call couldn't be parsed, by call id. */
-  invalid: Map<string, string>
+  parseErrors: Map<string, string>
 }
 
 const cutCall =
@@ -33,7 +33,7 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
     provider: model.provider,
     model: model.id,
   }
-  const reply = { message, invalid: new Map<string, string>() }
+  const reply = { message, parseErrors: new Map<string, string>() }
   const isFirst = isFirstAfterSummary(run.sessionKey)
   const goesOn = continuesTruncatedText(readRecords(run.sessionKey))
   const isShown = /acp|chat/.test(run.origin)
@@ -57,7 +57,7 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   }
   run.stop.signal.throwIfAborted()
   if (message.stopReason === "length") {
-    for (const id of reply.invalid.keys()) reply.invalid.set(id, cutCall)
+    for (const id of reply.parseErrors.keys()) reply.parseErrors.set(id, cutCall)
   }
   if (callsOf(message).length) message.stopReason = "toolUse"
   else if (message.stopReason !== "length") message.stopReason = "stop"
@@ -82,7 +82,7 @@ function tell(run: ActiveRun, event: RunEvent) {
   }
 }
 
-function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goesOn: boolean) {
+function take(run: ActiveRun, { message, parseErrors }: Reply, part: ModelPart, goesOn: boolean) {
   const { content, id: messageId } = message
   const last = content.at(-1)
   switch (part.type) {
@@ -128,7 +128,7 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goes
         ...(asText && { asText }),
         ...(providerOptions && { providerOptions }),
       })
-      if (part.invalid) invalid.set(id, part.invalid)
+      if (part.parseError) parseErrors.set(id, part.parseError)
       break
     }
     case "finished":

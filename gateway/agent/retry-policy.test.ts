@@ -10,7 +10,7 @@ function pauses(kind: ModelErrorKind, endpoint: Partial<Endpoint>, took = 0, ret
   for (;;) {
     now += took * 1000
     const error = new ModelError(kind, "", { retryAfter })
-    const pause = pauseAfter(error, { hasSpare: false, hasAnswered: true, ...endpoint })
+    const pause = pauseAfter(error, { hasFallback: false, hasAnswered: true, ...endpoint })
     if (pause === undefined) return all
     now += pause
     all.push(pause / 1000)
@@ -28,7 +28,7 @@ test.each<[string, number[], number[]]>([
     pauses("unreachable", {}),
     [0.5, 1.5, 4.5, 13.5, ...Array(14).fill(20)],
   ],
-  ["a spare model takes over soon", pauses("cut", { hasSpare: true }), [0.5, 1.5]],
+  ["a spare model takes over soon", pauses("cut", { hasFallback: true }), [0.5, 1.5]],
   [
     "an address that never answered is given up",
     pauses("unreachable", { hasAnswered: false }),
@@ -44,7 +44,7 @@ test.each<[string, number[], number[]]>([
   ["a model that ends without being done is asked twice more", pauses("unfinished", {}), [0.5, 1.5]],
   [
     "a spare model answers where the first wants a long pause",
-    pauses("busy", { hasSpare: true }, 0, 25_000),
+    pauses("busy", { hasFallback: true }, 0, 25_000),
     [],
   ],
   ["a refused key stays refused", pauses("refused", {}), []],
@@ -74,6 +74,6 @@ test.each<[string, ModelErrorKind[], boolean, number | undefined]>([
   ],
 ])("%s", (_name, errors, hasAnswered, expected) => {
   const pauseAfter = newRetryPolicy(() => 0)
-  const found = errors.map(kind => pauseAfter(new ModelError(kind, ""), { hasSpare: false, hasAnswered }))
+  const found = errors.map(kind => pauseAfter(new ModelError(kind, ""), { hasFallback: false, hasAnswered }))
   expect(found.at(-1)).toBe(expected)
 })

@@ -5,7 +5,7 @@ const minute = 60 * second
 
 export type Endpoint = {
   /** Whether a fallback model is available. */
-  hasSpare: boolean
+  hasFallback: boolean
   /** Whether it has answered since the program started. If not, its address may be wrong. */
   hasAnswered: boolean
 }
@@ -55,9 +55,9 @@ const retriesAfter: Record<ModelErrorKind, Retries | "none"> = {
   silent: "none",
   // The API key or the sign-in was rejected.
   refused: "none",
-  // `replyOf` compacts the chat.
+  // The chat is compacted instead.
   context: "none",
-  // `replyOf` repeats the request without tools.
+  // The request is repeated without tools instead.
   "no tools": "none",
   other: "none",
 }
@@ -73,12 +73,12 @@ export function newRetryPolicy(clock = Date.now) {
   let backoff = second / 2
 
   /** Returns the milliseconds until the next try, or undefined to give up. */
-  return function pauseAfter(error: ModelError, { hasSpare, hasAnswered }: Endpoint): number | undefined {
+  return function pauseAfter(error: ModelError, { hasFallback, hasAnswered }: Endpoint): number | undefined {
     const { kind, retryAfter = 0 } = error
     const retries = retriesAfter[kind]
     if (retries === "none") return undefined
     const { maxBackoff, maxRetriesOfKind = Infinity } = retries
-    const limits = retries[hasSpare ? "withFallback" : hasAnswered ? "hasAnswered" : "neverAnswered"]
+    const limits = retries[hasFallback ? "withFallback" : hasAnswered ? "hasAnswered" : "neverAnswered"]
     const { maxRetries = Infinity, maxRetryAfter = Infinity } = limits
     const { maxTotalPause = Infinity, maxDuration = Infinity } = limits
     const timeLeft = Math.min(maxTotalPause - totalPause, maxDuration - (clock() - startedAt))

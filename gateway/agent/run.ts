@@ -72,7 +72,7 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
       const folder = sessionFolder(run.sessionKey)
       if (isOnNetworkDrive(folder)) await checkResponsiveness([folder])
     }
-    // The prompt is written first, so that no crash loses it. It is stored as waiting if other runs come before it, or
+    // The prompt is written first, so that no crash loses it. It is stored as queued if other runs come before it, or
     // if a long transcript has yet to be read.
     const atOnce = runsOf(run.sessionKey).length === 1 && isQuicklyRead(run.sessionKey)
     let answered = false
@@ -94,7 +94,7 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   try {
     request.onEnd?.(end, run)
   } catch (error) {
-    log.error(`What follows run ${run.runId} failed: ${(error as Error).stack}`)
+    log.error(`The callback at the end of run ${run.runId} failed: ${(error as Error).stack}`)
   }
   try {
     finish(run, end)
@@ -107,8 +107,8 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
 
 /** Runs the tool calls of the last reply that the program's end prevented from starting. */
 async function runOpenCalls(run: ActiveRun) {
-  for (const { call, hasBegun } of openCalls(run.sessionKey)) {
-    if (!hasBegun) await runTool(run, call)
+  for (const { call, hasStarted } of openCalls(run.sessionKey)) {
+    if (!hasStarted) await runTool(run, call)
     run.stop.signal.throwIfAborted()
   }
 }

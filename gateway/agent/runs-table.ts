@@ -59,7 +59,7 @@ function open(): DatabaseSync {
 const path = () => statePath("state", "gateway.sqlite")
 
 function beginAnew(error: unknown): DatabaseSync {
-  log.error(`${path()} is damaged and is begun anew: ${(error as Error).message}`)
+  log.error(`${path()} is corrupt and is recreated: ${(error as Error).message}`)
   database?.close()
   database = undefined
   renameSync(path(), `${path()}.broken-${Date.now()}`)

@@ -16,7 +16,7 @@ export function watchRuns(now = Date.now()) {
     const silence = now - run.lastEventAt
     if (stuckSessionWarnMs && silence > stuckSessionWarnMs && warned.get(run) !== run.lastEventAt) {
       warned.set(run, run.lastEventAt)
-      log.info(`warning: run ${run.runId} has told nothing for ${Math.round(silence / 1000)} s`)
+      log.info(`warning: run ${run.runId} has emitted no event for ${Math.round(silence / 1000)} s`)
     }
     // Waiting for a model, a tool, the user or another run is no stall.
     const mayEnd = run.waitsFor || !run.startedAt

@@ -92,7 +92,7 @@ async function execute(
   const doubt = tool.check?.(input.data, context)
   const meant = tool.writes ? call.locations.map(realTarget) : []
   await requirePermission(run, tool, call, doubt)
-  // In a team's folder a colleague can put a link there while the user reads the question.
+  // While the user reads the question, a colleague can put a link in the place of a shared file or folder (a race).
   const moved = call.locations.find((path, index) => meant[index] && realTarget(path) !== meant[index])
   if (moved) throw new Error(`${moved} has just been replaced by somebody else, and was left so.`)
   requireFolder(run.cwd)

@@ -6,15 +6,15 @@ type Parts = Extract<CallOptions["prompt"][number], { role: "assistant" }>["cont
 
 /**
  * Reasoning and provider metadata, such as signatures, are sent back only during the current turn and only to the model
- * that produced them: some providers require them there, others reject foreign or old ones. `habits` holds the
+ * that produced them: some providers require them there, others reject foreign or old ones. `quirks` holds the
  * exceptions.
  */
 export function assistantParts(
   message: AssistantMessage,
-  { provider, id, habits }: Reader,
+  { provider, id, quirks }: Reader,
   isCurrent: boolean,
 ): Parts {
-  const isWanted = !habits.has("noThoughts") && (isCurrent || habits.has("allThoughts"))
+  const isWanted = !quirks.has("noReasoning") && (isCurrent || quirks.has("allReasoning"))
   const isOwn = isWanted && message.provider === provider && message.model === id
   const parts = message.content.flatMap((block): Parts => {
     if (block.type === "text")
@@ -29,7 +29,7 @@ export function assistantParts(
   })
   // Providers reject reasoning at the end of a message, which a truncated call leaves behind.
   const whole = parts.slice(0, parts.findLastIndex(part => part.type !== "reasoning") + 1)
-  return whole.length && habits.has("allThoughts") ? withThought(whole) : whole
+  return whole.length && quirks.has("allReasoning") ? withThought(whole) : whole
 }
 
 /** The SDK drops reasoning without a signature, and not every service with Anthropic's API sends one. */

@@ -24,7 +24,7 @@ export function modelsFor(sessionKey: string): Model[] {
     try {
       return [providerModel(resolveModel(reference, agentId))]
     } catch (error) {
-      log.info(`A fallback is left out: ${(error as Error).message}`)
+      log.info(`A fallback model is left out: ${(error as Error).message}`)
       return []
     }
   })

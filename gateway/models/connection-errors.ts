@@ -19,7 +19,7 @@ const isBroken = (errorCode: unknown) =>
 
 const proxyIsGone = "the proxy can't be reached. Is it running, and is its address right?"
 
-/** Not retried, since the proxy would refuse again. */
+/** The error isn't retried, since the proxy would refuse again. */
 export const refusedByProxy = (name: string) =>
   new ModelError(
     "other",

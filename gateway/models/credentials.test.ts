@@ -40,8 +40,17 @@ test.each<[string, object, object, string | undefined, string | undefined]>([
   expect(await find(profiles, usageStats, apiKey)).toBe(expected)
 })
 
-test("when all are paused, it says until when", async () => {
-  await expect(find({ profiles: { a: key("a") } }, { a: later })).rejects.toThrow("is not used until")
+test("when all are paused, it says until when the first of them is", async () => {
+  const [soon, muchLater] = [now + 60_000, now + 3_600_000]
+  const pauses = {
+    a: { disabledUntil: muchLater },
+    b: { cooldownUntil: soon },
+    c: { blockedUntil: muchLater },
+  }
+  const profiles = { a: key("a"), b: key("b"), c: key("c") }
+  await expect(find({ profiles }, pauses)).rejects.toThrow(
+    `The key of Acme is not used until ${new Date(soon).toLocaleString()}`,
+  )
 })
 
 async function find(profiles: object, usageStats: object, apiKey?: string) {

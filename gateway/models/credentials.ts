@@ -43,7 +43,7 @@ export async function credentialFor(
   return undefined
 }
 
-/** Returns the first profile that may be used now, or the time until which all of them are paused. */
+/** Returns the first profile that may be used now, or the time from which one may be used again if all are paused. */
 function findProfile({ provider, agentDir }: ModelSettings, now: number) {
   const { profiles = {}, order, lastGood } = readJson<Profiles>(join(agentDir, "auth-profiles.json"))
   const { usageStats = {} } = readJson<{ usageStats?: Record<string, Pause> }>(
@@ -55,15 +55,15 @@ function findProfile({ provider, agentDir }: ModelSettings, now: number) {
     `${provider}:default`,
     ...Object.keys(profiles),
   ])
-  let pausedUntil = 0
+  let pausedUntil: number | undefined
   for (const id of ids) {
     const profile = id === undefined ? undefined : profiles[id]
     const secret = profile?.type === "oauth" ? profile.access : profile?.key
     if (!id || profile?.provider !== provider || !secret) continue
     const { cooldownUntil = 0, disabledUntil = 0, blockedUntil = 0 } = usageStats[id] ?? {}
     const until = Math.max(cooldownUntil, disabledUntil, blockedUntil)
-    if (until <= now) return { profile, pausedUntil: 0 }
-    pausedUntil = Math.max(pausedUntil, until)
+    if (until <= now) return { profile }
+    pausedUntil = Math.min(pausedUntil ?? Infinity, until)
   }
   return { pausedUntil }
 }

@@ -1,6 +1,7 @@
 import type { ImageBlock } from "../protocol/messages.ts"
 import type { RequestMessage } from "./model.ts"
 
+/** Whether a message has an image that can be sent again: see `isUnanswered`. */
 export const hasImage = (messages: RequestMessage[], index: number, isWanted = (_: ImageBlock) => true) =>
   messages[index]?.content.some(block => block.type === "image" && isWanted(block)) &&
   !isUnanswered(messages, index)

@@ -91,7 +91,7 @@ test("thirty photos of a camera become smaller until one request takes them all"
   writeFileSync(path, await noise(2400, 1200))
   const content = Array(30).fill({ type: "image", path, mimeType: "image/png" })
   const messages = [{ role: "user" as const, id: "1", timestamp: 0, content }]
-  const reader = { provider: "acme", id: "m", habits: new Set<never>(), seesPictures: true, window: 100_000 }
+  const reader = { provider: "acme", id: "m", quirks: new Set<never>(), seesImages: true, window: 100_000 }
   const sent = bytesOfImages(await toPrompt({ instructions: "", messages, tools: [] }, reader))
   const whole = (await readImage(path))!.data.length * 40
   expect(whole).toBeGreaterThan(32_000_000)
@@ -121,7 +121,7 @@ test("of a chart that was drawn again only the latest look shows it", async () =
     },
   ]
   const messages = [...look("1"), ...look("2")]
-  const reader = { provider: "acme", id: "m", habits: new Set<never>(), seesPictures: true, window: 100_000 }
+  const reader = { provider: "acme", id: "m", quirks: new Set<never>(), seesImages: true, window: 100_000 }
   const prompt = await toPrompt({ instructions: "", messages, tools: [] }, reader)
   const shown = prompt.flatMap(({ content }, index) =>
     typeof content !== "string" && content.some(({ type }) => type === "file") ? [index] : [],

@@ -18,7 +18,7 @@ type Image = {
    * The original size of a very long image that was scaled down, such as a screenshot of a whole chat: its text may be
    * illegible.
    */
-  longFrom?: string
+  originalSize?: string
 }
 
 /** Caches converted images, since each step of a run sends them again. Undefined for those that need no conversion. */
@@ -36,7 +36,7 @@ export async function readImage(path: string, longest = longestSide): Promise<Im
   if (made) return made
   const wasFine = known.has(version)
   const data = await readFile(path)
-  const { mediaType, side, isTurned, longFrom } = look(data)
+  const { mediaType, side, isTurned, originalSize } = look(data)
   const isFine =
     wasFine ||
     (data.length <= mostBytes &&
@@ -48,7 +48,7 @@ export async function readImage(path: string, longest = longestSide): Promise<Im
   const image = small && {
     data: small,
     mediaType: "image/jpeg",
-    longFrom: side > longest ? longFrom : undefined,
+    originalSize: side > longest ? originalSize : undefined,
   }
   if (isFine || image) known.set(version, image)
   if (known.size > mostKept) known.delete(known.keys().next().value!)
@@ -56,14 +56,19 @@ export async function readImage(path: string, longest = longestSide): Promise<Im
 }
 
 /** Detects the format: file extensions are often wrong, and providers reject an image that doesn't match its type. */
-function look(data: Uint8Array): { mediaType: string; side: number; isTurned: boolean; longFrom?: string } {
+function look(data: Uint8Array): {
+  mediaType: string
+  side: number
+  isTurned: boolean
+  originalSize?: string
+} {
   try {
     const { width, height, type, orientation = 1 } = imageSize(data)
     const mediaType = `image/${type === "jpg" ? "jpeg" : type}`
     const side = Math.max(width, height)
-    const longFrom = side > 3 * Math.min(width, height) ? `${width}x${height}` : undefined
+    const originalSize = side > 3 * Math.min(width, height) ? `${width}x${height}` : undefined
     // Cameras only note the rotation in the metadata, which models ignore.
-    return { mediaType, side, isTurned: orientation > 1, longFrom }
+    return { mediaType, side, isTurned: orientation > 1, originalSize }
   } catch {
     return { mediaType: "", side: 0, isTurned: false }
   }

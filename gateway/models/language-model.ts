@@ -3,7 +3,7 @@ import { credentialFor } from "./credentials.ts"
 import { fetchWithReadTimeout } from "./fetch-with-read-timeout.ts"
 import { hasLostAddress, missingAddress } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
-import type { Habits } from "./model-quirks.ts"
+import type { Quirks } from "./model-quirks.ts"
 import { isOllama, ollamaFetch } from "./ollama/fetch.ts"
 import type { ModelSettings } from "./resolve.ts"
 
@@ -17,7 +17,7 @@ type Prepared = { model: LanguageModel; providerOptions?: CallOptions["providerO
 
 type Access = {
   settings: ModelSettings
-  habits: Habits
+  quirks: Quirks
   baseURL?: string
   secret?: string
   headers: Record<string, string>
@@ -31,7 +31,7 @@ const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
 
 async function openAICompatible({
   settings,
-  habits,
+  quirks,
   secret,
   baseURL = "",
   ...access
@@ -39,7 +39,7 @@ async function openAICompatible({
   const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible")
   const { provider: name, id } = settings
   const fetch = isOllama(settings) ? ollamaFetch(settings, access.fetch) : access.fetch
-  const options = { ...access, fetch, name, baseURL, apiKey: secret, includeUsage: !habits.has("noUsage") }
+  const options = { ...access, fetch, name, baseURL, apiKey: secret, includeUsage: !quirks.has("noUsage") }
   const provider = createOpenAICompatible(options)
   return { model: provider.chatModel(id) }
 }
@@ -93,7 +93,7 @@ export function endpointOf({ name, entry }: ModelSettings): { api: string; baseU
 /** Creates a client for each request, since settings change. */
 export async function prepareModel(
   settings: ModelSettings,
-  habits: Habits,
+  quirks: Quirks,
   silence: number,
   onPiece: () => void,
 ): Promise<Prepared> {
@@ -103,7 +103,7 @@ export async function prepareModel(
   const headers = { ...(authHeader && secret && { Authorization: `Bearer ${secret}` }), ...own }
   return await clients[api]!({
     settings,
-    habits,
+    quirks,
     baseURL,
     secret,
     headers,

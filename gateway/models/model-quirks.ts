@@ -3,32 +3,32 @@ import { ModelError, type ModelPart } from "./model.ts"
 /** Quirks: what a model wants that others don't, recognised by the error with which it rejects the usual request. */
 const refusals = {
   /** Wants the reasoning of all turns back, with a placeholder where there was none. */
-  allThoughts: /(reasoning_content|\.thinking)\b.{0,60}(passed back|is missing)/i,
-  noThoughts:
+  allReasoning: /(reasoning_content|\.thinking)\b.{0,60}(passed back|is missing)/i,
+  noReasoning:
     /reasoning_content\b.{0,80}(unsupported|not (supported|permitted)|unexpected)|not permitted.*reasoning_content/is,
   /** Wants an assistant message between a tool's result and the next user message. */
-  answerToTools: /role '?user'? after role '?tool/i,
+  replyAfterTools: /role '?user'? after role '?tool/i,
   /** Behind OpenRouter, Google's models want a thought signature with their calls, which the SDK loses. */
-  sealedCalls: /reasoning details to be preserved|missing an? .?thought_signature/i,
+  signedCalls: /reasoning details to be preserved|missing an? .?thought_signature/i,
   /**
    * Wants no output limit. Newer OpenAI models have another name for the field, older Claude models allow less than the
    * default, and a low rate limit counts all of it in advance, so that not even "Hi" fits.
    */
-  noLimit: /max_completion_tokens|max_tokens: \d+ > \d+|request too large.{0,300}requested/is,
+  noOutputLimit: /max_completion_tokens|max_tokens: \d+ > \d+|request too large.{0,300}requested/is,
   /** Older servers, and proxies that pass on only what they know, reject the option that requests token usage. */
   noUsage: /stream_options/i,
 }
 
-export type Habit = keyof typeof refusals
-export type Habits = ReadonlySet<Habit>
+export type Quirk = keyof typeof refusals
+export type Quirks = ReadonlySet<Quirk>
 
 /** By provider and model. Lost when the program ends. */
-const learned = new Map<string, Habits>()
+const learned = new Map<string, Quirks>()
 
 /** Retries a request each time its rejection reveals a new quirk. */
-export async function* withHabits(
+export async function* withQuirks(
   model: { provider: string; id: string },
-  ask: (habits: Habits) => AsyncIterable<ModelPart>,
+  ask: (quirks: Quirks) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
   const name = `${model.provider}/${model.id}`
   const known = learned.get(name) ?? new Set()
@@ -36,11 +36,11 @@ export async function* withHabits(
     yield* ask(known)
   } catch (error) {
     const refusal = error instanceof ModelError && error.refusal
-    const isNew = (habit: Habit) => refusal && !known.has(habit) && refusals[habit].test(refusal)
-    const told = (Object.keys(refusals) as Habit[]).filter(isNew)
+    const isNew = (quirk: Quirk) => refusal && !known.has(quirk) && refusals[quirk].test(refusal)
+    const told = (Object.keys(refusals) as Quirk[]).filter(isNew)
     if (!told.length) throw error
     // Another chat may have learned some in the meantime.
     learned.set(name, new Set([...(learned.get(name) ?? []), ...told]))
-    yield* withHabits(model, ask)
+    yield* withQuirks(model, ask)
   }
 }

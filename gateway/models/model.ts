@@ -41,12 +41,12 @@ export type ModelPart =
   | { type: "text"; delta: string }
   | { type: "thought"; delta: string }
   | { type: "thought ended"; providerOptions?: Record<string, unknown> }
-  /** `invalid` says why the arguments couldn't be parsed. The model gets it as the result. */
+  /** `parseError` says why the arguments couldn't be parsed. The model gets it as the result. */
   | {
       type: "tool call"
       name: string
       arguments: Record<string, unknown>
-      invalid?: string
+      parseError?: string
       /** As in `ToolCallBlock`. */
       asText?: boolean
       providerOptions?: Record<string, unknown>

@@ -68,7 +68,7 @@ type Exchange = {
    * Whether new images are most of the request. If it is too large, compaction wouldn't help, and would remove the
    * image that the user asks about.
    */
-  isLargeByPicture?: boolean
+  isLargeByImage?: boolean
 }
 
 /** Converts an error of the SDK to a message for the user, with API keys masked. */
@@ -179,7 +179,7 @@ const rules: Rule[] = [
     toError: ({ message }) => new ModelError("unfinished", message),
   },
   {
-    matches: ({ status, isLargeByPicture: isLargeByImage }) => status === 413 && isLargeByImage,
+    matches: ({ status, isLargeByImage }) => status === 413 && isLargeByImage,
     toError: ({ message }) =>
       new ModelError("other", `${message.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`),
   },

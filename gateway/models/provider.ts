@@ -11,7 +11,7 @@ import { hasOnlyNewImages } from "./image-history.ts"
 import { hasAnswered, noteAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
-import { withHabits } from "./model-quirks.ts"
+import { withQuirks } from "./model-quirks.ts"
 import { outputLimit } from "./output-limit.ts"
 import { addressOf } from "./parse-error.ts"
 import { toModelError } from "./provider-errors.ts"
@@ -39,8 +39,8 @@ export function providerModel(settings: ModelSettings): Model {
     contextWindow: model.contextWindow ?? model.maxInputTokens,
     reply: (request, signal) =>
       withVisionSupport(settings, request.messages, sight =>
-        withHabits(settings, habits => {
-          const reader = { provider, id, habits, ...sight, window: contextWindowOf(self) }
+        withQuirks(settings, quirks => {
+          const reader = { provider, id, quirks, ...sight, window: contextWindowOf(self) }
           return reply(settings, request, reader, signal)
         }),
       ),
@@ -77,11 +77,11 @@ async function* reply(
     prompt = await toPrompt(request, reader)
     const untilAnswer = silence + timeToSend(prompt)
     timer = setTimeout(() => tooSilent.abort(), untilAnswer)
-    const prepared = await prepareModel(settings, reader.habits, untilAnswer, onPiece)
+    const prepared = await prepareModel(settings, reader.quirks, untilAnswer, onPiece)
     const { stream, response } = await prepared.model.doStream({
       prompt,
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
-      maxOutputTokens: reader.habits.has("noLimit") ? undefined : outputLimit(settings),
+      maxOutputTokens: reader.quirks.has("noOutputLimit") ? undefined : outputLimit(settings),
       providerOptions: prepared.providerOptions,
       abortSignal: AbortSignal.any([signal, tooSilent.signal]),
     } as CallOptions)
@@ -91,7 +91,7 @@ async function* reply(
     let isEmpty = true
     let hasCalls = false
     let words = ""
-    // The services that are offered by name know the form of a model's calls.
+    // Hosted services recognise the tool calls of their models. Other servers may leave some in the text.
     const mayMissCalls = !isHosted(addressOf(address, headers))
     const apart = takeThoughtsApart(`${settings.provider}/${settings.id}`)
     for await (const part of stream) {
@@ -123,7 +123,7 @@ async function* reply(
       unsetVariable: unsetVariable(settings),
       model: settings.id,
       adviceWhenGone: settings.adviceWhenGone,
-      isLargeByPicture:
+      isLargeByImage:
         hasOnlyNewImages(request.messages) && bytesOfImages(prompt) > JSON.stringify(request).length,
     }
     const told = tooSilent.signal.aborted ? timeoutError() : toModelError(error, exchange)
@@ -176,7 +176,7 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
 }
 
 /** Doesn't repair broken arguments: the model is told what is wrong and sends them again. */
-function parseInput(input: string): { arguments: Record<string, unknown>; invalid?: string } {
+function parseInput(input: string): { arguments: Record<string, unknown>; parseError?: string } {
   try {
     const value = JSON.parse(input || "{}", (_, field) =>
       typeof field === "string" ? field.toWellFormed() : field,
@@ -186,9 +186,9 @@ function parseInput(input: string): { arguments: Record<string, unknown>; invali
     // Some models send null for what they omit.
     if (isObject(value))
       return { arguments: Object.fromEntries(Object.entries(value).filter(([, field]) => field !== null)) }
-    return { arguments: {}, invalid: "an object is expected" }
+    return { arguments: {}, parseError: "an object is expected" }
   } catch (error) {
-    return { arguments: {}, invalid: (error as Error).message }
+    return { arguments: {}, parseError: (error as Error).message }
   }
 }
 

@@ -1,18 +1,20 @@
 import { isObject } from "../config/parse.ts"
 import type { ToolDeclaration } from "./model.ts"
 
-/** `input` is what stands for the arguments, in JSON if the model got it right. */
+/** `input` is the text of the arguments, which is valid JSON only if the model made no mistake. */
 type WrittenCall = { name: string; input: string }
 
 const beginning =
   /\{\s*"(?:name|function|tool)"\s*:\s*"([\w-]+)"\s*,\s*"(?:arguments|parameters)"|<function=([\w-]+)>/g
-/** What can stand behind a call: the end of code, of a list and of tags. */
+/** What may follow the last call: the end of a code block, of a list, or tags. */
 const marks = /^(?:[\s`;,\])]|\[\/?\w+\]|<[^<>]*>)*$/
 
 /**
- * The calls with which a reply ends as a part of its words: many small models write them so, or their server doesn't
- * know their form, and nothing would happen. The model may as well be quoting them: the user is asked before one changes
- * anything. Each is taken as a whole: what stands in a file that it writes is no other.
+ * Returns the tool calls in a reply that ends with one as part of its text. Many small models write their calls like
+ * this, or their server doesn't recognise the format, and the calls would have no effect. The model may also be quoting
+ * somebody, so the user is asked before such a call changes anything.
+ *
+ * Text inside a call, such as the content of a file, is never taken for another call.
  */
 export function textToolCalls(words: string, tools: ToolDeclaration[]): WrittenCall[] {
   const calls: WrittenCall[] = []
@@ -28,7 +30,7 @@ export function textToolCalls(words: string, tools: ToolDeclaration[]): WrittenC
     }
     end = endOfObject(words, index)
     const input = argumentsIn(words.slice(index, end))
-    // The model is told why it can't be read.
+    // Passed on as it is, so that the model gets the parser's error as the result.
     if (!input) end = last + 1
     calls.push({ name: name!, input: input ?? words.slice(index, end) })
   }

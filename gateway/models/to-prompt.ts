@@ -4,7 +4,7 @@ import { longestSide } from "./image.ts"
 import { hasImage, isSeenAgain, isUnanswered, newestImages } from "./image-history.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
-import type { Habits } from "./model-quirks.ts"
+import type { Quirks } from "./model-quirks.ts"
 import { shortenResult } from "./shorten-result.ts"
 import { bytesOfImages } from "./upload-timeout.ts"
 import { joinTexts, userParts } from "./user-parts.ts"
@@ -16,12 +16,12 @@ type Prompt = CallOptions["prompt"]
 export type Reader = VisionSupport & {
   provider: string
   id: string
-  habits: Habits
+  quirks: Quirks
   /** The context window, in tokens. */
   window: number
 }
 
-/** All images together, as base64: Claude accepts requests of up to 32 MB. */
+/** Bytes. The limit for all images together, as base64: Claude accepts requests of up to 32 MB. */
 const mostBytes = 28 * 1024 * 1024
 /** Pixels. The longest sides to try until all images fit, for instance thirty photos. */
 const sides = [longestSide, 1400, 1000, 700]
@@ -52,10 +52,10 @@ async function withImages(
 ): Promise<Prompt> {
   const prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
   const currentTurn = messages.findLastIndex(message => message.role === "user")
-  const { onlyUsual } = reader
+  const { onlyCommonTypes } = reader
   let results: (TextBlock | ImageBlock)[] = []
   for (const [index, message] of messages.entries()) {
-    const hidden = whyHidden(reader, messages, index)
+    const hiddenReason = whyHidden(reader, messages, index)
     if (message.role === "toolResult") {
       const text = shortenResult(textOf(message), reader.window)
       const output = {
@@ -76,24 +76,30 @@ async function withImages(
       for (const block of message.content) {
         if (block.type !== "image") continue
         const text = `[Picture ${block.path}: only your latest look at this file shows it]`
-        results.push(!hidden && isSeenAgain(messages, index, block) ? { type: "text", text } : block)
+        results.push(!hiddenReason && isSeenAgain(messages, index, block) ? { type: "text", text } : block)
       }
       // Not every provider accepts images as a result, and nothing may come between two results, so the images follow
       // in a user message.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
-        add(prompt, { role: "user", content: await userParts(results, { hidden, onlyUsual, side }) })
+        add(prompt, {
+          role: "user",
+          content: await userParts(results, { hiddenReason, onlyCommonTypes, side }),
+        })
         results = []
       }
     } else if (message.role === "user") {
-      add(prompt, { role: "user", content: await userParts(message.content, { hidden, onlyUsual, side }) })
+      add(prompt, {
+        role: "user",
+        content: await userParts(message.content, { hiddenReason, onlyCommonTypes, side }),
+      })
     } else {
       const content = assistantParts(message, reader, index > currentTurn)
       if (content.length) add(prompt, { role: "assistant", content })
     }
   }
   for (const message of prompt) if (message.role === "user") message.content = joinTexts(message.content)
-  if (reader.habits.has("sealedCalls")) sealCalls(prompt)
-  if (reader.habits.has("answerToTools")) answerTools(prompt)
+  if (reader.quirks.has("signedCalls")) sealCalls(prompt)
+  if (reader.quirks.has("replyAfterTools")) answerTools(prompt)
   // Enables Anthropic's prompt caching up to these messages. Other providers ignore it.
   for (const message of [prompt[0]!, prompt.at(-1)!]) {
     message.providerOptions = { anthropic: { cacheControl: { type: "ephemeral" } } }
@@ -112,7 +118,7 @@ const textOf = (message: RequestMessage) =>
   message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
 
 function whyHidden(
-  { seesPictures: seesImages, onlyNewest }: VisionSupport,
+  { seesImages, onlyNewest }: VisionSupport,
   messages: RequestMessage[],
   index: number,
 ): string | undefined {

@@ -6,8 +6,8 @@ type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
 
 type Look = {
   /** The reason for leaving out the images, as the model reads it. */
-  hidden?: string
-  onlyUsual?: boolean
+  hiddenReason?: string
+  onlyCommonTypes?: boolean
   /** The maximum length of an image's sides, in pixels. */
   side: number
 }
@@ -15,21 +15,21 @@ type Look = {
 /** Puts each image after its path, which tools need. If it can't be sent, the reason takes its place. */
 export async function userParts(
   blocks: (TextBlock | ImageBlock)[],
-  { hidden, onlyUsual, side }: Look,
+  { hiddenReason, onlyCommonTypes, side }: Look,
 ): Promise<Parts> {
   const parts = blocks.map(async (block): Promise<Parts> => {
     if (block.type === "text") return [{ type: "text", text: block.text.toWellFormed() }]
     const told = (reason = "") => ({ type: "text" as const, text: `[Picture ${block.path}${reason}]` })
-    if (hidden) return [told(`, ${hidden}`)]
+    if (hiddenReason) return [told(`, ${hiddenReason}`)]
     const image = await readImage(block.path, side).catch(() => "gone" as const)
     if (image === "gone") return [told(", which is gone")]
     if (!image) return [told(", which holds no picture")]
     const { mediaType, data } = image
-    if (onlyUsual && !usualTypes.includes(mediaType))
+    if (onlyCommonTypes && !usualTypes.includes(mediaType))
       return [
         told(", which this model can see only as a JPEG: convert it with a command, and read the result"),
       ]
-    const smaller = image.longFrom && `, made smaller from ${image.longFrom}: ${howToSeeAll}`
+    const smaller = image.originalSize && `, made smaller from ${image.originalSize}: ${howToSeeAll}`
     return [told(smaller), { type: "file", mediaType, data: { type: "data", data } }]
   })
   return (await Promise.all(parts)).flat()

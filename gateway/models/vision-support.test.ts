@@ -14,12 +14,12 @@ function startModel(refusal: string, kind: ModelErrorKind = "other") {
   const requests: boolean[] = []
   const settings = { provider: "acme", id: `m${++count}`, name: "", entry: {}, model: {}, agentDir: "" }
   async function* reply({
-    seesPictures: seesImages,
+    seesImages,
     onlyNewest,
-    onlyUsual,
+    onlyCommonTypes,
   }: VisionSupport): AsyncGenerator<ModelPart> {
     requests.push(seesImages)
-    if (seesImages && !onlyNewest && !onlyUsual && model.refusal)
+    if (seesImages && !onlyNewest && !onlyCommonTypes && model.refusal)
       throw Object.assign(new ModelError(kind, model.refusal), kind === "other" && model)
     yield { type: "text", delta: "Hi" }
   }

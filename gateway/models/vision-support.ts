@@ -5,11 +5,11 @@ import type { ModelSettings } from "./resolve.ts"
 
 /** Which images a model is sent. */
 export type VisionSupport = {
-  seesPictures: boolean
+  seesImages: boolean
   /** Only those from `newestImages` on. */
   onlyNewest?: boolean
   /** Only formats that every provider accepts. */
-  onlyUsual?: boolean
+  onlyCommonTypes?: boolean
 }
 
 /** Whether a model accepts images, learned from the first one. Lost when the program ends. */
@@ -31,7 +31,7 @@ const badImage = new RegExp(
   ].join("|"),
   "i",
 )
-/** Compaction would help as well, but remove more. */
+/** The request has too many bytes. Compaction would help as well, but remove more than images. */
 const tooManyBytes = /request_too_large|(entity|payload|body).{0,20}too.large|exceeds the maximum size/i
 const aboutImages = /image|picture|vision|multi-?modal|mmproj|图/i
 /** "Provider returned error" doesn't mean that the model rejects images. */
@@ -54,7 +54,7 @@ export async function* withVisionSupport(
   let hasBegun = false
   let isBlind = false
   for (const sight of (known.get(name) ?? model.input?.includes("image") ?? true) ? sights : []) {
-    const leavesOut = holdsUnusual && sight.onlyUsual
+    const leavesOut = holdsUnusual && sight.onlyCommonTypes
     try {
       for await (const part of ask(sight)) {
         if (holdsImage && !hasBegun && !leavesOut) known.set(name, true)
@@ -68,15 +68,15 @@ export async function* withVisionSupport(
       if (hasBegun || !holdsImage || !(error instanceof ModelError)) throw error
       const fault = faultOf(error)
       const isTooLarge = error.kind === "context" && tooManyBytes.test(error.refusal ?? error.message)
-      if ((fault === "picture" || isTooLarge) && sight !== sights.at(-1)) continue
+      if ((fault === "image" || isTooLarge) && sight !== sights.at(-1)) continue
       // The user is told what is wrong with a new image. An old one must not block the chat.
       const isNew = hasImage(messages, newestPrompt(messages))
-      if (!fault || (fault === "picture" && isNew)) throw error
+      if (!fault || (fault === "image" && isNew)) throw error
       isBlind = fault === "model" && !known.get(name) && namesReason(error.refusal ?? error.message)
       break
     }
   }
-  for await (const part of ask({ seesPictures: false })) {
+  for await (const part of ask({ seesImages: false })) {
     if (!hasBegun) {
       if (isBlind) known.set(name, false)
       if (holdsImage && !isTold(messages, id)) yield { type: "pictures missed" }
@@ -91,9 +91,9 @@ export async function* withVisionSupport(
  * them.
  */
 function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boolean): VisionSupport[] {
-  const all: VisionSupport = { seesPictures: true, onlyUsual: takesOnlyUsual.has(name) }
-  const usual: VisionSupport = { seesPictures: true, onlyUsual: true }
-  const kinds = holdsUnusual && !all.onlyUsual ? [all, usual] : [all]
+  const all: VisionSupport = { seesImages: true, onlyCommonTypes: takesOnlyUsual.has(name) }
+  const usual: VisionSupport = { seesImages: true, onlyCommonTypes: true }
+  const kinds = holdsUnusual && !all.onlyCommonTypes ? [all, usual] : [all]
   const first = messages.findIndex((_, index) => hasImage(messages, index))
   const newest = newestImages(messages)
   if (first < 0 || first >= newest) return kinds
@@ -102,11 +102,11 @@ function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boole
 }
 
 /** Returns what caused the rejection, if the request may succeed without images. */
-function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | undefined {
+function faultOf({ kind, message, refusal }: ModelError): "image" | "model" | undefined {
   const text = refusal ?? message
   const isRefused = kind === "other" && refusal !== undefined
   if (!isRefused && !(/other|faulty/.test(kind) && aboutImages.test(text))) return undefined
-  return badImage.test(text) ? "picture" : "model"
+  return badImage.test(text) ? "image" : "model"
 }
 
 /** Formats that can't always be converted, such as those of many phones. */

@@ -6,15 +6,15 @@ import { isInside, resolvePath } from "../../tools/paths.ts"
 import { knownCommand } from "./known-command.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
-/** What the user can allow for the rest of a chat: what the question shows, and nothing beyond it. */
+/** What the user can allow for the rest of a chat. It covers what the question shows, and nothing beyond it. */
 export type Allowance = {
-  /** All of them have to be allowed already for the call to run without a question. */
+  /** The call runs without a question only if all of these were allowed before. */
   keys: string[]
-  /** Stands on the button. The page knows these names, and shows them in the user's language. */
+  /** The label of the button. The page recognises these texts, and translates them. */
   name: string
 }
 
-/** For a call that needs the user's word whatever it is about. */
+/** Returns what the user can allow if a call needs permission for other reasons than the files that it writes. */
 export function allowanceFor({ kind, name, input }: ToolCall, cwd: string): Allowance {
   const { command, cwd: folder = "." } = input
   if (kind !== "execute" || typeof command !== "string") {
@@ -29,13 +29,16 @@ export function allowanceFor({ kind, name, input }: ToolCall, cwd: string): Allo
   }
 }
 
-/** Many models go first to the folder in which the command runs anyway. */
+/** Removes a leading `cd` to the folder in which the command runs anyway, since many models add it. */
 function withoutWay(command: string, place: string): string {
   const way = `cd ${place} && `
   return /^[\w./-]+$/.test(place) && command.startsWith(way) ? command.slice(way.length) : command
 }
 
-/** For writing files; nothing when each time has to be asked. The folder of the chat is allowed as a whole. */
+/**
+ * Returns the permission to write to the folders of these files, and to the chat's folder as a whole if one is there.
+ * Returns undefined if a file's name begins with a dot: each write then needs permission.
+ */
 export function allowanceForFiles(paths: string[], cwd: string): Allowance | undefined {
   const files = paths.map(realTarget)
   if (files.some(path => basename(path).startsWith("."))) return undefined

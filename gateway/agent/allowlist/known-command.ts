@@ -1,13 +1,16 @@
 type Rule = {
-  /** With such an option it writes any file or starts any program. */
+  /** Options with which the program writes any file, or starts any other program. */
   unless?: RegExp
-  /** Those before " -- " are its own: with one of them it runs another script, or the same one in another way. */
+  /**
+   * Set if options before " -- " belong to the package manager: with one of them, it may run another script, or the
+   * same one in another way.
+   */
   hasOwnOptions?: boolean
 }
 
 const cargo = { unless: / (-\w*C|--(config|\w+-(dir|path))(=| |$))/ }
 const go = { unless: / --?(C|o|\w*flags|debug-\w+|modfile|pkgdir|vettool|(tool)?exec)(=| |$)/ }
-/** It can name a file in the place of the `.yarnrc`, which starts any program. */
+/** The option names a file to use instead of `.yarnrc`, and that file can make yarn start any program. */
 const yarn = { unless: / --use-yarnrc/ }
 
 const git = { unless: /--outp/ }
@@ -33,26 +36,32 @@ const subcommands: Record<string, Rule> = {
   "go test": go,
 }
 
-/** npm makes up these two where a package has none. They take what stands behind them for a program, or for options. */
+/** npm invents these two scripts if a package has none. They take what follows as a program, or as npm's options. */
 const ownScripts = /^(env|restart)$/
 
-/** Other options name files that it writes, or code that it runs. */
+/** Finds `pytest -q tests/a.py`. Other options name files that pytest writes, or code that it runs. */
 const pytest =
   /^((?:python3? -m )?pytest)( -[qsvx]+| --(lf|ff|tb=\w+|maxfail=\d+)| -k \w+| (?!\S*\.\.)\w[\w./:-]*)*$/
 
-/** Leaves out a part of the output, and does nothing else. Models write it behind most commands. */
+/** Finds the end of `npm test 2>&1 | tail -20`, which only truncates the output. Models add it to most commands. */
 const shortening = /( 2>&1)?( \| (head|tail)( -n ?-?\d+| -\d+)?)?$/
 
-/** Whatever lets a shell do more than start one program with its arguments. */
+/** Characters with which a shell does more than start one program with its arguments. */
 const shellSyntax = /[;&|<>$`()\p{Cc}\u2028\u2029]/u
 
-/** The shell can put an option together from quotes, braces, file names and codes. */
+/**
+ * Whether a command may contain an option once the shell has expanded it: quotes, braces, file names and escape codes
+ * can form one.
+ */
 function mayHave(option: RegExp, command: string): boolean {
   const words = command.replace(/["'\\]/g, "")
   return option.test(words) || /(^| )(-[^ ]*)?[*?[{]/.test(words) || /\\[\dxu]/i.test(command)
 }
 
-/** The part of a command that can be allowed with anything behind it; nothing when only the very same text can be. */
+/**
+ * Returns the part of a command that can be allowed with any arguments after it, or undefined if only the exact text
+ * can be allowed.
+ */
 export function knownCommand(asked: string): string | undefined {
   const command = asked.replace(shortening, "")
   if (shellSyntax.test(command)) return undefined
@@ -63,7 +72,7 @@ export function knownCommand(asked: string): string | undefined {
   const rule = Object.hasOwn(subcommands, name) ? subcommands[name]! : undefined
   if (!rule || (rule.unless && mayHave(rule.unless, command))) return undefined
   if (subcommand === "run" && (ownScripts.test(script) || !/^\w[\w:./@-]*$/.test(script))) return undefined
-  // Behind a quote the dashes may be a part of a word.
+  // After a quote, the dashes can be part of an argument.
   const ownPart = /^([^"'\\]*?) --( |$)/.exec(command)?.[1] ?? command
   if (rule.hasOwnOptions && mayHave(/ -/, ownPart)) return ownPart.trim()
   return subcommand === "run" ? `${name} ${script}` : name

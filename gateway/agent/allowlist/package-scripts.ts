@@ -39,7 +39,7 @@ function closestPackage(folder: string): Package | undefined {
   const top = closestWith(manifest, folder)
   if (!top) return undefined
   const file = join(top, manifest)
-  // A pipe has no version, and would be waited for.
+  // A pipe has no version, and reading it would block.
   if (!versionOf(file)) return undefined
   try {
     return JSON.parse(readFileSync(file, "utf8").replace(/^\uFEFF/, ""))
