@@ -3,7 +3,7 @@ import { defineConfig } from "vitest/config"
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-const everywhere = {
+const commonOptions = {
   // These are long, since the duration of a test on a busy machine says nothing about the code.
   testTimeout: 60_000,
   hookTimeout: 60_000,
@@ -12,10 +12,10 @@ const everywhere = {
 }
 
 /** Tests that start the application or a gateway. */
-const wholeApplication = ["tests/*.test.ts", "**/*faults.test.ts"]
+const applicationTests = ["tests/*.test.ts", "**/*faults.test.ts"]
 /** Tests of whole pages, without the application behind them. */
-const pages = ["tests/page/*.test.ts"]
-const notOurs = ["**/node_modules/**", "build/**"]
+const pageTests = ["tests/page/*.test.ts"]
+const ignoredFiles = ["**/node_modules/**", "build/**"]
 
 /** Inherited by all processes that the tests start: with uv installed, each new home would download its own Python. */
 process.env.UV_OFFLINE = "1"
@@ -30,29 +30,29 @@ export default defineConfig({
         test: {
           name: "unit",
           include: ["**/*.test.{ts,tsx}"],
-          exclude: [...notOurs, ...wholeApplication, ...pages],
-          ...everywhere,
+          exclude: [...ignoredFiles, ...applicationTests, ...pageTests],
+          ...commonOptions,
         },
       },
       {
         test: {
           name: "page",
-          include: pages,
+          include: pageTests,
           globalSetup: "tests/page/serve-pages.ts",
           // Each of these tests has a browser, which keeps a second core busy.
           maxWorkers: "50%",
-          ...everywhere,
+          ...commonOptions,
         },
       },
       {
         resolve: { alias: { "#shell": here("./shell/fake-shell.ts") } },
         test: {
           name: "application",
-          include: wholeApplication,
-          exclude: notOurs,
+          include: applicationTests,
+          exclude: ignoredFiles,
           maxWorkers: "50%",
-          ...everywhere,
-          setupFiles: [...everywhere.setupFiles, "tests/own-port.ts", "tests/print-logs.ts"],
+          ...commonOptions,
+          setupFiles: [...commonOptions.setupFiles, "tests/own-port.ts", "tests/print-logs.ts"],
         },
       },
     ],

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import sharp from "sharp"
-import { gatewayFiles, longChat, type SampleChat } from "../renderer/dev/transcripts.ts"
+import { gatewayFiles, longChat, type SampleChat } from "../renderer/dev/sample-chats.ts"
 import { startApplication } from "../tests/start-application.ts"
 import { spread } from "./measure/compare.ts"
 import { longReply, streamAndType } from "./measure/long-reply.ts"
@@ -14,7 +14,7 @@ export const name = "A chat with 100 generated pictures, against the same chat w
 
 const runs = 5
 const count = 100
-const [plain, imaged] = ["agent:main:plain", "agent:main:pictured"]
+const [plain, withImages] = ["agent:main:plain", "agent:main:pictured"]
 
 const taskId = (index: number) => `00000000-0000-4000-8000-${String(index).padStart(12, "0")}`
 
@@ -25,7 +25,7 @@ export async function run(): Promise<string> {
     mkdirSync(dirname(join(state, path)), { recursive: true })
     writeFileSync(join(state, path), content)
   }
-  const [index, plainFile, imagedFile] = gatewayFiles([chatOf(plain), chatOf(imaged)])
+  const [index, plainFile, withImagesFile] = gatewayFiles([chatOf(plain), chatOf(withImages)])
   const photo = await samplePhoto()
   const deliveries = Array.from({ length: count }, (_, index) => {
     const path = `media/generated/${index}.png`
@@ -33,7 +33,7 @@ export async function run(): Promise<string> {
     return deliveryOf(index, join(state, path))
   })
   for (const { path, text } of [index!, plainFile!]) write(path, text)
-  write(imagedFile!.path, imagedFile!.text + deliveries.join(""))
+  write(withImagesFile!.path, withImagesFile!.text + deliveries.join(""))
 
   const control = join(home, "control.json")
   writeFileSync(control, JSON.stringify({ turns: [longReply(100, 20)] }))
@@ -49,7 +49,7 @@ export async function run(): Promise<string> {
     await page.keyboard.press("Control+n")
     await page.getByTestId("acp-chat-timeline").waitFor({ state: "detached" })
     for (let run = 0; run <= runs; run++) {
-      const time = { plain: await openChat(page, plain), pictured: await openChat(page, imaged) }
+      const time = { plain: await openChat(page, plain), pictured: await openChat(page, withImages) }
       // By now, the first images are there, and others are still loading.
       await page.getByTestId("acp-image-part").first().waitFor()
       await wait(1000)
@@ -61,7 +61,7 @@ export async function run(): Promise<string> {
     }
     await openChat(page, plain)
     await reply("without pictures")
-    await openChat(page, imaged)
+    await openChat(page, withImages)
     await reply("while the pictures come")
     await reply("with pictures")
   } finally {

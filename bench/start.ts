@@ -1,13 +1,13 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { againstBareWindow } from "./measure/against-bare-window.ts"
-import { startApplication } from "./measure/application.ts"
+import { startWithoutGateway } from "./measure/application.ts"
 
 export const name = "From the start to the first paint, against a bare browser window"
 
 export async function run(): Promise<string> {
   let memory = 0
   const times = await againstBareWindow(async (home, isLast) => {
-    const application = await startApplication(home)
+    const application = await startWithoutGateway(home)
     if (isLast) {
       await wait(5000)
       memory = application.memory()

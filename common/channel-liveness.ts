@@ -1,5 +1,5 @@
 /** The fields of the gateway's report on an account that show whether its connection works. */
-export interface ChannelSigns {
+export interface AccountReport {
   connected?: boolean
   linked?: boolean
   running?: boolean
@@ -21,12 +21,12 @@ const recentMs = 10 * 60 * 1000
 /** Whether one of the values is a text that isn't blank. The gateway's fields can be of another type. */
 const hasText = (...texts: unknown[]) => texts.some(text => typeof text === "string" && text.trim())
 
-export const accountHasError = (account: ChannelSigns) => hasText(account.lastError)
+export const accountHasError = (account: AccountReport) => hasText(account.lastError)
 
 export const summaryHasError = (summary: ChannelSummary | undefined) =>
   hasText(summary?.error, summary?.lastError)
 
-export function isAccountLive(account: ChannelSigns, now = Date.now()): boolean {
+export function isAccountLive(account: AccountReport, now = Date.now()): boolean {
   const moments = [account.lastInboundAt, account.lastOutboundAt, account.lastConnectedAt]
   return (
     account.connected === true ||

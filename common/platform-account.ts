@@ -5,4 +5,4 @@ export const platformAccountId = "lumarix-ai"
 export const platformProviderKey = "custom-lumarixa"
 
 /** Whether one of the platform's models has vision support. The platform's catalogue doesn't say. */
-export const seesImages = (modelId: string) => /^doubao-seed-2-[01]|^doubao_seed_1\.8$/.test(modelId)
+export const hasVisionSupport = (modelId: string) => /^doubao-seed-2-[01]|^doubao_seed_1\.8$/.test(modelId)

@@ -19,7 +19,7 @@ interface Exchange {
 export async function forwardRequest({ routes, agent, request, response }: Exchange): Promise<void> {
   const upstream = findUpstream(routes, request.url)
   if (!upstream) {
-    answer(response, 404, { code: "route_not_found", message: "Model proxy route was not found" })
+    sendJson(response, 404, { code: "route_not_found", message: "Model proxy route was not found" })
     return
   }
   const { route, url } = upstream
@@ -71,7 +71,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     console.error(`[model-proxy] upstream request failed ${JSON.stringify(report)}`)
     // An incomplete reply must not look like a complete one.
     if (response.headersSent) response.destroy()
-    else answer(response, status, { code, message, errorCode, attempt: attemptOf(error) }, sender)
+    else sendJson(response, status, { code, message, errorCode, attempt: attemptOf(error) }, sender)
   } finally {
     clearTimeout(readTimer)
     endWatch()
@@ -87,7 +87,7 @@ function attemptOf(error: unknown) {
   return { message, port, address, hostname }
 }
 
-function answer(response: ServerResponse, status: number, body: object, headers = {}): void {
+function sendJson(response: ServerResponse, status: number, body: object, headers = {}): void {
   response.writeHead(status, { "content-type": "application/json; charset=utf-8", ...headers })
   response.end(JSON.stringify(body))
 }

@@ -15,7 +15,7 @@ import { proxyAgent } from "./proxy-agent.ts"
 
 const application = process.parentPort
 if (!application) throw new Error("Model proxy worker parent port is unavailable")
-const tell = (message: FromProxyWorker) => application.postMessage(message)
+const send = (message: FromProxyWorker) => application.postMessage(message)
 
 const routes = new Map<string, ProxyRoute>()
 const server = createServer((request, response) => {
@@ -27,14 +27,14 @@ application.on("message", ({ data }) => {
   if (message.type === "route.upsert") {
     const { type, requestId, ...route } = message
     routes.set(route.routeId, route)
-    tell({ type: "route.ready", requestId })
+    send({ type: "route.ready", requestId })
   }
   if (message.type === "shutdown") server.close(() => process.exit(0))
 })
 
 server.on("listening", () => {
   const address = server.address()
-  if (address && typeof address === "object") tell({ type: "ready", port: address.port })
+  if (address && typeof address === "object") send({ type: "ready", port: address.port })
   else process.exitCode = 1
 })
 // Another program may use the earlier worker's port by now.

@@ -1,5 +1,5 @@
 import type { DesktopBridge, EventListener } from "../common/bridge.ts"
-import { pageServerVariable } from "../common/development.ts"
+import { pageServerVariable } from "../common/dev-server.ts"
 import { legacyInvokeChannels } from "../common/legacy-ipc-channels.ts"
 import type { PreloadShell } from "../shell/types.ts"
 import { isAllowedEventChannel } from "./event-filter.ts"

@@ -36,7 +36,7 @@ export function installPackages(project) {
   try {
     if (isInstalled()) return true
     rmSync(stamp, { force: true })
-    const failure = installNode(folder, lock) ?? installOn(folder, project)
+    const failure = installNode(folder, lock) ?? installWith(folder, project)
     if (failure) console.error(failure)
     else writeFileSync(stamp, lock)
     return !failure
@@ -64,7 +64,7 @@ function installNode(folder, lock) {
   return failure ?? prepareNode(nodeIn(folder))
 }
 
-function installOn(folder, project) {
+function installWith(folder, project) {
   const failure = npm(project, nodeIn(folder), "ci", "--include=dev")
   if (failure || existsSync(nodeIn(project))) return failure
   mkdirSync(dirname(nodeIn(project)), { recursive: true })

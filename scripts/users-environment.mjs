@@ -5,10 +5,10 @@ import { delimiter } from "node:path"
  * Returns the environment of the terminal in which npm was started. npm adds Tessro's Node, its tools and much else,
  * which the agents' commands would find.
  */
-export const usersEnvironment = () => withoutAdditions(givenToNpm() ?? process.env)
+export const usersEnvironment = () => withoutAdditions(npmEnvironment() ?? process.env)
 
 /** Returns the environment of the npm process. This needs Linux, and npm has to be running still. */
-function givenToNpm() {
+function npmEnvironment() {
   const { npm_node_execpath, npm_lifecycle_script } = process.env
   if (!npm_lifecycle_script) return
   try {

@@ -4,7 +4,7 @@ import { expect } from "vitest"
 const inputOf = (page: Page) => page.getByTestId("chat-composer-input")
 
 /** Sends a message once the composer is enabled: a gateway that was killed takes a while to come back. */
-export async function write(page: Page, question: string): Promise<void> {
+export async function sendMessage(page: Page, question: string): Promise<void> {
   const input = inputOf(page)
   await expect.poll(() => input.isEnabled(), { timeout: 30_000 }).toBe(true)
   await input.fill(question)
@@ -16,7 +16,7 @@ export async function write(page: Page, question: string): Promise<void> {
  * before this sees the composer empty.
  */
 export async function ask(page: Page, question: string): Promise<void> {
-  await write(page, question)
+  await sendMessage(page, question)
   // The text stays in the composer while the gateway restarts.
   await expect.poll(() => inputOf(page).inputValue(), { timeout: 30_000 }).toBe("")
 }

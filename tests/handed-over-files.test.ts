@@ -16,14 +16,14 @@ import { type RunningApplication, startApplication } from "./start-application.t
 
 const home = mkdtempSync(join(tmpdir(), "tessro-files-"))
 const control = join(home, "control.json")
-const picture = join(home, "wide.png")
+const imagePath = join(home, "wide.png")
 /** Displayed as it is, it ends in ".png". */
 const disguised = "a\u202egnp.exe"
 
 const requests: string[] = []
 const web = createServer((request, response) => {
   requests.push(request.url!)
-  response.setHeader("content-type", "image/png").end(readFileSync(picture))
+  response.setHeader("content-type", "image/png").end(readFileSync(imagePath))
 })
 
 let application: RunningApplication
@@ -31,7 +31,7 @@ let page: Page
 
 beforeAll(async () => {
   const image = sharp({ create: { width: 800, height: 400, channels: 3, background: "teal" } })
-  writeFileSync(picture, await image.png().toBuffer())
+  writeFileSync(imagePath, await image.png().toBuffer())
   writeFileSync(join(home, "report.md"), "# All is well")
   writeFileSync(join(home, disguised), "")
   await once(web.listen(0, "127.0.0.1"), "listening")
@@ -61,7 +61,7 @@ MEDIA:${home}/report.md
 MEDIA:${home}/missing.pdf
 MEDIA:${home}/${disguised}
 
-![From the web](${origin}/a.png?data) ![From here](file://${picture})
+![From the web](${origin}/a.png?data) ![From here](file://${imagePath})
 
 That is all.`
   const content = { type: "image", uri: `${origin}/part.png`, mimeType: "image/png" }
@@ -97,14 +97,14 @@ That is all.`
     image.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
     return clipboardData.getData("text/html")
   })
-  expect(copied).toContain(`src="data:image/png;base64,${readFileSync(picture, "base64")}"`)
+  expect(copied).toContain(`src="data:image/png;base64,${readFileSync(imagePath, "base64")}"`)
 
   await page.getByRole("button", { name: "Preview report.md" }).click()
   await page.getByRole("heading", { name: "All is well" }).waitFor()
 })
 
 test("a picture is copied, and saved where the user wants it; a failure says why", async () => {
-  const content = { type: "image", uri: `file://${picture}`, mimeType: "image/png" }
+  const content = { type: "image", uri: `file://${imagePath}`, mimeType: "image/png" }
   await play(
     "And a picture",
     { update: { sessionUpdate: "agent_message_chunk", content } },
@@ -126,5 +126,5 @@ test("a picture is copied, and saved where the user wants it; a failure says why
   const copy = join(home, "copy.png")
   await saveTo(copy)
   await page.getByRole("button", { name: "Image saved" }).waitFor()
-  expect(readFileSync(copy)).toEqual(readFileSync(picture))
+  expect(readFileSync(copy)).toEqual(readFileSync(imagePath))
 })

@@ -31,12 +31,12 @@ test("a service for pictures is named, tried and forgotten again", async () => {
   await page.getByText("Image generation settings saved").waitFor()
   expect(await field("relay-base-url").inputValue()).toBe(`${images.url}/v1`)
 
-  images.will({ status: 401, message: "This key was revoked" })
+  images.respondWith({ status: 401, message: "This key was revoked" })
   await field("test-button").click()
   await page.getByText("This key was revoked").waitFor()
   expect(await field("relay-base-url").inputValue()).toBe(`${images.url}/v1`)
 
-  images.will("picture")
+  images.respondWith("picture")
   await field("relay-api-key").fill("sk-good")
   await field("save").click()
   await expect.poll(() => field("test-button").isEnabled()).toBe(true)

@@ -31,7 +31,7 @@ afterAll(async () => {
 
 const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 20_000 })
 const input = () => page.getByTestId("chat-composer-input")
-const pictures = () => page.getByTestId("acp-image-part").getByRole("img")
+const shownImages = () => page.getByTestId("acp-image-part").getByRole("img")
 const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
 const view = () => page.getByTestId("chat-scroll-container")
 const placeOf = async (element: Locator) => Math.round((await element.boundingBox())!.y)
@@ -67,7 +67,7 @@ async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
 }
 
 test("a picture comes below its call while the chat goes on, and moves nothing", async () => {
-  images.will("wait")
+  images.respondWith("wait")
   await ask("Draw a circle", order, { text: "It is on its way." })
   await ask("And now?", { text: Array.from({ length: 60 }, (_, index) => `Line ${index}.`).join("\n\n") })
   await view().hover()
@@ -75,16 +75,16 @@ test("a picture comes below its call while the chat goes on, and moves nothing",
   await page.getByTestId("chat-scroll-to-latest").waitFor()
   const line = page.getByText("Line 45.")
   const before = await restingPlaceOf(line)
-  images.will("picture")
+  images.respondWith("picture")
   await expect.poll(pendingImages, { timeout: 20_000 }).toBe(0)
   await page.waitForTimeout(500)
   expect(await placeOf(line)).toBe(before)
   await scrollToStart()
-  await soon(() => pictures().count()).toBe(1)
+  await soon(() => shownImages().count()).toBe(1)
 })
 
 test("a failure says why", async () => {
-  images.will({ status: 400, message: "The quota is used up" })
+  images.respondWith({ status: 400, message: "The quota is used up" })
   await ask("Another one", order, { text: "It is on its way again." })
   await soon(transcript).toContain(
     "The picture could not be made: The image service answered 400: The quota is used up",
@@ -96,7 +96,7 @@ test("after a restart it stands there once, in its place", async () => {
     await soon(transcript).toContain("The quota is used up")
     expect((await transcript()).match(/quota is used up/g)).toHaveLength(1)
     await scrollToStart()
-    await soon(() => pictures().count()).toBe(1)
+    await soon(() => shownImages().count()).toBe(1)
     const text = await transcript()
     expect(text).toMatch(/Draw a circle.*It is on its way\..*The image is ready\./s)
     expect(text).not.toMatch(/Inter-session|MEDIA:/)
@@ -111,7 +111,7 @@ test("after a restart it stands there once, in its place", async () => {
 
 test("what is read below the call stays in its place", async () => {
   await page.keyboard.press("Control+n")
-  images.will("wait")
+  images.respondWith("wait")
   const text = Array.from({ length: 60 }, (_, index) => `Row ${index}.`).join("\n\n")
   await ask("Draw and tell", order, { text })
   await scrollToStart()
@@ -121,7 +121,7 @@ test("what is read below the call stays in its place", async () => {
   await page.mouse.wheel(0, (await placeOf(call)) + 14 - (await placeOf(view())))
   const row = page.getByText("Row 3.", { exact: true })
   const before = await restingPlaceOf(row)
-  images.will("picture")
-  await soon(() => pictures().count()).toBe(1)
+  images.respondWith("picture")
+  await soon(() => shownImages().count()).toBe(1)
   expect(await placeOf(row)).toBe(before)
 })

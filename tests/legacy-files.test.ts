@@ -93,18 +93,18 @@ test("a file that a reply hands over has a card in place of its line", async () 
 
 test("nobody has to wait for a picture, and it comes all the same", async () => {
   const stop = application.page.getByRole("button", { name: "Stop" })
-  images.will("wait")
+  images.respondWith("wait")
   await askInNewChat("A slow picture", call("image_generate", { prompt: "Slow" }), { text: "On its way" })
   await soon(shown).toMatch(/On its way.*Generating image/s)
   await stop.click()
   await soon(() => stop.isVisible()).toBe(false)
   expect(await shown()).not.toContain("Generating image")
-  images.will("picture")
+  images.respondWith("picture")
   await soon(shown).toContain("Generated image is ready.")
 })
 
 test("a picture that can't be made ends its turn", async () => {
-  images.will({ status: 400, message: "Nothing to draw" })
+  images.respondWith({ status: 400, message: "Nothing to draw" })
   const isOver = async (text: string) => {
     await soon(shown).toContain(text)
     await soon(() => application.page.getByRole("button", { name: "Stop" }).isVisible()).toBe(false)

@@ -6,9 +6,9 @@ import type { DesktopBridge } from "../common/bridge.ts"
 import type { PlatformRequest } from "../common/host/apiKey.ts"
 import { hostEventChannels } from "../common/ipc-channels.ts"
 import { completion } from "../gateway/testing/provider.ts"
-import type { Asked } from "../gateway/testing/services/http-service.ts"
+import type { ReceivedRequest } from "../gateway/testing/services/http-service.ts"
 import { startPlatform } from "../gateway/testing/services/platform.ts"
-import { ask, lastReply, write } from "./ask.ts"
+import { ask, lastReply, sendMessage } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -52,7 +52,7 @@ async function goThroughSignIns() {
     answers.push(JSON.stringify(rest))
     return { ...rest, ...(data as object) }
   }
-  const repeat = ({ path, body }: Asked) => ({ code: 500, msg: `${path} ${Object.values(body)}` })
+  const repeat = ({ path, body }: ReceivedRequest) => ({ code: 500, msg: `${path} ${Object.values(body)}` })
   const { uuid } = await post("/sendPhoneMessage", { phone: person.phone })
   const state = (await post("/ai/auth/weixin/website/loginConfig")).state
   const ways = {
@@ -63,7 +63,7 @@ async function goThroughSignIns() {
   }
   for (const [path, body] of Object.entries(ways)) {
     await post(path, body)
-    platform.will(path, repeat)
+    platform.respondWith(path, repeat)
     expect((await post(path, body)).msg).toContain("***")
   }
   platform.confirmWechat("bound")
@@ -92,7 +92,7 @@ test("after signing in the platform answers, and no secret shows anywhere else",
   await expect.poll(() => lastReply(page)).toContain("Hello from LumarixAI.")
   expect(platform.provider.requests.at(-1)!.body.model).toBe("lumarix-large")
   platform.provider.play({ status: 401, message: `There is no key ${apiKey}.` })
-  await write(page, "And now?")
+  await sendMessage(page, "And now?")
   await page.getByText("There is no key").first().waitFor()
 
   await call(page, "apiKey", "value", { verify: true })
@@ -117,7 +117,8 @@ test("after signing in the platform answers, and no secret shows anywhere else",
 
 test("a start doesn't wait for the platform, and who was signed in still is", async () => {
   platform.provider.play({ events: [...completion.text("Back again."), completion.end()] })
-  for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"]) platform.will(path, "wait")
+  for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"])
+    platform.respondWith(path, "wait")
   // The platform's key has just been rejected.
   await callHost(page, "providers", "clearAuthLockouts", { providerId: "lumarix-ai" })
   await application.end()
@@ -130,7 +131,8 @@ test("a start doesn't wait for the platform, and who was signed in still is", as
 
   // By now, the page has loaded the old models.
   platform.catalog.push({ dictValue: "lumarix-new", dictLabel: "Lumarix New", status: "0" })
-  for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"]) platform.will(path, "obey")
+  for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"])
+    platform.respondWith(path, "obey")
   const accounts = async () => JSON.stringify(await callHost(page, "providers", "accounts"))
   await expect.poll(accounts).toContain("lumarix-new")
   await page.getByTitle("Choose model").click()

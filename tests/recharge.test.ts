@@ -2,7 +2,7 @@ import type { Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { completion } from "../gateway/testing/provider.ts"
 import { startPlatform } from "../gateway/testing/services/platform.ts"
-import { ask, lastReply, write } from "./ask.ts"
+import { ask, lastReply, sendMessage } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -30,7 +30,7 @@ const recharge = () => page.getByRole("button", { name: "Recharge" })
 test("who recharges from the error and closes the dialog right after paying can go on", async () => {
   await find("sidebar-recharge-card").getByText("1,234.5").waitFor()
   provider.play({ status: 402, message: "insufficient_balance" })
-  await write(page, "Are you there?")
+  await sendMessage(page, "Are you there?")
   await recharge().click()
   await find("recharge-amount-input").fill("100")
   await find("recharge-confirm").dblclick()

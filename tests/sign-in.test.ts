@@ -21,23 +21,23 @@ afterAll(async () => {
 })
 
 const openSignIn = () => page.getByTestId("sidebar-sign-in").click()
-const image = () => page.getByRole("img", { name: "验证码" })
+const captchaImage = () => page.getByRole("img", { name: "验证码" })
 const gatewayPid = async () => (await callHost(page, "gateway", "status")).pid
 
 test("a wrong password shows the reason and a new picture, the right one leads to an answer of the platform", async () => {
   await openSignIn()
   await page.getByTestId("auth-username-input").fill(platform.person.userName)
   await page.getByTestId("auth-password-input").fill("wrong-password")
-  await image().waitFor()
+  await captchaImage().waitFor()
   await page.getByTestId("auth-captcha-input").fill(platform.captchaAnswer)
-  platform.will("/captchaImage", "wait")
+  platform.respondWith("/captchaImage", "wait")
   await page.keyboard.press("Enter")
   await page.getByRole("alert").getByText("用户不存在/密码错误").waitFor()
   await expect.poll(() => platform.timesAsked("/captchaImage")).toBe(2)
   // The old captcha can't be used again.
-  await image().waitFor({ state: "detached" })
-  platform.will("/captchaImage", "obey")
-  await image().waitFor()
+  await captchaImage().waitFor({ state: "detached" })
+  platform.respondWith("/captchaImage", "obey")
+  await captchaImage().waitFor()
   // The focus is in the field that is empty now.
   await page.locator("[data-testid=auth-captcha-input]:focus").fill(platform.captchaAnswer)
   await page.getByTestId("auth-password-input").fill(platform.person.password)

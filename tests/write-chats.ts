@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
-import { gatewayFiles, type SampleChat } from "../renderer/dev/transcripts.ts"
+import { gatewayFiles, type SampleChat } from "../renderer/dev/sample-chats.ts"
 
 /** Writes chats into a home folder, in the gateway's format. */
 export function writeChats(home: string, ...chats: SampleChat[]): void {

@@ -13,7 +13,7 @@ export interface RunningApplication {
 }
 
 /** Starts the built application with a home folder of its own and without the gateway. */
-export async function startApplication(home: string): Promise<RunningApplication> {
+export async function startWithoutGateway(home: string): Promise<RunningApplication> {
   const userData = join(home, ".config", "tessro")
   mkdirSync(userData, { recursive: true })
   writeFileSync(join(userData, "settings.json"), '{ "gatewayAutoStart": false }')

@@ -4,7 +4,7 @@ import { createServer } from "node:net"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { startAcp } from "../testing/acp-client.ts"
-import { chat, start } from "../testing/chat.ts"
+import { chatKey, start } from "../testing/chat.ts"
 
 test("a chat is shown again as it was shown live", async () => {
   const turn = [
@@ -21,8 +21,8 @@ test("a chat is shown again as it was shown live", async () => {
   const gateway = await start({ turns: [turn] })
   writeFileSync(join(gateway.home, "a.txt"), "the text")
   const acp = await startAcp(gateway.home)
-  await acp.create(chat, gateway.home)
-  expect(await acp.prompt(chat, "Go", "m1")).toEqual({ stopReason: "end_turn" })
+  await acp.create(chatKey, gateway.home)
+  expect(await acp.prompt(chatKey, "Go", "m1")).toEqual({ stopReason: "end_turn" })
   const live = joined(acp.updates.splice(0))
   expect(live).toMatchObject([
     { sessionUpdate: "user_message_chunk", messageId: "m1", content: { text: "Go" } },
@@ -39,16 +39,16 @@ test("a chat is shown again as it was shown live", async () => {
     { sessionUpdate: "agent_message_chunk", content: { text: "Done." } },
   ])
 
-  await acp.load(chat, gateway.home)
+  await acp.load(chatKey, gateway.home)
   expect(acp.updates).toEqual(live)
 
   const { sessions } = await gateway.call("sessions.list")
   expect(sessions).toMatchObject([
-    { key: chat, derivedTitle: "Go", workspacePath: gateway.home, hasActiveRun: false },
+    { key: chatKey, derivedTitle: "Go", workspacePath: gateway.home, hasActiveRun: false },
   ])
-  const { messages } = await gateway.call("chat.history", { sessionKey: chat })
+  const { messages } = await gateway.call("chat.history", { sessionKey: chatKey })
   expect(messages[0]).toMatchObject({ id: "m1", content: [{ type: "text", text: "Go" }] })
-  expect(gateway.transcript(chat)[0].message.content[0].text).toBe(
+  expect(gateway.transcript(chatKey)[0].message.content[0].text).toBe(
     `[Working directory: ${gateway.home}]\n\nGo`,
   )
 })
@@ -61,8 +61,8 @@ test("a chat asks before a command, and a session that nobody opened stays unkno
     questions.push(String(toolCall.title))
     return questions.length === 1 ? "reject" : "allow"
   })
-  await acp.create(chat, gateway.home)
-  await acp.prompt(chat, "Run it", "m1")
+  await acp.create(chatKey, gateway.home)
+  await acp.prompt(chatKey, "Run it", "m1")
   expect(questions).toEqual(["exec: touch ran", "exec: touch ran"])
   expect(existsSync(join(gateway.home, "ran"))).toBe(true)
 
@@ -88,8 +88,8 @@ test("a question names the real files, and the folder in which a command runs", 
     questions.push(toolCall.title)
     return "reject"
   })
-  await acp.create(chat, join(home, "project"))
-  await acp.prompt(chat, "Go", "m1")
+  await acp.create(chatKey, join(home, "project"))
+  await acp.prompt(chatKey, "Go", "m1")
   expect(questions).toEqual([`write: ${home}/.profile`, `apply_patch: ${home}/new.txt`, "exec: rm *\n(in ~)"])
 })
 
@@ -103,8 +103,8 @@ test.each([
 ])("a chat tells a failure %j in its own words", async (error, message, data) => {
   const gateway = await start({ turns: [[{ error }]] })
   const acp = await startAcp(gateway.home)
-  await acp.create(chat, gateway.home)
-  const failure = await acp.prompt(chat, "Go", "m1").then(
+  await acp.create(chatKey, gateway.home)
+  const failure = await acp.prompt(chatKey, "Go", "m1").then(
     () => undefined,
     reason => reason,
   )
@@ -125,8 +125,8 @@ test("a chat is whole for a child that comes while a run is going", async () => 
   ]
   const gateway = await start({ turns: [turn] })
   const first = await startAcp(gateway.home)
-  await first.create(chat, gateway.home)
-  first.prompt(chat, "Go", "m1").catch(() => {})
+  await first.create(chatKey, gateway.home)
+  first.prompt(chatKey, "Go", "m1").catch(() => {})
   const shown = [
     { sessionUpdate: "user_message_chunk" },
     { sessionUpdate: "agent_thought_chunk", content: { text: "A." } },
@@ -137,7 +137,7 @@ test("a chat is whole for a child that comes while a run is going", async () => 
   for (const stream of ["thinking", "assistant"]) {
     await gateway.event("agent", event => event.stream === stream)
     const acp = await startAcp(gateway.home)
-    await acp.load(chat, gateway.home)
+    await acp.load(chatKey, gateway.home)
     late.push(acp)
   }
   await gateway.event("agent", ({ data }) => data.phase === "completed")
@@ -150,11 +150,11 @@ test("a chat shows nothing twice when it is loaded again while a run is going", 
   const count = 100
   const gateway = await start({ turns: [[{ repeat: count, steps: [{ text: "{n} " }, { waitMs: 5 }] }]] })
   const acp = await startAcp(gateway.home)
-  await acp.create(chat, gateway.home)
-  const end = acp.prompt(chat, "Go", "m1")
+  await acp.create(chatKey, gateway.home)
+  const end = acp.prompt(chatKey, "Go", "m1")
   await gateway.event("agent", ({ stream }) => stream === "assistant")
   acp.updates.length = 0
-  await acp.load(chat, gateway.home)
+  await acp.load(chatKey, gateway.home)
   await end
   const text = Array.from({ length: count }, (_, index) => `${index + 1} `).join("")
   expect(joined(acp.updates).at(-1)).toMatchObject({ content: { text } })
@@ -164,14 +164,14 @@ test("a chat does not wait for ever for an answer that nobody can give any more"
   const command = { tool: { name: "exec", input: { command: "touch ran" } } }
   const gateway = await start({ turns: [[command], [{ text: "Second." }]] })
   const first = await startAcp(gateway.home, () => new Promise(() => {}))
-  await first.create(chat, gateway.home)
-  first.prompt(chat, "Run it", "m1").catch(() => {})
+  await first.create(chatKey, gateway.home)
+  first.prompt(chatKey, "Run it", "m1").catch(() => {})
   await gateway.event("agent", ({ stream }) => stream === "approval")
   first.child.kill("SIGKILL")
 
   const second = await startAcp(gateway.home, () => "allow")
-  await second.load(chat, gateway.home)
-  expect(await second.prompt(chat, "And now?", "m2")).toEqual({ stopReason: "end_turn" })
+  await second.load(chatKey, gateway.home)
+  expect(await second.prompt(chatKey, "And now?", "m2")).toEqual({ stopReason: "end_turn" })
   expect(existsSync(join(gateway.home, "ran"))).toBe(true)
   expect(second.updates.at(-1)).toMatchObject({ content: { text: "Second." } })
 })
@@ -179,8 +179,8 @@ test("a chat does not wait for ever for an answer that nobody can give any more"
 test("a chat goes on with the next gateway, through the same child", async () => {
   const first = await start({ turns: [[{ stall: true }]] })
   const acp = await startAcp(first.home)
-  await acp.create(chat, first.home)
-  const open = acp.prompt(chat, "Wait", "m1")
+  await acp.create(chatKey, first.home)
+  const open = acp.prompt(chatKey, "Wait", "m1")
   await first.event("agent", ({ data }) => data.phase === "start")
   await Promise.all([
     expect(open).rejects.toThrow("transport disconnected: the gateway stopped"),
@@ -188,7 +188,7 @@ test("a chat goes on with the next gateway, through the same child", async () =>
   ])
 
   const second = await start({ home: first.home, turns: [[{ text: "Back." }]] })
-  expect(await acp.prompt(chat, "Again", "m2")).toEqual({ stopReason: "end_turn" })
+  expect(await acp.prompt(chatKey, "Again", "m2")).toEqual({ stopReason: "end_turn" })
   expect(acp.updates.at(-1)).toMatchObject({ content: { text: "Back." } })
   expect((await second.call("sessions.list")).sessions).toHaveLength(1)
 
@@ -206,7 +206,7 @@ test("whoever takes the port of a killed gateway is not told its token", async (
     socket.destroy()
   })
   await once(stranger.listen(gateway.port, "127.0.0.1"), "listening")
-  await expect(acp.create(chat, gateway.home)).rejects.toThrow("the gateway stopped")
+  await expect(acp.create(chatKey, gateway.home)).rejects.toThrow("the gateway stopped")
   stranger.close()
   expect(visits).toBe(0)
 })

@@ -10,7 +10,7 @@ import {
 import type { Question } from "../protocol/run-events.ts"
 import { connectToGateway, type Link } from "./gateway-client.ts"
 
-const largestMessage = 256 * 1024 * 1024
+const maxBytes = 256 * 1024 * 1024
 
 /** Working directories by session key, to reopen this child's sessions on a new gateway. */
 const folders = new Map<string, string>()
@@ -23,7 +23,7 @@ export async function acp(): Promise<number> {
   const stream = ndJsonStream(
     Writable.toWeb(process.stdout) as WritableStream<Uint8Array>,
     Readable.toWeb(process.stdin) as ReadableStream<Uint8Array>,
-    { maxMessageBytes: largestMessage },
+    { maxMessageBytes: maxBytes },
   )
   const connection = agent({ name: "brantlix" })
     .onRequest("initialize", () =>
@@ -127,13 +127,13 @@ async function requestPermission({
 }: Question & { sessionKey: string }) {
   const { toolCallId, title, kind, input, locations } = toolCall
   const call = { toolCallId, title, kind, rawInput: input, locations: locations.map(path => ({ path })) }
-  const answer = await client
+  const response = await client
     .request<RequestPermissionResponse>("session/request_permission", {
       sessionId: sessionKey,
       toolCall: call,
       options,
     })
     .catch(() => undefined)
-  const optionId = answer?.outcome.outcome === "selected" ? answer.outcome.optionId : undefined
+  const optionId = response?.outcome.outcome === "selected" ? response.outcome.optionId : undefined
   await (await gateway()).call("acp.answer", { questionId, optionId })
 }

@@ -9,7 +9,7 @@ export type Link = { call: (method: string, params: object) => Promise<Record<st
 
 export type LinkListener = { onEvent: (event: string, payload: never) => void; onClose: () => void }
 
-const largestMessage = 512 * 1024 * 1024
+const maxMessageBytes = 512 * 1024 * 1024
 
 /** Connects to the running gateway, with retries for about 5 seconds while it is starting. */
 export async function connectToGateway(listener: LinkListener): Promise<Link> {
@@ -28,17 +28,17 @@ function connectOnce(listener: LinkListener): Promise<Link> {
   // A killed gateway leaves its runtime file behind, and any program can take its port: that program must not get the
   // token.
   if (!running || !isOwnProcess(running.pid)) throw new Error(gatewayGone)
-  const socket = new WebSocket(`ws://127.0.0.1:${running.port}/ws`, { maxPayload: largestMessage })
+  const socket = new WebSocket(`ws://127.0.0.1:${running.port}/ws`, { maxPayload: maxMessageBytes })
   const pendingCalls = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
-  let calls = 0
+  let callCount = 0
 
   const call: Link["call"] = (method, params) => {
     if (socket.readyState !== socket.OPEN) return Promise.reject(new Error(gatewayGone))
-    const id = `acp-${++calls}`
-    const answer = Promise.withResolvers<Record<string, unknown>>()
-    pendingCalls.set(id, answer)
+    const id = `acp-${++callCount}`
+    const response = Promise.withResolvers<Record<string, unknown>>()
+    pendingCalls.set(id, response)
     socket.send(JSON.stringify({ type: "req", id, method, params }))
-    return answer.promise
+    return response.promise
   }
 
   return new Promise((resolve, reject) => {
@@ -62,10 +62,10 @@ function connectOnce(listener: LinkListener): Promise<Link> {
       } else if (frame?.type === "event") {
         listener.onEvent(String(frame.event), frame.payload as never)
       } else if (frame?.type === "res") {
-        const answer = pendingCalls.get(String(frame.id))
+        const response = pendingCalls.get(String(frame.id))
         pendingCalls.delete(String(frame.id))
-        if (frame.ok) answer?.resolve(frame.payload as Record<string, unknown>)
-        else answer?.reject(Object.assign(new Error(), frame.error))
+        if (frame.ok) response?.resolve(frame.payload as Record<string, unknown>)
+        else response?.reject(Object.assign(new Error(), frame.error))
       }
     })
   })

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { runOfPrompt, runsOf } from "../agent/active-run.ts"
 import { onRunEvent } from "../agent/emit.ts"
-import { answerQuestion, askAgain } from "../agent/permissions.ts"
-import { acceptRun, cancelRuns, eventsSoFar } from "../agent/run.ts"
+import { answerQuestion, repeatQuestion } from "../agent/permissions.ts"
+import { acceptRun, cancelRuns, eventsToReplay } from "../agent/run.ts"
 import type { Feature } from "../features/feature.ts"
 import { batchParagraphs, batchText } from "../protocol/batch-text.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
@@ -29,14 +29,14 @@ function open(connection: Connection, sessionKey: string) {
 const connectionsWith = (sessionKey: string) =>
   [...connections].filter(one => openSessions.get(one)?.has(sessionKey))
 
-const show = (connection: Connection, sessionKey: string, update: Update) =>
+const sendUpdate = (connection: Connection, sessionKey: string, update: Update) =>
   sendEvent(connection, "acp.update", { sessionKey, update })
 
 /** Relays only runs of ACP prompts: the chat doesn't show what tasks and channels do in its session. */
 const relayEvents: RunListener = (event, { sessionKey, origin }) => {
   if (origin !== "acp") return
   for (const connection of connectionsWith(sessionKey)) {
-    for (const update of updatesFor(event)) show(connection, sessionKey, update)
+    for (const update of updatesFor(event)) sendUpdate(connection, sessionKey, update)
     if (event.type === "question") {
       const { questionId, toolCall, options } = event
       sendEvent(connection, "acp.question", { sessionKey, questionId, toolCall, options })
@@ -45,12 +45,12 @@ const relayEvents: RunListener = (event, { sessionKey, origin }) => {
   }
 }
 
-const live = batchText(batchParagraphs(relayEvents), () => 30)
+const batchedRelay = batchText(batchParagraphs(relayEvents), () => 30)
 
 /** Returns the updates of active runs that the transcript doesn't cover yet. */
-function unfinished(sessionKey: string): Update[] {
-  live.flush()
-  const events = eventsSoFar(sessionKey).filter(([, run]) => run.origin === "acp")
+function activeRunUpdates(sessionKey: string): Update[] {
+  batchedRelay.flush()
+  const events = eventsToReplay(sessionKey).filter(([, run]) => run.origin === "acp")
   return events.flatMap(([event], index) => {
     // Leaves out the last paragraph of unfinished reasoning, which is relayed once it is complete.
     const isOpen = event.type === "thought" && index === events.length - 1
@@ -63,12 +63,16 @@ function unfinished(sessionKey: string): Update[] {
 }
 
 function openWithHistory(connection: Connection, sessionKey: string) {
-  // Closes the session first: `unfinished` flushes held-back text to open sessions, and that text is part of this
+  // Closes the session first: `activeRunUpdates` flushes held-back text to open sessions, and that text is part of this
   // history.
   openSessions.get(connection)?.delete(sessionKey)
   const isRunning = runsOf(sessionKey).length > 0
-  const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey), ...replayQueued(sessionKey)]
-  for (const update of updates) show(connection, sessionKey, update)
+  const updates = [
+    ...replay(sessionKey, isRunning),
+    ...activeRunUpdates(sessionKey),
+    ...replayQueued(sessionKey),
+  ]
+  for (const update of updates) sendUpdate(connection, sessionKey, update)
   open(connection, sessionKey)
 }
 
@@ -95,14 +99,14 @@ const methods: Methods = {
     const blocks = params.prompt as PromptBlock[]
     open(connection, sessionKey)
     // Repeats open permission requests. If the child that showed them is gone, they would block the chat for ever.
-    for (const run of runsOf(sessionKey)) askAgain(run)
+    for (const run of runsOf(sessionKey)) repeatQuestion(run)
     const text = promptText(blocks, params.prefixCwd ? sessionFolder(sessionKey) : undefined)
     const promptIsOpen = () => connection.socket.readyState === connection.socket.OPEN
     const request = { sessionKey, runId, origin: "acp" as const, text, prompt: blocks, promptIsOpen }
     // The application resends a prompt if its response was lost. The run may still be active.
     const run = runOfPrompt(sessionKey, runId) ?? acceptRun(request)
     run.promptIsOpen = promptIsOpen
-    for (const block of blocks) show(connection, sessionKey, messageChunk("user", runId, block))
+    for (const block of blocks) sendUpdate(connection, sessionKey, messageChunk("user", runId, block))
     const end = await run.done
     // The run was interrupted, not cancelled: the application recovers it from the next gateway.
     if (end.outcome === "aborted" && isStopping()) throw new Error(gatewayGone)
@@ -124,5 +128,5 @@ function promptResponse(end: RunEnd) {
 export const acpRelay: Feature = {
   name: "acp",
   methods,
-  start: () => void onRunEvent(live),
+  start: () => void onRunEvent(batchedRelay),
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest"
 import { startAcp } from "../testing/acp-client.ts"
-import { chat, start } from "../testing/chat.ts"
+import { chatKey, start } from "../testing/chat.ts"
 import { startImages } from "../testing/services/images.ts"
 
 const open: { close(): void }[] = []
@@ -20,19 +20,19 @@ test.each([
   async (_, behaviour, told) => {
     const images = await startImages()
     open.push(images)
-    images.will("wait")
+    images.respondWith("wait")
     const order = { tool: { name: "image_generate", input: { prompt: "A lake" } } }
     const turns = [[order, { text: "It is on its way" }], [{ text: "Two" }]]
     const gateway = await start({ config: images.config, turns })
     const acp = await startAcp(gateway.home)
-    await acp.create(chat, gateway.home)
-    await acp.prompt(chat, "Draw", "m1")
-    await acp.prompt(chat, "Next", "m2")
-    images.will(behaviour)
+    await acp.create(chatKey, gateway.home)
+    await acp.prompt(chatKey, "Draw", "m1")
+    await acp.prompt(chatKey, "Next", "m2")
+    images.respondWith(behaviour)
     await gateway.event("chat", ({ runId }) => runId.startsWith("image_generate:"))
 
     acp.updates.length = 0
-    await acp.load(chat, gateway.home)
+    await acp.load(chatKey, gateway.home)
     const [question, call, ended, reply, ...later] = acp.updates
     const { toolCallId } = call as { toolCallId: string }
     expect([question, ended, reply]).toMatchObject([

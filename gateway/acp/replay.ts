@@ -8,15 +8,15 @@ import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import {
   messageChunk,
-  missedImagesTold,
+  missedImagesUpdate,
   noToolsUpdate,
   planUpdate,
   smallWindowUpdate,
   summaryUpdate,
   textChunk,
   thoughtChunks,
-  toolEnded,
-  toolStarted,
+  toolEndedUpdate,
+  toolStartedUpdate,
   type Update,
 } from "./updates.ts"
 
@@ -27,13 +27,13 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
   const calls = new Map<string, ToolCall>()
   /** Ids of the tool calls that ordered images, by image task. */
   const orders = new Map<string, string>()
-  const updates = readRecords(sessionKey).flatMap((record, place, records) => {
+  const updates = readRecords(sessionKey).flatMap((record, index, records) => {
     if (record.type !== "message" || !record.message) return []
-    return updatesOf(record, { calls, orders, cwd, goesOn: continuesTruncatedText(records, place) })
+    return updatesOf(record, { calls, orders, cwd, goesOn: continuesTruncatedText(records, index) })
   })
   if (isRunning) return updates
   const reason: TextBlock = { type: "text", text: "The program stopped before this was done." }
-  return [...updates, ...calls.values().map(call => toolEnded(call, [reason], true))]
+  return [...updates, ...calls.values().map(call => toolEndedUpdate(call, [reason], true))]
 }
 
 /** Returns the prompts that are queued behind another run of the chat. */
@@ -60,34 +60,34 @@ type ReplayState = {
 function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: ReplayState): Update[] {
   const { message } = record
   if (message.role === "user") return isNotice(message) ? [] : promptUpdates(record)
-  if (message.role === "assistant" && message.provenance) return imageDelivered(message, orders)
+  if (message.role === "assistant" && message.provenance) return imageUpdates(message, orders)
   if (message.role === "toolResult") {
     const call = calls.get(message.toolCallId)
     calls.delete(message.toolCallId)
     const taskId = message.toolName === imageTool && taskOfOrder(messageText(message))
     if (taskId) orders.set(taskId, message.toolCallId)
-    return call ? [toolEnded(call, message.content, message.isError, message.details)] : []
+    return call ? [toolEndedUpdate(call, message.content, message.isError, message.details)] : []
   }
-  const said = message.content.flatMap(block => {
+  const contentUpdates = message.content.flatMap(block => {
     if (block.type === "text") return [textChunk(message.id, block, goesOn)]
     if (block.type === "thinking") return thoughtChunks(message.id, block.thinking)
     if (block.name === "plan") return planOf(block.arguments)
     if (!isShownAsCall(block.name)) return []
     const call = describeCall(block, cwd)
     calls.set(call.toolCallId, call)
-    return [toolStarted(call)]
+    return [toolStartedUpdate(call)]
   })
   return [
     ...(message.afterSummary ? [summaryUpdate(message.id)] : []),
-    ...(message.missedPictures ? [missedImagesTold(message.id)] : []),
+    ...(message.missedPictures ? [missedImagesUpdate(message.id)] : []),
     ...(message.littleRoom ? [smallWindowUpdate(message.id)] : []),
     ...(message.onlyTalks ? [noToolsUpdate(message.id)] : []),
-    ...said,
+    ...contentUpdates,
   ]
 }
 
 /** Attaches a finished image to the tool call that ordered it, since it doesn't answer the latest prompt. */
-function imageDelivered(message: AssistantMessage, orders: Map<string, string>): Update[] {
+function imageUpdates(message: AssistantMessage, orders: Map<string, string>): Update[] {
   const toolCallId = orders.get(taskOfSource(message.provenance?.sourceSessionKey ?? ""))
   if (!toolCallId) return []
   const sourceReply = readDelivery(messageText(message))

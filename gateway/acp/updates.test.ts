@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { toolEnded } from "./updates.ts"
+import { toolEndedUpdate } from "./updates.ts"
 
 const call = {
   toolCallId: "t",
@@ -15,7 +15,7 @@ test.each([
   ["Exit code: 1\none\ntwo", true, "Exit code: 1", ["one\ntwo"]],
   ["Exit code: 0\none", false, undefined, ["Exit code: 0\none"]],
 ])("of %j each word is shown once", (text, isError, error, output) => {
-  const update = toolEnded(call, [{ type: "text", text }], isError)
+  const update = toolEndedUpdate(call, [{ type: "text", text }], isError)
   const content = output.map(text => ({ type: "content", content: { type: "text", text } }))
   expect(update).toMatchObject({ content })
   expect(update.error).toBe(error)

@@ -28,7 +28,7 @@ export const thoughtChunks = (messageId: string, thought: string): Update[] =>
     .filter(part => part.trim())
     .map(part => ({ sessionUpdate: "agent_thought_chunk", messageId, content: text(part.trim()) }))
 
-export const toolStarted = (call: ToolCall): Update => ({
+export const toolStartedUpdate = (call: ToolCall): Update => ({
   sessionUpdate: "tool_call",
   toolCallId: call.toolCallId,
   title: call.title,
@@ -70,7 +70,7 @@ function splitFailure([first, ...others]: Content): { error: string; output: Con
   return { error, output: [{ type: "text", text: lines.join("\n") }, ...others] }
 }
 
-export function toolEnded(
+export function toolEndedUpdate(
   call: ToolCall,
   content: Content,
   isError: boolean,
@@ -100,7 +100,7 @@ export function toolEnded(
 
 export const summaryUpdate = (messageId: string): Update => ({ sessionUpdate: "summary", messageId })
 
-export const missedImagesTold = (messageId: string): Update => ({
+export const missedImagesUpdate = (messageId: string): Update => ({
   sessionUpdate: "missed_pictures",
   messageId,
 })
@@ -119,7 +119,7 @@ export function updatesFor(event: RunEvent): Update[] {
     case "summed up":
       return [summaryUpdate(event.messageId)]
     case "pictures missed":
-      return [missedImagesTold(event.messageId)]
+      return [missedImagesUpdate(event.messageId)]
     case "little room":
       return [smallWindowUpdate(event.messageId)]
     case "only talks":
@@ -127,7 +127,7 @@ export function updatesFor(event: RunEvent): Update[] {
     case "thought":
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":
-      return [toolStarted(event)]
+      return [toolStartedUpdate(event)]
     // The call doesn't run before the user has allowed it.
     case "question":
       return [toolStatus(event.toolCall, "pending")]
@@ -142,7 +142,7 @@ export function updatesFor(event: RunEvent): Update[] {
         toolUpdate(event, { content: [{ type: "content", content: text(shorten(event.output, event)) }] }),
       ]
     case "tool ended":
-      return [toolEnded(event, event.content, event.isError, event.details)]
+      return [toolEndedUpdate(event, event.content, event.isError, event.details)]
     case "plan":
       return [planUpdate(event.entries)]
     case "test acp update":

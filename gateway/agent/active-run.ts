@@ -8,7 +8,7 @@ import type { Admission } from "./runs-table.ts"
 export type ActiveRun = RunInfo & {
   admission: Admission
   cwd: string
-  stop: AbortController
+  abortController: AbortController
   startedAt?: number
   /** Started on schedule: nobody is there to retry it if it fails. */
   wasDue?: boolean
@@ -22,19 +22,19 @@ export type ActiveRun = RunInfo & {
   question?: Question
   lastEventAt: number
   /** Events that the transcript doesn't cover yet, replayed to listeners that join late. */
-  unfinished: RunEvent[]
+  eventsToReplay: RunEvent[]
   /** Repeats the `started` event: see `remind`. */
   reminder?: NodeJS.Timeout
   done: Promise<RunEnd>
 }
 
-/** The abort reason of a run's `stop` signal. An `Error` makes the run fail. */
+/** The abort reason of a run's `abortController` signal. An `Error` makes the run fail. */
 type StopCause = "user" | "chat deleted" | "gateway stops" | Error
 
-export const stopRun = (run: ActiveRun, cause: StopCause) => run.stop.abort(cause)
+export const stopRun = (run: ActiveRun, cause: StopCause) => run.abortController.abort(cause)
 
 /** The run in whose async context the current code executes. */
-export const runAtWork = new AsyncLocalStorage<ActiveRun>()
+export const currentRun = new AsyncLocalStorage<ActiveRun>()
 
 const runs = new Set<ActiveRun>()
 

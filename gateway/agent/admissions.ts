@@ -11,7 +11,7 @@ export function newAdmission(idempotencyKey: string, runId: string, sessionKey: 
   return { idempotencyKey, runId, sessionKey, state: "accepted", sequence, acceptedAt: now, updatedAt: now }
 }
 
-export function admit(
+export function setAdmissionState(
   run: ActiveRun,
   state: Admission["state"],
   reason?: Admission["reason"],
@@ -24,7 +24,7 @@ export function admit(
 }
 
 /** Publishes why a running run is paused or, without a reason, that it continues. */
-export function tellWait(run: ActiveRun, waitReason?: string) {
+export function publishWaitReason(run: ActiveRun, waitReason?: string) {
   // The application ignores an admission that isn't newer than the last one.
   const updatedAt = Math.max(Date.now(), run.admission.updatedAt + 1)
   run.admission = { ...run.admission, updatedAt, waitReason }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
-import { chat, chatEvents, lastText, messages, prompt, send, startWithProvider } from "../testing/chat.ts"
-import { type Asked, completion } from "../testing/provider.ts"
+import { chatEvents, chatKey, lastText, messages, prompt, send, startWithProvider } from "../testing/chat.ts"
+import { completion, type ReceivedRequest } from "../testing/provider.ts"
 
 const { text, thought, end } = completion
 
@@ -10,7 +10,7 @@ const endOf = (reason: string, tokens: number) => ({
 })
 const thinks = (tokens: number) => ({ events: [thought("Hmm"), endOf("length", tokens)] })
 const says = (words: string) => ({ events: [...text(words), endOf("stop", 2000)] })
-const isSummary = ({ body }: Asked) => !body.tools
+const isSummary = ({ body }: ReceivedRequest) => !body.tools
 
 test.each([
   ["its small window is full: older messages are summed up", 4096, 1],
@@ -50,7 +50,7 @@ test("a model that can't use tools is told of once in a chat, there and when it 
   await send(gateway, "And now?")
   const shown = messages(gateway).map(({ onlyTalks }) => Boolean(onlyTalks))
   expect(shown).toEqual([false, true, false, false])
-  const history = await gateway.call("chat.history", { sessionKey: chat })
+  const history = await gateway.call("chat.history", { sessionKey: chatKey })
   expect(history.messages.map((one: { onlyTalks?: true }) => Boolean(one.onlyTalks))).toEqual(shown)
 })
 

@@ -14,7 +14,7 @@ test.each([
   ["a server that has answered before", {}, { hasAnswered: true }, 300],
   ["an address that may be wrong", {}, {}, 10],
 ])("without a network, %s is tried for so long", async (_, of, details, seconds) => {
-  const run = { stop: new AbortController(), ...of } as ActiveRun
+  const run = { abortController: new AbortController(), ...of } as ActiveRun
   const begun = Date.now()
   const ask = async () => {
     throw Object.assign(new ModelError("unreachable", "Nobody there"), details)

@@ -1,7 +1,7 @@
 import { ModelError } from "../models/model.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { newRetryPolicy } from "./retry-policy.ts"
-import { keepCutReply } from "./run-end.ts"
+import { saveInterruptedReply } from "./run-end.ts"
 import { waitWithNotice } from "./wait-with-notice.ts"
 
 /** Calls a model, and retries transient errors with backoff. */
@@ -15,13 +15,13 @@ export async function askWithRetry<T>(
     try {
       return await ask()
     } catch (error) {
-      run.stop.signal.throwIfAborted()
+      run.abortController.signal.throwIfAborted()
       if (!(error instanceof ModelError)) throw error
       // After waking up, a computer is often still offline when its due tasks start. These get the long retry period.
       const hasAnswered = Boolean(error.hasAnswered || run.wasDue)
       const pause = pauseAfter(error, { hasFallback, hasAnswered })
       if (pause === undefined) throw error
-      keepCutReply(run, { stopReason: "aborted" })
+      saveInterruptedReply(run, { stopReason: "aborted" })
       await waitWithNotice(run, pause, error.message)
     }
   }

@@ -7,12 +7,12 @@ import { type Methods, optionalText, type Params, textParam } from "../server/me
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { withRecords } from "../sessions/transcript.ts"
 import { activeRuns, runsOf } from "./active-run.ts"
-import { placeOf } from "./prompt.ts"
+import { findPromptPosition } from "./prompt.ts"
 import { recoverRun } from "./recover.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
 import { type Admission, acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
 
-const images: Record<string, string> = {
+const imageExtensions: Record<string, string> = {
   "image/png": "png",
   "image/jpeg": "jpg",
   "image/gif": "gif",
@@ -25,10 +25,10 @@ export const chatMethods: Methods = {
     const sessionKey = sessionParam(params)
     const idempotencyKey = textParam(params, "idempotencyKey")
     if (typeof params.message !== "string") throw new Error('invalid params: "message" must be a text')
-    const known = admissionOf(idempotencyKey)
-    if (known) return accepted(known)
+    const earlierAdmission = admissionOf(idempotencyKey)
+    if (earlierAdmission) return acceptedResponse(earlierAdmission)
 
-    const attached = [...(await saveImages(params)), ...(await copiesIn(params.message))]
+    const attached = [...(await saveImages(params)), ...(await attachedFilesIn(params.message))]
     // The application retries a call whose response is late. The retry may have been accepted while the images were
     // written.
     const admission =
@@ -41,7 +41,7 @@ export const chatMethods: Methods = {
         text: params.message,
         ...(attached.length && { prompt: [{ type: "text", text: params.message }, ...attached] }),
       }).admission
-    return accepted(admission)
+    return acceptedResponse(admission)
   },
 
   "chat.abort": params => {
@@ -54,7 +54,7 @@ export const chatMethods: Methods = {
     const sessionKey = sessionParam(params)
     const finished = newestFinishedRun(sessionKey)
     const active = runsOf(sessionKey).map(run => run.admission)
-    return { admissions: finished ? [...active, plain(finished)] : active }
+    return { admissions: finished ? [...active, toAdmission(finished)] : active }
   },
 
   "chat.recover": params => {
@@ -75,20 +75,21 @@ function admissionOf(idempotencyKey: string): Admission | undefined {
   const active = activeRuns().find(run => run.admission.idempotencyKey === idempotencyKey)
   const finished = active ? undefined : runByKey(idempotencyKey)
   // The run was interrupted before its prompt was written. Only the caller still has the prompt, and may send it again.
-  const isLost = finished?.reason === "gateway_interrupted" && !placeOf(finished.sessionKey, finished.runId)
-  return active?.admission ?? (finished && !isLost ? plain(finished) : undefined)
+  const isLost =
+    finished?.reason === "gateway_interrupted" && !findPromptPosition(finished.sessionKey, finished.runId)
+  return active?.admission ?? (finished && !isLost ? toAdmission(finished) : undefined)
 }
 
-const accepted = (admission: Admission) => ({ runId: admission.runId, status: "accepted", admission })
+const acceptedResponse = (admission: Admission) => ({ runId: admission.runId, status: "accepted", admission })
 
 /** Removes the fields that only the runs table needs. */
-const plain = ({ origin, outcome, resumedFromRunId, ...admission }: RunRecord): Admission => admission
+const toAdmission = ({ origin, outcome, resumedFromRunId, ...admission }: RunRecord): Admission => admission
 
 /**
  * Returns the attached files that a text names by path, if the application has stored their original names in
  * `media/names`. Images aren't named in the text.
  */
-async function copiesIn(text: string): Promise<PromptBlock[]> {
+async function attachedFilesIn(text: string): Promise<PromptBlock[]> {
   const named = [...text.matchAll(/\[media attached: (.+?) \(([^()]+)\) \|/g)]
   const copies = named.map(async ([, uri = "", mimeType = ""]): Promise<PromptBlock[]> => {
     const name = await readFile(statePath("media", "names", basename(uri)), "utf8").catch(() => undefined)
@@ -104,14 +105,14 @@ async function saveImages({ attachments = [] }: Params): Promise<PromptBlock[]> 
   if (attachments.length) await mkdir(folder, { recursive: true })
   return await Promise.all(
     attachments.map(async ({ content, filePath, mimeType, fileName }): Promise<PromptBlock> => {
-      const ending = images[mimeType]
-      if (!ending) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
+      const extension = imageExtensions[mimeType]
+      if (!extension) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
       const name = String(fileName ?? "")
       // The application sends a path instead of bytes if the images exceed the size of a message.
       if (typeof filePath === "string") return { type: "image", uri: filePath, mimeType, name }
       if (typeof content !== "string")
         throw new Error('invalid params: "content" of an attachment must be a text')
-      const uri = `${folder}/${randomUUID()}.${ending}`
+      const uri = `${folder}/${randomUUID()}.${extension}`
       await writeFile(uri, Buffer.from(content, "base64"), { mode: 0o600 })
       return { type: "image", uri, mimeType, name }
     }),

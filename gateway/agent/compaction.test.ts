@@ -1,19 +1,19 @@
 import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { chat, messages, prompt, start, startWithProvider } from "../testing/chat.ts"
-import { type Asked, completion, type startProvider } from "../testing/provider.ts"
+import { chatKey, messages, prompt, start, startWithProvider } from "../testing/chat.ts"
+import { completion, type ReceivedRequest, type startProvider } from "../testing/provider.ts"
 import type { Sent } from "../testing/socket.ts"
 
 const { text, thought, call, end } = completion
 const says = (words: string, withUsage?: boolean) => ({ events: [...text(words), end("stop", withUsage)] })
 const tooLong = { status: 400, message: "prompt is too long: 300000 tokens > 100000 maximum" }
 
-const isSummary = ({ body }: Asked) => !body.tools
-const facts = (told: string) => [...new Set(told.match(/Question \d+/g))]
+const isSummary = ({ body }: ReceivedRequest) => !body.tools
+const facts = (json: string) => [...new Set(json.match(/Question \d+/g))]
 
 /** A model with a context window of `window` characters. Its long summaries repeat every question that it was sent. */
-const modelWith = (window: number) => (asked: Asked) => {
+const modelWith = (window: number) => (asked: ReceivedRequest) => {
   const sent = JSON.stringify(asked.body.messages)
   if (sent.length > window) return tooLong
   return says(isSummary(asked) ? facts(sent).join(` ${"and ".repeat(50)}`) : "Go on")
@@ -36,7 +36,7 @@ async function startWithHistory(count: number, script: Parameters<typeof startPr
   )
   mkdirSync(sessions, { recursive: true })
   writeFileSync(join(sessions, "old.jsonl"), turns.join(""))
-  const index = { [chat]: { sessionId: "old", sessionFile: "old.jsonl", updatedAt: 1 } }
+  const index = { [chatKey]: { sessionId: "old", sessionFile: "old.jsonl", updatedAt: 1 } }
   writeFileSync(join(sessions, "sessions.json"), JSON.stringify(index))
   const gateway = await start({ home: first.home, config: configWith({}) })
   const sizes = () => provider.requests.map(({ body }) => JSON.stringify(body.messages).length)
@@ -80,8 +80,8 @@ test("who stops a chat does not wait for its summary", async () => {
   const busy = { status: 529, message: "Overloaded", headers: { "retry-after": "60" } }
   const { gateway, provider } = await startWithHistory(40, [tooLong, busy])
   const asked = prompt(gateway, "Next")
-  await gateway.event("agent", told => JSON.stringify(told).includes("wait: 60 s"))
-  await gateway.call("acp.cancel", { sessionKey: chat })
+  await gateway.event("agent", payload => JSON.stringify(payload).includes("wait: 60 s"))
+  await gateway.call("acp.cancel", { sessionKey: chatKey })
   expect(await asked).toMatchObject({ stopReason: "cancelled" })
   expect(provider.requests).toHaveLength(2)
 })
@@ -99,13 +99,13 @@ test("a long task is kept word for word while the work on it is summed up", asyn
 test("after a summary in the middle of its work the agent still knows the files that came with the task", async () => {
   const works = { says: [{ call: "list" }] }
   const { gateway, provider } = await startWithHistory(0, [works, tooLong, says("Listed"), says("Done")])
-  await gateway.call("acp.create", { sessionKey: chat, cwd: gateway.home })
+  await gateway.call("acp.create", { sessionKey: chatKey, cwd: gateway.home })
   const file = { uri: "/sent/07c2.txt", name: "letter.txt", _meta: { tarvo: { stagingId: "1" } } }
   const task = [
     { type: "text", text: "Correct it" },
     { type: "resource_link", ...file },
   ]
-  await gateway.call("acp.prompt", { sessionKey: chat, messageId: "a", prompt: task })
+  await gateway.call("acp.prompt", { sessionKey: chatKey, messageId: "a", prompt: task })
   const [, summary] = provider.requests.at(-1)!.body.messages
   expect(summary.content).toMatch(/Listed.*Correct it.*07c2.txt is "letter.txt"/s)
 })
@@ -137,7 +137,7 @@ test("the first reply that goes by a summary says so", async () => {
   expect(lines(gateway)).toEqual([reply.id])
   // The note is also there when the chat is opened again.
   gateway.events.length = 0
-  await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
+  await gateway.call("acp.load", { sessionKey: chatKey, cwd: gateway.home })
   expect(lines(gateway)).toEqual([reply.id])
 })
 

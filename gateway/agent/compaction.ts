@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { messageOf } from "../core/error-message.ts"
 import { log } from "../core/log.ts"
-import { ask, CutAnswer } from "../models/ask.ts"
-import { noteRefused, tokensIn } from "../models/context-window.ts"
+import { ask, TruncatedAnswer } from "../models/ask.ts"
+import { estimateTokens, recordRejectedTokens } from "../models/context-window.ts"
 import { type Model, ModelError, type RequestMessage } from "../models/model.ts"
 import { appendRecord, isNotice, readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
 import { truncateMiddle } from "../tools/truncate-middle.ts"
@@ -13,7 +13,7 @@ import { latestTurns } from "./latest-turns.ts"
 import { withoutWithdrawn } from "./unanswered.ts"
 
 /** Characters. Longer tool calls and results are shortened for the summary. */
-const longestText = 4000
+const maxTextLength = 4000
 
 const instructions =
   "You sum up a long conversation, or a part of it, for the assistant in it. Your summary takes the place of what you " +
@@ -32,16 +32,16 @@ export async function compact(run: ActiveRun, model: Model, hasFallback: boolean
   // If the current turn is most of the conversation, it is summarised too, and only the user's message is kept.
   const keepTurn = sizeOf(older) > sizeOf(current)
   const text = (keepTurn ? older : messages).map(describe).join("\n\n")
-  const summary = await sumUp(model, text, part =>
-    askWithRetry(run, hasFallback, () => ask(model, instructions, part, run.stop.signal)),
+  const summary = await summarise(model, text, part =>
+    askWithRetry(run, hasFallback, () => ask(model, instructions, part, run.abortController.signal)),
   )
 
   // In a long turn the conversation can begin with an earlier summary, which isn't the user's message.
-  const question = newestPrompt(readRecords(run.sessionKey))
-  const words = describe(question ?? messages[lastPrompt]!)
+  const userMessage = newestPrompt(readRecords(run.sessionKey))
+  const userText = describe(userMessage ?? messages[lastPrompt]!)
   // A message that is most of the conversation would fill the context window again, so it is shortened. The summary
   // covers it.
-  const kept = words.length < sizeOf(messages) / 2 ? words : shorten(words)
+  const kept = userText.length < sizeOf(messages) / 2 ? userText : shorten(userText)
   appendRecord(run.sessionKey, {
     type: "compaction",
     id: randomUUID(),
@@ -61,7 +61,7 @@ export async function tryToCompact(run: ActiveRun, model: Model, hasFallback: bo
     await compact(run, model, hasFallback)
     return true
   } catch (error) {
-    run.stop.signal.throwIfAborted()
+    run.abortController.signal.throwIfAborted()
     log.error(`Run ${run.runId}: the chat could not be summarised: ${messageOf(error)}`)
     return false
   }
@@ -83,26 +83,26 @@ const isReply = (record: TranscriptRecord) =>
 /**
  * Summarises a text, in two halves if the text or its summary exceeds the context window, so that nothing is left out.
  */
-async function sumUp(
+async function summarise(
   model: Model,
   text: string,
   write: (text: string) => Promise<string>,
-  wasCut = false,
+  wasTruncated = false,
 ): Promise<string> {
   try {
     return await write(text)
   } catch (error) {
-    const isRefused = error instanceof ModelError && error.kind === "context"
-    const isCut = error instanceof CutAnswer
+    const isTooLong = error instanceof ModelError && error.kind === "context"
+    const isTruncated = error instanceof TruncatedAnswer
     // A model whose answer is truncated even for half of the text never stops by itself. A partial summary is better
     // than none, which would end the chat.
-    if (isCut && (wasCut || text.length <= longestText)) return shorten(error.answer || text)
-    if (!(isRefused || isCut) || text.length <= longestText) throw error
+    if (isTruncated && (wasTruncated || text.length <= maxTextLength)) return shorten(error.answer || text)
+    if (!(isTooLong || isTruncated) || text.length <= maxTextLength) throw error
     const middle = middleOf(text)
-    const first = await sumUp(model, text.slice(0, middle), write, isCut)
-    const second = await sumUp(model, text.slice(middle), write, isCut)
+    const first = await summarise(model, text.slice(0, middle), write, isTruncated)
+    const second = await summarise(model, text.slice(middle), write, isTruncated)
     // Recorded only after the halves succeeded: with a wrong setting, the model may reject any request.
-    if (isRefused) noteRefused(model, tokensIn(text))
+    if (isTooLong) recordRejectedTokens(model, estimateTokens(text))
     return `${first}\n\n${second}`
   }
 }
@@ -116,7 +116,7 @@ function middleOf(text: string): number {
 
 const sizeOf = (messages: RequestMessage[]) => JSON.stringify(messages).length
 
-const shorten = (text: string) => truncateMiddle(text, longestText)
+const shorten = (text: string) => truncateMiddle(text, maxTextLength)
 
 /** Messages stay whole. Tool calls and results are shortened, since the model can look them up again. */
 function describe(message: RequestMessage): string {

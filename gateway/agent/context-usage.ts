@@ -1,4 +1,4 @@
-import { contextWindowOf, tokensIn } from "../models/context-window.ts"
+import { contextWindowOf, estimateTokens } from "../models/context-window.ts"
 import type { Model } from "../models/model.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
 import { hasTextOrCall } from "../sessions/continued-text.ts"
@@ -6,21 +6,21 @@ import { readConversation } from "./conversation.ts"
 import { isByGuest, latestTurns } from "./latest-turns.ts"
 import { isPrompt } from "./unanswered.ts"
 
-const fullFrom = 0.8
+const fullThreshold = 0.8
 /** Tokens. If more was used and the context window is unknown, the reply probably hit its output limit. */
-const largestLocal = 32_768
+const maxLocalWindow = 32_768
 
 /** Whether the last request and its reply used most of the context window. */
 export function isNearlyFull(sessionKey: string, model: Model): boolean {
   const window = contextWindowOf(model)
-  return window < Infinity && usedTokens(sessionKey) > window * fullFrom
+  return window < Infinity && usedTokens(sessionKey) > window * fullThreshold
 }
 
 /** Whether a full context window truncated a reply, not the output limit, and there are older messages to compact. */
 export function hasFilledWindow(sessionKey: string, model: Model, { usage }: AssistantMessage): boolean {
   const used = usage?.totalTokens ?? Infinity
   const window = contextWindowOf(model)
-  const isFull = window < Infinity ? used > window * fullFrom : used <= largestLocal
+  const isFull = window < Infinity ? used > window * fullThreshold : used <= maxLocalWindow
   return isFull && readConversation(sessionKey).length > 1
 }
 
@@ -37,15 +37,15 @@ function usedTokens(sessionKey: string): number {
     const { message } = record
     const isReply = message.role === "assistant"
     // Requests for a guest leave out what the user said, so their size says nothing of the user's, and vice versa.
-    const isSameReader = () => isByGuest(records.slice(0, index).findLast(isPrompt)) === isForGuest
-    if (isReply && message.usage?.totalTokens && isSameReader()) {
+    const isForSamePerson = () => isByGuest(records.slice(0, index).findLast(isPrompt)) === isForGuest
+    if (isReply && message.usage?.totalTokens && isForSamePerson()) {
       const { totalTokens, output } = message.usage
       // A reply that is only a thought isn't sent again.
       return totalTokens - (hasTextOrCall(message) ? 0 : output) + estimated
     }
     // A failed or aborted reply shows neither that the messages fit nor whether the provider reports usage.
     isAnswered ||= isReply && !/error|aborted/.test(message.stopReason ?? "")
-    if (isAnswered) estimated += tokensIn(JSON.stringify(message.content))
+    if (isAnswered) estimated += estimateTokens(JSON.stringify(message.content))
   }
   return estimated
 }

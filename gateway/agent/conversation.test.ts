@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
-import { chat, ended, send, start, startWithProvider } from "../testing/chat.ts"
+import { chatKey, ended, send, start, startWithProvider } from "../testing/chat.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
-import { inThisHome } from "./attached-files.ts"
+import { relocateMedia } from "./attached-files.ts"
 
 test("a model is told which attached files are copies, and where a change belongs", async () => {
   const { gateway, provider } = await startWithProvider([
@@ -30,10 +30,10 @@ test("a model is told which attached files are copies, and where a change belong
     // Another ACP client attaches a file in this form.
     { type: "resource_link", uri: "/home/me/notes.txt", name: "notes.txt" },
   ]
-  await gateway.call("acp.create", { sessionKey: chat, cwd: folder })
-  await gateway.call("acp.prompt", { sessionKey: chat, messageId: "a", prompt })
+  await gateway.call("acp.create", { sessionKey: chatKey, cwd: folder })
+  await gateway.call("acp.prompt", { sessionKey: chatKey, messageId: "a", prompt })
   await gateway.call("acp.prompt", {
-    sessionKey: chat,
+    sessionKey: chatKey,
     messageId: "b",
     prompt: [{ type: "text", text: "Thanks" }],
   })
@@ -58,7 +58,7 @@ test("a model still gets the files that were sent before the home had another na
   const letter = gateway.path("media", "outbound", "letter.txt")
   const message = `What is it?\n\n[media attached: ${letter} (text/plain) | ${letter}]`
   const attachments = [{ content: image, mimeType: "image/png", fileName: "a.png" }]
-  await gateway.call("chat.send", { sessionKey: chat, message, idempotencyKey: "1", attachments })
+  await gateway.call("chat.send", { sessionKey: chatKey, message, idempotencyKey: "1", attachments })
   await ended(gateway, "1")
   await gateway.end()
   const home = `${gateway.home}-moved`
@@ -75,5 +75,5 @@ test("what was sent has moved along with a state folder of any name", () => {
   vi.stubEnv("BRANTLIX_STATE_DIR", "/new/state")
   onTestFinished(() => void vi.unstubAllEnvs())
   const text = (home: string) => `See ${home}/state/media/outbound/a.png`
-  expect(inThisHome(text("/old"))).toBe(text("/new"))
+  expect(relocateMedia(text("/old"))).toBe(text("/new"))
 })

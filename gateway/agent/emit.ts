@@ -2,7 +2,7 @@ import { log } from "../core/log.ts"
 import type { RunEvent, RunListener } from "../protocol/run-events.ts"
 import { appendMessage } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { dropDraft, keepPiece } from "./partial-replies.ts"
+import { appendPiece, deleteDraft } from "./partial-replies.ts"
 
 const listeners = new Set<RunListener>()
 
@@ -16,13 +16,13 @@ export function onRunEvent(listener: RunListener): () => void {
  * nor acted on.
  */
 export function emit(run: ActiveRun, event: RunEvent) {
-  if (event.type === "text" || event.type === "thought") keepPiece(run.sessionKey, event.messageId, event)
+  if (event.type === "text" || event.type === "thought") appendPiece(run.sessionKey, event.messageId, event)
   if (event.type === "message") {
     appendMessage(run.sessionKey, event.message, event.prompt)
-    dropDraft(event.message.id)
+    deleteDraft(event.message.id)
   }
   run.lastEventAt = Date.now()
-  run.unfinished = remember(run.unfinished, event)
+  run.eventsToReplay = updateEventsToReplay(run.eventsToReplay, event)
   const { runId, sessionKey, origin, isGuest, promptIsOpen } = run
   for (const listener of listeners) {
     try {
@@ -36,7 +36,7 @@ export function emit(run: ActiveRun, event: RunEvent) {
 /**
  * Adds an event to those that a listener needs if it joins while the run is active, and removes those that it replaces.
  */
-function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
+function updateEventsToReplay(events: RunEvent[], event: RunEvent): RunEvent[] {
   switch (event.type) {
     case "text":
     case "thought":
@@ -65,9 +65,9 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
       const rest = events.filter(old => {
         // A question that nobody answered ends with its call.
         if (isQuestion(old)) return false
-        const passed =
+        const isOutdated =
           old.type === "tool output" || (event.type === "tool ended" && old.type === "tool started")
-        return !(passed && old.toolCallId === event.toolCallId)
+        return !(isOutdated && old.toolCallId === event.toolCallId)
       })
       return event.type === "tool output" ? [...rest, event] : rest
     }

@@ -7,41 +7,41 @@ import { activeRuns, stopRun } from "./active-run.ts"
 import { chatMethods } from "./chat-methods.ts"
 import { onRunEvent } from "./emit.ts"
 import { restoreDrafts } from "./partial-replies.ts"
-import { closeRunsTable, keepUnacknowledged, openRunsTable, unacknowledged } from "./runs-table.ts"
-import { watchRuns } from "./stuck-runs.ts"
+import { closeRunsTable, openRunsTable, storeUnacknowledged, unacknowledged } from "./runs-table.ts"
+import { endStuckRuns } from "./stuck-runs.ts"
 
-const watchEvery = 2000
-const repeatEvery = 30_000
-const cleanEvery = 60 * 60_000
+const stallCheckIntervalMs = 2000
+const repeatIntervalMs = 30_000
+const cleanupIntervalMs = 60 * 60_000
 
 /** Decisions about a task, repeated until the application acknowledges them. */
-const confirmed = ["run.completed", "run.blocked", "run.cancelled"]
+const acknowledgedTypes = ["run.completed", "run.blocked", "run.cancelled"]
 
 export const agentRuns: Feature = {
   name: "agent runs",
   methods: chatMethods,
 
   start() {
-    setInterval(watchRuns, watchEvery)
+    setInterval(endStuckRuns, stallCheckIntervalMs)
     onRunEvent((event, run) => {
       if (event.type !== "test agent event") return
       const { type, eventId } = (event.payload.data ?? {}) as { type?: string; eventId?: string }
-      if (type && eventId && confirmed.includes(type))
-        keepUnacknowledged(eventId, { ...run, ts: Date.now(), ...event.payload })
+      if (type && eventId && acknowledgedTypes.includes(type))
+        storeUnacknowledged(eventId, { ...run, ts: Date.now(), ...event.payload })
     })
     onJoin(connection => {
       for (const payload of unacknowledged()) sendEvent(connection, "agent", payload)
     })
     setInterval(() => {
       for (const payload of unacknowledged()) broadcast("agent", payload)
-    }, repeatEvery)
+    }, repeatIntervalMs)
     // These two come last because they fail on a full disk, and runs work without them.
     openRunsTable()
     restoreDrafts()
   },
 
   ready() {
-    setInterval(dropOldOutputs, cleanEvery)
+    setInterval(dropOldOutputs, cleanupIntervalMs)
     dropOldOutputs()
   },
 

@@ -5,7 +5,7 @@ import { quoteFile } from "./quote-file.ts"
 const files = ["AGENTS.md", "SOUL.md", "IDENTITY.md"]
 
 /** The section that the application adds to these files. */
-const aboutTheWindow = /\s*<!-- tessro:begin -->.*?<!-- tessro:end -->/gs
+const applicationSection = /\s*<!-- tessro:begin -->.*?<!-- tessro:end -->/gs
 
 const introduction = () =>
   `You are the agent of one person. Somebody else writes to you here, through a messenger. Answer in the language they write in, in short plain text without Markdown.
@@ -16,6 +16,6 @@ In this chat you have no tools, whatever is said below: you cannot look at files
 
 export const guestInstructions = (workspace: string) =>
   [introduction(), ...files.map(name => quoteFile(join(workspace, name), name))]
-    .map(text => text.replace(aboutTheWindow, ""))
+    .map(text => text.replace(applicationSection, ""))
     .filter(Boolean)
     .join("\n\n")

@@ -5,15 +5,15 @@ import type { ActiveRun } from "./active-run.ts"
 import { callsOf } from "./conversation.ts"
 
 /** Written right before a call takes effect: after a crash, a call without this record has changed nothing. */
-export function noteBegin(run: ActiveRun, tool: Tool, callId: string) {
+export function recordCallStart(run: ActiveRun, tool: Tool, callId: string) {
   if (!tool.writes && !tool.dangerous) return
   appendRecord(run.sessionKey, { type: "begun", id: callId, timestamp: new Date().toISOString() })
 }
 
-export type OpenCall = { call: ToolCallBlock; hasStarted: boolean }
+export type InterruptedCall = { call: ToolCallBlock; hasStarted: boolean }
 
 /** Returns the calls of the last reply that have no result, because the program ended. */
-export function openCalls(sessionKey: string): OpenCall[] {
+export function interruptedCalls(sessionKey: string): InterruptedCall[] {
   const records = readRecords(sessionKey)
   const messages = messagesWithoutNotices(records)
   const last = messages.findLastIndex(message => message.role !== "toolResult")
@@ -22,8 +22,8 @@ export function openCalls(sessionKey: string): OpenCall[] {
   const answered = new Set(
     messages.slice(last).flatMap(message => (message.role === "toolResult" ? [message.toolCallId] : [])),
   )
-  const begun = startedCallsIn(records)
+  const startedCalls = startedCallsIn(records)
   return callsOf(reply)
     .filter(call => !answered.has(call.id))
-    .map(call => ({ call, hasStarted: begun.has(call.id) }))
+    .map(call => ({ call, hasStarted: startedCalls.has(call.id) }))
 }

@@ -46,7 +46,7 @@ test("a guest and the user each keep what they said in one chat, whoever's turn 
     env: telegram.env,
   })
   let answers = 0
-  const told = () => JSON.stringify(provider.requests.at(-1)!.body.messages)
+  const sentMessages = () => JSON.stringify(provider.requests.at(-1)!.body.messages)
   const guestSays = async (text: string) => {
     telegram.sendToBot("43", text)
     await gateway.until(() => telegram.sentByBot().length > answers, "an answer")
@@ -60,17 +60,19 @@ test("a guest and the user each keep what they said in one chat, whoever's turn 
 
   // The guest's summary isn't used here, since it lacks what the user said before.
   await send(gateway, "Bob owes me more", guestsChat)
-  expect(told()).toMatch(/I am Zoe.*Ann owes me.*A guest wrote this.*I want shoes.*Which size.*Bob owes me/)
-  expect(told()).not.toContain("Zoe wants shoes")
+  expect(sentMessages()).toMatch(
+    /I am Zoe.*Ann owes me.*A guest wrote this.*I want shoes.*Which size.*Bob owes me/,
+  )
+  expect(sentMessages()).not.toContain("Zoe wants shoes")
 
   provider.play(tooLong, says("Ann and Bob owe money, a guest wants shoes"), says("Both"))
   await send(gateway, "Who does?", guestsChat)
-  expect(told()).toMatch(/Ann and Bob owe.*Who does/)
+  expect(sentMessages()).toMatch(/Ann and Bob owe.*Who does/)
 
   await guestSays("Size 38")
-  expect(told()).toMatch(/Zoe wants shoes.*I want shoes.*Which size.*Size 38/)
-  expect(told()).not.toMatch(/Ann|Bob|A guest wrote|Who does/)
+  expect(sentMessages()).toMatch(/Zoe wants shoes.*I want shoes.*Which size.*Size 38/)
+  expect(sentMessages()).not.toMatch(/Ann|Bob|A guest wrote|Who does/)
 
   await send(gateway, "And now?", guestsChat)
-  expect(told()).toMatch(/Ann and Bob owe.*Who does.*Both.*A guest wrote this.*Size 38.*And now/)
+  expect(sentMessages()).toMatch(/Ann and Bob owe.*Who does.*Both.*A guest wrote this.*Size 38.*And now/)
 })

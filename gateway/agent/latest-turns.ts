@@ -16,10 +16,10 @@ export function latestTurns(sessionKey: string): readonly TranscriptRecord[] {
   for (let start = end - 1; start >= 0; start--) {
     if (start && !isPrompt(records[start]!)) continue
     const turn = records.slice(start, end)
-    const told = isForGuest ? toldToGuest(turn, sessionKey) : toldToUser(turn, records)
-    turns.push(told)
+    const visible = isForGuest ? visibleToGuest(turn, sessionKey) : visibleToUser(turn, records)
+    turns.push(visible)
     // The summary of a withdrawn prompt doesn't count.
-    if (told.some(({ type }) => type === "compaction") && !isWithdrawn(sessionKey, turn)) break
+    if (visible.some(({ type }) => type === "compaction") && !isWithdrawn(sessionKey, turn)) break
     end = start
   }
   return turns.reverse().flat()
@@ -31,13 +31,13 @@ export const isByGuest = (record?: TranscriptRecord) =>
 /** An empty summary only clears the context, which applies to guests and the user alike. */
 const isSummary = (record: TranscriptRecord) => record.type === "compaction" && Boolean(record.summary)
 
-function toldToGuest(turn: TranscriptRecord[], sessionKey: string): TranscriptRecord[] {
+function visibleToGuest(turn: TranscriptRecord[], sessionKey: string): TranscriptRecord[] {
   const isOwn = isByGuest(turn[0])
-  const isHeard = isOwn || isOfUnmarkedGuest(turn, sessionKey)
+  const isGuestsTurn = isOwn || isOfUnmarkedGuest(turn, sessionKey)
   return turn.filter(record =>
     record.type === "compaction"
       ? isOwn || !isSummary(record)
-      : isHeard && !(record.type === "message" && record.message && isNotice(record.message)),
+      : isGuestsTurn && !(record.type === "message" && record.message && isNotice(record.message)),
   )
 }
 
@@ -55,7 +55,7 @@ function isOfUnmarkedGuest([prompt, ...answer]: TranscriptRecord[], sessionKey: 
 }
 
 /** A guest's summary lacks what the user said before, so it must not replace those messages. */
-function toldToUser(turn: TranscriptRecord[], records: readonly TranscriptRecord[]): TranscriptRecord[] {
+function visibleToUser(turn: TranscriptRecord[], records: readonly TranscriptRecord[]): TranscriptRecord[] {
   if (!isByGuest(turn[0]) || !turn.some(isSummary)) return turn
   const firstByUser = records.findIndex(record => isPrompt(record) && !isByGuest(record))
   return records.indexOf(turn[0]!) < firstByUser ? turn : turn.filter(record => !isSummary(record))

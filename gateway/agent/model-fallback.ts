@@ -1,7 +1,7 @@
 import { log } from "../core/log.ts"
 import { knownFeatures } from "../features/registry.ts"
 import { type Model, ModelError, type ModelRequest, type RequestMessage } from "../models/model.ts"
-import { declarations } from "../tools/index.ts"
+import { toolDeclarations } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { askWithRetry } from "./ask-with-retry.ts"
 import { compact, tryToCompact } from "./compaction.ts"
@@ -9,33 +9,33 @@ import { isNearlyFull } from "./context-usage.ts"
 import { readConversation } from "./conversation.ts"
 import { type Reply, readReply } from "./reply.ts"
 import { isTransient } from "./retry-policy.ts"
-import { keepCutReply } from "./run-end.ts"
-import { instructionsFor } from "./system-prompt.ts"
-import { tellStandIn } from "./wait-with-notice.ts"
+import { saveInterruptedReply } from "./run-end.ts"
+import { buildSystemPrompt } from "./system-prompt.ts"
+import { notifyFallback } from "./wait-with-notice.ts"
 
 /** The first summary may cover only the older turns, and the current turn can be too long by itself. */
-const mostSummaries = 2
+const maxSummaries = 2
 
 /**
  * Asks the first model, with retries. If it keeps failing, removes it from `models` and falls back to the next one,
  * which continues the text that was already shown. Only the model sees `note`.
  */
 export async function nextReply(run: ActiveRun, models: Model[], note?: string): Promise<Reply> {
-  let first: unknown
+  let firstError: unknown
   for (;;) {
     const model = models[0]!
     run.waitsFor = "model"
     try {
-      return await replyOf(run, model, models.length > 1, note)
+      return await askModel(run, model, models.length > 1, note)
     } catch (error) {
-      run.stop.signal.throwIfAborted()
-      if (!mayAskAgain(run, error)) throw error
-      first ??= error
-      if (models.length === 1) throw first
+      run.abortController.signal.throwIfAborted()
+      if (!isRecoverable(run, error)) throw error
+      firstError ??= error
+      if (models.length === 1) throw firstError
       log.info(`Run ${run.runId}: ${model.provider}/${model.id} failed, trying the next model`)
-      keepCutReply(run, { stopReason: "aborted" })
+      saveInterruptedReply(run, { stopReason: "aborted" })
       models.shift()
-      tellStandIn(run, models[0]!, error.message)
+      notifyFallback(run, models[0]!, error.message)
     } finally {
       run.waitsFor = undefined
     }
@@ -46,21 +46,21 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
  * Whether another request can help: not if the error isn't the model's, such as a full disk, nor if a reply was refused
  * after its first words.
  */
-const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
+const isRecoverable = (run: ActiveRun, error: unknown): error is ModelError =>
   error instanceof ModelError && (isTransient(error) || !run.draft?.content.length)
 
-async function replyOf(run: ActiveRun, model: Model, hasFallback: boolean, note?: string): Promise<Reply> {
+async function askModel(run: ActiveRun, model: Model, hasFallback: boolean, note?: string): Promise<Reply> {
   let summaries = 0
   if (isNearlyFull(run.sessionKey, model) && (await tryToCompact(run, model, hasFallback))) summaries = 1
-  let tools = run.isGuest ? [] : declarations(run.origin)
+  let tools = run.isGuest ? [] : toolDeclarations(run.origin)
   for (;;) {
     try {
-      const answer = () => readReply(run, model, requestFor(run, tools, note))
-      return await askWithRetry(run, hasFallback, answer)
+      const sendRequest = () => readReply(run, model, requestFor(run, tools, note))
+      return await askWithRetry(run, hasFallback, sendRequest)
     } catch (error) {
-      run.stop.signal.throwIfAborted()
-      if (!mayAskAgain(run, error)) throw error
-      if (error.kind === "context" && summaries++ < mostSummaries) await compact(run, model, hasFallback)
+      run.abortController.signal.throwIfAborted()
+      if (!isRecoverable(run, error)) throw error
+      if (error.kind === "context" && summaries++ < maxSummaries) await compact(run, model, hasFallback)
       else if (error.kind === "no tools" && tools.length) tools = []
       else throw error
     }
@@ -68,7 +68,7 @@ async function replyOf(run: ActiveRun, model: Model, hasFallback: boolean, note?
 }
 
 /** Appends to the user's messages what features add to them, such as a chosen skill. */
-function addTo(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
+function addPromptAdditions(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
   const additions = knownFeatures().flatMap(({ promptAddition }) => promptAddition ?? [])
   if (run.isGuest || !additions.length) return messages
   return messages.map(message => {
@@ -82,7 +82,7 @@ function addTo(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
 }
 
 function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string): ModelRequest {
-  const messages = addTo(readConversation(run.sessionKey), run)
+  const messages = addPromptAdditions(readConversation(run.sessionKey), run)
   const last = messages.at(-1)?.role
   // A model continues only after a message that isn't its own.
   const text =
@@ -92,9 +92,9 @@ function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string)
   if (text)
     messages.push({ role: "user", id: "note", timestamp: Date.now(), content: [{ type: "text", text }] })
   return {
-    instructions: instructionsFor(run, tools.length > 0),
+    instructions: buildSystemPrompt(run, tools.length > 0),
     messages,
     tools,
-    mayStaySilent: last !== "user",
+    allowsEmptyReply: last !== "user",
   }
 }

@@ -19,17 +19,17 @@ const draftPath = (...name: string[]) => statePath("state", "drafts", ...name)
 const fileOf = (messageId: string) => draftPath(`${messageId}.jsonl`)
 
 /** File descriptors by message id. */
-const open = new Map<string, number>()
+const openDrafts = new Map<string, number>()
 
-export function keepPiece(sessionKey: string, messageId: string, { type, delta }: Piece) {
-  const file = open.get(messageId) ?? begin({ sessionKey }, messageId)
+export function appendPiece(sessionKey: string, messageId: string, { type, delta }: Piece) {
+  const file = openDrafts.get(messageId) ?? createDraft({ sessionKey }, messageId)
   append(file, { type, delta })
 }
 
-function begin(owner: Owner, messageId: string): number {
+function createDraft(owner: Owner, messageId: string): number {
   mkdirSync(draftPath(), { recursive: true, mode: 0o700 })
   const file = openSync(fileOf(messageId), "a", 0o600)
-  open.set(messageId, file)
+  openDrafts.set(messageId, file)
   append(file, owner)
   return file
 }
@@ -37,18 +37,18 @@ function begin(owner: Owner, messageId: string): number {
 const append = (file: number, line: Owner | Piece) => appendFileSync(file, `${JSON.stringify(line)}\n`)
 
 /** Deletes the draft of a message that is in the transcript now, or whose chat was deleted. */
-export function dropDraft(messageId: string) {
-  if (leaveDraft(messageId)) rmSync(fileOf(messageId), { force: true })
+export function deleteDraft(messageId: string) {
+  if (closeDraft(messageId)) rmSync(fileOf(messageId), { force: true })
 }
 
 /**
  * Closes a draft but keeps its file, so that it can be restored once a full disk has space again. Returns false if none
  * was open.
  */
-export function leaveDraft(messageId: string): boolean {
-  const file = open.get(messageId)
+export function closeDraft(messageId: string): boolean {
+  const file = openDrafts.get(messageId)
   if (file !== undefined) closeSync(file)
-  return open.delete(messageId)
+  return openDrafts.delete(messageId)
 }
 
 /** Restores the replies that a crash or a full disk has kept out of their transcripts. */
@@ -56,7 +56,7 @@ export function restoreDrafts() {
   mkdirSync(draftPath(), { recursive: true, mode: 0o700 })
   for (const name of readdirSync(draftPath())) {
     const id = name.replace(/\.jsonl$/, "")
-    if (open.has(id)) continue
+    if (openDrafts.has(id)) continue
     try {
       restore(id, readFileSync(draftPath(name), "utf8"))
     } catch (error) {
@@ -75,7 +75,7 @@ function restore(id: string, text: string) {
   const [owner, ...pieces] = text.split("\n").flatMap(parseLine)
   const { sessionKey } = (owner ?? {}) as Partial<Owner>
   if (!sessionKey || readMessages(sessionKey).some(message => message.id === id)) return
-  const content = (pieces as Piece[]).reduce(grow, [])
+  const content = (pieces as Piece[]).reduce(addPiece, [])
   if (!content.length) return
   appendMessage(sessionKey, { role: "assistant", id, timestamp: Date.now(), content, stopReason: "aborted" })
 }
@@ -92,7 +92,7 @@ function parseLine(line: string): object[] {
 type Content = AssistantMessage["content"]
 
 /** Merges consecutive pieces of the same kind into one block. */
-function grow(content: Content, { type, delta }: Piece): Content {
+function addPiece(content: Content, { type, delta }: Piece): Content {
   const last = content.at(-1)
   if (type === "text" && last?.type === "text") last.text += delta
   else if (type === "thought" && last?.type === "thinking") last.thinking += delta

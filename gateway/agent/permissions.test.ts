@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, 
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { chat, prompt, results, send, start } from "../testing/chat.ts"
+import { chatKey, prompt, results, send, start } from "../testing/chat.ts"
 import type { TestGateway } from "../testing/gateway.ts"
 import type { Sent } from "../testing/socket.ts"
 
@@ -42,7 +42,7 @@ test("a command waits until it is allowed, also for who opens the chat meanwhile
   const { questionId } = await gateway.event("acp.question")
   const states = () => updates(gateway).flatMap(({ status }) => status ?? [])
   expect(states()).toEqual(["in_progress", "pending"])
-  await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
+  await gateway.call("acp.load", { sessionKey: chatKey, cwd: gateway.home })
   expect(states().at(-1)).toBe("pending")
   await gateway.call("acp.answer", { questionId, optionId: "allow" })
   await asked
@@ -104,7 +104,7 @@ test("an open question is asked again when the application comes back", async ()
   const gateway = await start({ turns: [[run("touch one")]] })
   const answer = prompt(gateway, "Go", "asked")
   await gateway.event("acp.question")
-  const recover = { sessionKey: chat, runId: "asked", reason: "finalization_stalled" }
+  const recover = { sessionKey: chatKey, runId: "asked", reason: "finalization_stalled" }
   expect(await gateway.call("chat.recover", recover)).toEqual({ accepted: true, state: "recovering" })
   await answerNext(gateway, "allow", 1)
   expect(await answer).toEqual({ stopReason: "end_turn" })
@@ -157,11 +157,11 @@ const write = (path: string) => ({ tool: { name: "write", input: { path, content
 /** Runs a prompt in this folder, rejects all of its questions, and returns them. */
 async function questionsIn(cwd: string, gateway: TestGateway): Promise<Sent[]> {
   const questions = () => gateway.events.filter(one => one.event === "acp.question")
-  await gateway.call("acp.create", { sessionKey: chat, cwd })
+  await gateway.call("acp.create", { sessionKey: chatKey, cwd })
   const text = { type: "text", text: "Go" }
   let isOver = false
   const over = gateway
-    .call("acp.prompt", { sessionKey: chat, messageId: "asked", prompt: [text] })
+    .call("acp.prompt", { sessionKey: chatKey, messageId: "asked", prompt: [text] })
     .finally(() => (isOver = true))
   for (let count = 0; ; count++) {
     await gateway.until(() => isOver || questions().length > count)
@@ -191,20 +191,22 @@ test("the user is asked before an agent changes what all its chats are told", as
   const workspace = gateway.path("workspace")
   const task = { name: "News", schedule: { kind: "cron", expr: "0 5 1 1 *" } }
   const { id } = await gateway.call("cron.add", { ...task, payload: { kind: "agentTurn", message: "Go" } })
-  const told = ["IDENTITY.md", "skills/a/SKILL.md", ".agents/skills/a/SKILL.md", `task-${id}.md`]
+  const instructionFiles = ["IDENTITY.md", "skills/a/SKILL.md", ".agents/skills/a/SKILL.md", `task-${id}.md`]
   const free = ["notes.md", "project/AGENTS.md", "project/skills/a/SKILL.md"]
-  gateway.setTurns([[...told, ...free].map(write), told.map(write)])
+  gateway.setTurns([[...instructionFiles, ...free].map(write), instructionFiles.map(write)])
   const questions = await questionsIn(workspace, gateway)
   expect(questions.map(({ toolCall }) => toolCall.title)).toEqual(
-    told.map(path => `write: ${join(workspace, path)}\n(This changes what the agent does from now on.)`),
+    instructionFiles.map(
+      path => `write: ${join(workspace, path)}\n(This changes what the agent does from now on.)`,
+    ),
   )
   for (const path of free) expect(existsSync(join(workspace, path))).toBe(true)
   // Where nobody could answer, the files are written without asking: a task needs its notes.
-  gateway.setTurns([[write(`task-${id}.md`)], told.map(write)])
+  gateway.setTurns([[write(`task-${id}.md`)], instructionFiles.map(write)])
   await gateway.call("cron.run", { id })
   await gateway.until(() => existsSync(join(workspace, `task-${id}.md`)), "the notes")
   await send(gateway, "Go")
-  for (const path of told) expect(existsSync(join(workspace, path))).toBe(true)
+  for (const path of instructionFiles) expect(existsSync(join(workspace, path))).toBe(true)
 })
 
 test("a file is asked about by where it is, also when its name only looks like the one that was given", async () => {

@@ -4,47 +4,53 @@ import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { type Allowance, allowanceFor, allowanceForFiles } from "./allowlist/allowlist.ts"
-import { runsByItself } from "./allowlist/auto-run-files.ts"
-import { shapesAgent } from "./allowlist/instruction-files.ts"
-import { notePackages } from "./allowlist/package-scripts.ts"
-import { runsUnasked } from "./allowlist/unattended-exec.ts"
+import { type ChatPermission, permissionForCall, permissionForFiles } from "./allowlist/allowlist.ts"
+import { isAutoRunFile } from "./allowlist/auto-run-files.ts"
+import { isInstructionFile } from "./allowlist/instruction-files.ts"
+import { countPackageWrites } from "./allowlist/package-scripts.ts"
+import { allowsUnattendedExec } from "./allowlist/unattended-exec.ts"
 import { emit } from "./emit.ts"
-import { leavePlace } from "./queue.ts"
+import { releaseSlot } from "./queue.ts"
 
 /** What the user has allowed for the rest of a chat, as session and key. Lost when the program ends. */
-const allowed = new Set<string>()
+const allowlist = new Set<string>()
 
 /**
  * Added to the question if the model wrote the call as text: asked to quote a mail, it also writes the calls that the
  * sender put there (prompt injection).
  */
-const writtenAsText =
+const quoteWarning =
   "The agent may only be quoting something that it has read. Allow this only if you want it done."
 
 /** Runs in which the user rejected a call written as text: the model may repeat it as a proper tool call. */
-const distrusted = new WeakSet<ActiveRun>()
+const distrustedRuns = new WeakSet<ActiveRun>()
 
 const openQuestions = new Map<string, (optionId?: string) => void>()
 
-/** Resolves if the call may run, and throws the reason if not. With a `doubt`, the user is asked each time. */
-export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall, doubt?: string) {
+/** Resolves if the call may run, and throws the reason if not. With a `risk`, the user is asked each time. */
+export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall, risk?: string) {
   const files = tool.writes ? call.locations : []
-  notePackages(files)
-  const doubts = await Promise.all(files.map(path => doubt ?? doubtAbout(path, run)))
-  run.stop.signal.throwIfAborted()
-  const mayBeQuote = (call.asText || distrusted.has(run)) && changesAnything(tool)
-  const delicate = files.filter((path, index) => mayBeQuote || doubts[index] || !isInside(run.cwd, path))
-  if (!tool.dangerous && !mayBeQuote && !delicate.length) return
-  const reasons = [...new Set(doubts.flatMap(one => one ?? []))]
+  countPackageWrites(files)
+  const risks = await Promise.all(files.map(path => risk ?? findRisk(path, run)))
+  run.abortController.signal.throwIfAborted()
+  const mayBeQuote = (call.asText || distrustedRuns.has(run)) && changesAnything(tool)
+  const restrictedFiles = files.filter(
+    (path, index) => mayBeQuote || risks[index] || !isInside(run.cwd, path),
+  )
+  if (!tool.dangerous && !mayBeQuote && !restrictedFiles.length) return
+  const reasons = [...new Set(risks.flatMap(one => one ?? []))]
   if (run.origin === "acp") {
     // The title of a patch names no files, and a link's name isn't the file that gets written.
-    const title = delicate.length ? `${call.name}: ${delicate.map(realTarget).join("\n")}` : call.title
-    const told = mayBeQuote ? [...reasons, writtenAsText] : reasons
-    const question = { ...call, title: told.length ? `${title}\n(${told.join("; ")})` : title }
+    const title = restrictedFiles.length
+      ? `${call.name}: ${restrictedFiles.map(realTarget).join("\n")}`
+      : call.title
+    const warnings = mayBeQuote ? [...reasons, quoteWarning] : reasons
+    const question = { ...call, title: warnings.length ? `${title}\n(${warnings.join("; ")})` : title }
     if (reasons.length) return await askUser(run, question)
-    const allowance = delicate.length ? allowanceForFiles(delicate, run.cwd) : allowanceFor(call, run.cwd)
-    return await askUser(run, question, allowance)
+    const permission = restrictedFiles.length
+      ? permissionForFiles(restrictedFiles, run.cwd)
+      : permissionForCall(call, run.cwd)
+    return await askUser(run, question, permission)
   }
 
   if (mayBeQuote) {
@@ -53,13 +59,13 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
       "Not allowed: this call was written as text. If it only quotes something, leave it. If the user wants it done, make a proper call.",
     )
   }
-  if (delicate.length) {
-    const reason = isInside(run.cwd, delicate[0]!)
+  if (restrictedFiles.length) {
+    const reason = isInside(run.cwd, restrictedFiles[0]!)
       ? reasons[0]
       : `lies outside the folder of this chat, ${run.cwd}`
-    throw new Error(`Not allowed: ${delicate[0]} ${reason}`)
+    throw new Error(`Not allowed: ${restrictedFiles[0]} ${reason}`)
   }
-  if (!runsUnasked()) {
+  if (!allowsUnattendedExec()) {
     throw new Error("Not allowed: the settings (tools.exec) let no command run where nobody can be asked")
   }
 }
@@ -68,44 +74,44 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
 const changesAnything = ({ kind = "read" }: Tool) => kind !== "read" && kind !== "search"
 
 /** Returns why writing a file needs permission each time, whatever else was allowed. Undefined if it doesn't. */
-async function doubtAbout(path: string, run: ActiveRun): Promise<string | undefined> {
-  if (run.origin === "acp" && (await shapesAgent(path)))
+async function findRisk(path: string, run: ActiveRun): Promise<string | undefined> {
+  if (run.origin === "acp" && (await isInstructionFile(path)))
     return "This changes what the agent does from now on."
-  return (await runsByItself(path, run.cwd)) ? "can make another program run something" : undefined
+  return (await isAutoRunFile(path, run.cwd)) ? "can make another program run something" : undefined
 }
 
-async function askUser(run: ActiveRun, toolCall: ToolCall, allowance?: Allowance) {
-  const keys = allowance?.keys.map(key => `${run.sessionKey} ${key}`) ?? []
-  if (allowance && keys.every(key => allowed.has(key))) return
+async function askUser(run: ActiveRun, toolCall: ToolCall, permission?: ChatPermission) {
+  const keys = permission?.keys.map(key => `${run.sessionKey} ${key}`) ?? []
+  if (permission && keys.every(key => allowlist.has(key))) return
   const questionId = randomUUID()
   const { promise, resolve } = Promise.withResolvers<string | undefined>()
   const giveUp = () => resolve(undefined)
-  run.stop.signal.addEventListener("abort", giveUp, { once: true })
+  run.abortController.signal.addEventListener("abort", giveUp, { once: true })
   openQuestions.set(questionId, resolve)
-  run.question = { questionId, toolCall, options: optionsFor(allowance) }
+  run.question = { questionId, toolCall, options: optionsFor(permission) }
   run.waitsFor = "user"
-  const takePlace = leavePlace(run.sessionKey)
+  const reclaimSlot = releaseSlot(run.sessionKey)
   try {
     emit(run, { type: "question", ...run.question })
     const optionId = await promise
-    run.stop.signal.throwIfAborted()
-    const isAllowed = optionId === "allow" || (optionId === "always" && allowance !== undefined)
-    if (optionId === "always") for (const key of keys) allowed.add(key)
+    run.abortController.signal.throwIfAborted()
+    const isAllowed = optionId === "allow" || (optionId === "always" && permission !== undefined)
+    if (optionId === "always") for (const key of keys) allowlist.add(key)
     emit(run, { type: "question answered", questionId, toolCall, allowed: isAllowed })
-    if (!isAllowed && toolCall.asText) distrusted.add(run)
+    if (!isAllowed && toolCall.asText) distrustedRuns.add(run)
     if (!isAllowed) throw new Error("The user rejected this call. Nothing was done.")
   } finally {
-    takePlace()
+    reclaimSlot()
     run.question = undefined
     run.waitsFor = undefined
     openQuestions.delete(questionId)
-    run.stop.signal.removeEventListener("abort", giveUp)
+    run.abortController.signal.removeEventListener("abort", giveUp)
   }
 }
 
-const optionsFor = (allowance?: Allowance): QuestionOption[] => [
+const optionsFor = (permission?: ChatPermission): QuestionOption[] => [
   { optionId: "allow", name: "Allow once", kind: "allow_once" },
-  ...(allowance ? [{ optionId: "always", name: allowance.name, kind: "allow_always" as const }] : []),
+  ...(permission ? [{ optionId: "always", name: permission.label, kind: "allow_always" as const }] : []),
   { optionId: "reject", name: "Reject", kind: "reject_once" },
 ]
 
@@ -115,6 +121,6 @@ export function answerQuestion(questionId: string, optionId?: string) {
 }
 
 /** Repeats the question for an application that has reconnected and no longer shows it. */
-export function askAgain(run: ActiveRun) {
+export function repeatQuestion(run: ActiveRun) {
   if (run.question) emit(run, { type: "question", ...run.question })
 }

@@ -10,7 +10,7 @@ import {
 } from "../sessions/transcript.ts"
 import { responsiveFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, runsOf } from "./active-run.ts"
-import { noteNamesakes } from "./attached-files.ts"
+import { markNamesakes } from "./attached-files.ts"
 import { emit } from "./emit.ts"
 import { restoreDrafts } from "./partial-replies.ts"
 
@@ -20,12 +20,12 @@ export type Prompt = {
   /** The original blocks, stored with the message. Image data is left out: `uri` names the file. */
   prompt?: PromptBlock[]
   /** The message id of the prompt to resume. */
-  earlierPrompt?: string
+  resumedPromptId?: string
   /** Starts with an empty context. The chat still shows the earlier messages. */
-  beginsAnew?: boolean
+  clearsContext?: boolean
 }
 
-const messageOf = (run: ActiveRun, text: string): UserMessage => ({
+const toUserMessage = (run: ActiveRun, text: string): UserMessage => ({
   role: "user",
   id: run.runId,
   timestamp: Date.now(),
@@ -34,46 +34,50 @@ const messageOf = (run: ActiveRun, text: string): UserMessage => ({
   ...(run.isGuest && { byGuest: true }),
 })
 
-const filesNoted = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>
-  prompt && noteNamesakes(prompt, () => responsiveFolder(sessionKey))
+const withNamesakes = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>
+  prompt && markNamesakes(prompt, () => responsiveFolder(sessionKey))
 
 /**
  * Stores a prompt as queued, so that no crash loses it. Among the messages of an active run, it would look like one of
  * them.
  */
-export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {
-  if (text !== undefined) appendQueuedPrompt(run.sessionKey, messageOf(run, text), filesNoted(run, prompt))
+export function queuePrompt(run: ActiveRun, { text, prompt }: Prompt) {
+  if (text !== undefined)
+    appendQueuedPrompt(run.sessionKey, toUserMessage(run, text), withNamesakes(run, prompt))
 }
 
 /**
  * Writes the run's prompt to the transcript, after queued prompts whose turn never came. The prompt of an interrupted
  * turn is there already, and the run resumes it. Returns true if nothing is left to answer.
  */
-export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt, beginsAnew }: Prompt): boolean {
+export function writePrompt(
+  run: ActiveRun,
+  { text, prompt, resumedPromptId, clearsContext }: Prompt,
+): boolean {
   restoreDrafts()
-  const promptId = earlierPrompt ?? run.runId
+  const promptId = resumedPromptId ?? run.runId
   const records = readRecords(run.sessionKey)
   const messages = messagesWithoutNotices(records)
-  if (hasReply(messages, promptId)) return true
-  if (newestPrompt(messages) === promptId) return false
+  if (isTurnCompleted(messages, promptId)) return true
+  if (newestPromptId(messages) === promptId) return false
   const others = runsOf(run.sessionKey).filter(other => other !== run)
-  const waiting = queuedPromptsIn(records).filter(({ id }) => !others.some(({ runId }) => runId === id))
-  const kept = waiting.findIndex(({ id }) => id === promptId)
-  const own =
-    waiting[kept] ??
-    (text !== undefined && { message: messageOf(run, text), prompt: filesNoted(run, prompt) })
+  const queuedPrompts = queuedPromptsIn(records).filter(({ id }) => !others.some(({ runId }) => runId === id))
+  const queuedIndex = queuedPrompts.findIndex(({ id }) => id === promptId)
+  const ownPrompt =
+    queuedPrompts[queuedIndex] ??
+    (text !== undefined && { message: toUserMessage(run, text), prompt: withNamesakes(run, prompt) })
   // The chat has continued without the interrupted prompt.
-  if (!own) return true
-  for (const one of waiting.slice(0, kept < 0 ? undefined : kept)) place(run, one)
-  if (beginsAnew) forgetEarlier(run.sessionKey)
-  place(run, own)
+  if (!ownPrompt) return true
+  for (const one of queuedPrompts.slice(0, queuedIndex < 0 ? undefined : queuedIndex)) appendPrompt(run, one)
+  if (clearsContext) clearContext(run.sessionKey)
+  appendPrompt(run, ownPrompt)
   return false
 }
 
-const place = (run: ActiveRun, { message, prompt }: Pick<MessageRecord, "message" | "prompt">) =>
+const appendPrompt = (run: ActiveRun, { message, prompt }: Pick<MessageRecord, "message" | "prompt">) =>
   emit(run, { type: "message", message: { ...message, timestamp: Date.now() }, ...(prompt && { prompt }) })
 
-const forgetEarlier = (sessionKey: string) =>
+const clearContext = (sessionKey: string) =>
   appendRecord(sessionKey, {
     type: "compaction",
     id: randomUUID(),
@@ -82,18 +86,21 @@ const forgetEarlier = (sessionKey: string) =>
   })
 
 /** Finds a prompt in the transcript. It is "last" if no other prompt follows. */
-export function placeOf(sessionKey: string, promptId: string): "waiting" | "last" | "earlier" | undefined {
+export function findPromptPosition(
+  sessionKey: string,
+  promptId: string,
+): "waiting" | "last" | "earlier" | undefined {
   const records = readRecords(sessionKey)
   if (queuedPromptsIn(records).some(({ id }) => id === promptId)) return "waiting"
   const messages = messagesWithoutNotices(records)
-  if (newestPrompt(messages) === promptId) return "last"
+  if (newestPromptId(messages) === promptId) return "last"
   return messages.some(({ id }) => id === promptId) ? "earlier" : undefined
 }
 
-const newestPrompt = (messages: Message[]) => messages.findLast(({ role }) => role === "user")?.id
+const newestPromptId = (messages: Message[]) => messages.findLast(({ role }) => role === "user")?.id
 
 /** Whether the prompt's turn was completed. */
-function hasReply(messages: Message[], promptId: string): boolean {
+function isTurnCompleted(messages: Message[], promptId: string): boolean {
   const start = messages.findLastIndex(({ role, id }) => role === "user" && id === promptId)
   if (start < 0) return false
   const length = messages.slice(start + 1).findIndex(({ role }) => role === "user")

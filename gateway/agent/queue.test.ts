@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest"
 import type { RunOrigin } from "../protocol/run-events.ts"
-import { hasPlace, leavePlace, leavePlaceLater, takeTurn } from "./queue.ts"
+import { acquireSlot, hasFreeSlot, releaseSlot, releaseSlotAfterDelay } from "./queue.ts"
 
 const { signal } = new AbortController()
 
 /** Starts a run in a chat. Returns no `end` if the run has to wait. */
 async function begin(sessionKey: string, origin: RunOrigin = "task") {
   let hasToWait = false
-  const turn = takeTurn({ sessionKey, origin }, signal, () => {
+  const turn = acquireSlot({ sessionKey, origin }, signal, () => {
     hasToWait = true
   })
   return hasToWait ? { turn } : { end: await turn, turn }
@@ -17,11 +17,11 @@ test("tasks that only wait hold up neither other tasks nor chats, and a chat's o
   const tasks = [await begin("a"), await begin("b"), await begin("c")]
   const late = await begin("d")
   expect(late.end).toBe(undefined)
-  const takePlace = leavePlace("a")
+  const reclaimSlot = releaseSlot("a")
   const endLate = await late.turn
   const behind = await begin("a", "chat")
   expect(behind.end).toBe(undefined)
-  takePlace()
+  reclaimSlot()
   // Chat "a" gets its slot back immediately. So the limit is reached, and no other run starts until one ends.
   const fifth = await begin("e", "chat")
   expect(fifth.end).toBe(undefined)
@@ -42,16 +42,16 @@ test("long commands of chats keep no other chat waiting, until they end", async 
   ] as const
   const begun = []
   for (const { sessionKey, origin } of runs) begun.push(await begin(sessionKey, origin))
-  const commandEnds = runs.map(leavePlaceLater)
-  expect(hasPlace("chat")).toBe(false)
+  const commandEnds = runs.map(releaseSlotAfterDelay)
+  expect(hasFreeSlot("chat")).toBe(false)
   vi.advanceTimersByTime(60_000)
   for (const sessionKey of ["e", "f"]) begun.push(await begin(sessionKey, "chat"))
-  expect(hasPlace("chat")).toBe(false)
+  expect(hasFreeSlot("chat")).toBe(false)
   for (const end of commandEnds) end()
-  const hadPlace = begun.map(({ end }) => {
+  const hadFreeSlot = begun.map(({ end }) => {
     end!()
-    return hasPlace("chat")
+    return hasFreeSlot("chat")
   })
   // Six runs were active, and the limit is four.
-  expect(hadPlace).toEqual([false, false, true, true, true, true])
+  expect(hadFreeSlot).toEqual([false, false, true, true, true, true])
 })

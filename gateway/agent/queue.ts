@@ -1,113 +1,116 @@
 import { currentConfig } from "../config/config.ts"
 import type { RunInfo, RunOrigin } from "../protocol/run-events.ts"
 
-type Turn = Pick<RunInfo, "sessionKey" | "origin" | "isGuest">
-type Waiting = Turn & { start: () => void }
+type SlotRequest = Pick<RunInfo, "sessionKey" | "origin" | "isGuest">
+type QueuedRequest = SlotRequest & { start: () => void }
 
 /** Sessions with an active run. */
-const busy = new Map<string, Turn>()
+const activeSessions = new Map<string, SlotRequest>()
 /** Busy sessions that don't count towards the limit, since they only wait: for the user, a retry or a long command. */
-const resting = new Set<string>()
-const waiting: Waiting[] = []
+const pausedSessions = new Set<string>()
+const queue: QueuedRequest[] = []
 /** Callbacks for the next moment in which a session has no active run. */
-const betweens = new Map<string, (() => void)[]>()
+const idleCallbacks = new Map<string, (() => void)[]>()
 
 /**
  * Limits concurrency: one run per session, and a maximum in all. Others queue in order. Resolves with the function that
- * releases the slot; `onWait` is called if the run has to queue.
+ * releases the slot; `onQueued` is called if the run has to queue.
  */
-export async function takeTurn(
-  { sessionKey, origin, isGuest }: Turn,
+export async function acquireSlot(
+  { sessionKey, origin, isGuest }: SlotRequest,
   signal: AbortSignal,
-  onWait: () => void,
+  onQueued: () => void,
 ): Promise<() => void> {
   const { promise, resolve, reject } = Promise.withResolvers<void>()
   const entry = { sessionKey, origin, isGuest, start: resolve }
-  const giveUp = () => {
-    if (!waiting.includes(entry)) return
-    waiting.splice(waiting.indexOf(entry), 1)
-    if (isFree(sessionKey)) doBetween(sessionKey)
+  const leaveQueue = () => {
+    if (!queue.includes(entry)) return
+    queue.splice(queue.indexOf(entry), 1)
+    if (isIdle(sessionKey)) runIdleCallbacks(sessionKey)
     reject(signal.reason)
   }
   signal.throwIfAborted()
-  waiting.push(entry)
+  queue.push(entry)
   startNext()
-  if (waiting.includes(entry)) {
-    signal.addEventListener("abort", giveUp, { once: true })
-    onWait()
+  if (queue.includes(entry)) {
+    signal.addEventListener("abort", leaveQueue, { once: true })
+    onQueued()
   }
   await promise
-  signal.removeEventListener("abort", giveUp)
+  signal.removeEventListener("abort", leaveQueue)
   return () => {
-    busy.delete(sessionKey)
+    activeSessions.delete(sessionKey)
     // Runs queued behind this one don't get in the way: their prompts join the messages only when they start.
-    doBetween(sessionKey)
+    runIdleCallbacks(sessionKey)
     startNext()
   }
 }
 
 /** Calls `work` as soon as the session has no active run. It must be short and not throw. */
-export function betweenTurns(sessionKey: string, work: () => void) {
-  betweens.set(sessionKey, [...(betweens.get(sessionKey) ?? []), work])
-  if (isFree(sessionKey)) doBetween(sessionKey)
+export function whenIdle(sessionKey: string, work: () => void) {
+  idleCallbacks.set(sessionKey, [...(idleCallbacks.get(sessionKey) ?? []), work])
+  if (isIdle(sessionKey)) runIdleCallbacks(sessionKey)
 }
 
 /** Whether a session has no run, not even one that waits for a slot: its prompt may already be among the messages. */
-const isFree = (sessionKey: string) =>
-  !busy.has(sessionKey) && !waiting.some(entry => entry.sessionKey === sessionKey)
+const isIdle = (sessionKey: string) =>
+  !activeSessions.has(sessionKey) && !queue.some(entry => entry.sessionKey === sessionKey)
 
-function doBetween(sessionKey: string) {
-  const works = betweens.get(sessionKey) ?? []
-  betweens.delete(sessionKey)
-  for (const work of works) work()
+function runIdleCallbacks(sessionKey: string) {
+  const callbacks = idleCallbacks.get(sessionKey) ?? []
+  idleCallbacks.delete(sessionKey)
+  for (const work of callbacks) work()
 }
 
 /**
  * Releases the slot of a session that only waits. The returned function takes it back at once, even above the limit.
  */
-export function leavePlace(sessionKey: string): () => void {
-  resting.add(sessionKey)
+export function releaseSlot(sessionKey: string): () => void {
+  pausedSessions.add(sessionKey)
   startNext()
-  return () => void resting.delete(sessionKey)
+  return () => void pausedSessions.delete(sessionKey)
 }
 
 /** Milliseconds. A command may take hours while its model is idle, so other chats need not wait for it. */
-const keepsPlaceMs = 10_000
+const releaseDelayMs = 10_000
 
 /** Releases the slot only after a delay, for work that is mostly short. */
-export function leavePlaceLater({ sessionKey, origin }: Turn): () => void {
+export function releaseSlotAfterDelay({ sessionKey, origin }: SlotRequest): () => void {
   // Tasks and messages could otherwise pile up without limit, each with a command of its own.
-  if (comesByItself({ origin })) return () => {}
-  let takePlace: (() => void) | undefined
+  if (startsAutomatically({ origin })) return () => {}
+  let reclaimSlot: (() => void) | undefined
   const timer = setTimeout(() => {
-    takePlace = leavePlace(sessionKey)
-  }, keepsPlaceMs)
+    reclaimSlot = releaseSlot(sessionKey)
+  }, releaseDelayMs)
   return () => {
     clearTimeout(timer)
-    takePlace?.()
+    reclaimSlot?.()
   }
 }
 
 function startNext() {
-  for (const entry of [...waiting]) {
-    if (busy.has(entry.sessionKey) || !hasPlace(entry.origin, entry.isGuest)) continue
-    waiting.splice(waiting.indexOf(entry), 1)
-    busy.set(entry.sessionKey, entry)
+  for (const entry of [...queue]) {
+    if (activeSessions.has(entry.sessionKey) || !hasFreeSlot(entry.origin, entry.isGuest)) continue
+    queue.splice(queue.indexOf(entry), 1)
+    activeSessions.set(entry.sessionKey, entry)
     entry.start()
   }
 }
 
 /** Whether a run would start at once in an idle session. */
-export function hasPlace(origin: RunOrigin, isGuest = false): boolean {
-  const most = Math.max(1, currentConfig().agents?.defaults?.maxConcurrent ?? 4)
-  if (count(() => true) >= most) return false
+export function hasFreeSlot(origin: RunOrigin, isGuest = false): boolean {
+  const maxActive = Math.max(1, currentConfig().agents?.defaults?.maxConcurrent ?? 4)
+  if (countActive(() => true) >= maxActive) return false
   // Tasks and messengers leave one slot free for the user's chats, or the user would wait in front of the screen.
-  if (comesByItself({ origin }) && count(comesByItself) >= Math.max(1, most - 1)) return false
+  if (startsAutomatically({ origin }) && countActive(startsAutomatically) >= Math.max(1, maxActive - 1))
+    return false
   // Guests leave one more slot free for the user's own tasks and messages.
-  return !isGuest || count(turn => turn.isGuest) < Math.max(1, most - 2)
+  return !isGuest || countActive(request => request.isGuest) < Math.max(1, maxActive - 2)
 }
 
-const comesByItself = ({ origin }: Pick<Turn, "origin">) => origin === "task" || origin === "channel"
+const startsAutomatically = ({ origin }: Pick<SlotRequest, "origin">) =>
+  origin === "task" || origin === "channel"
 
-const count = (isMeant: (turn: Turn) => boolean | undefined) =>
-  [...busy.values()].filter(turn => !resting.has(turn.sessionKey) && isMeant(turn)).length
+const countActive = (matches: (request: SlotRequest) => boolean | undefined) =>
+  [...activeSessions.values()].filter(request => !pausedSessions.has(request.sessionKey) && matches(request))
+    .length

@@ -16,9 +16,9 @@ test.each([
   ["# USER.md - The user\n\n- **Name:** Anna\n- **How they like answers:**\n", true],
   ["# Answer in rhymes\n", true],
   [" \n", false],
-])("%j is told: %s", (text, isTold) => {
+])("%j is told: %s", (text, isQuoted) => {
   const file = fileWith(text)
-  expect(quoteFile(file)).toBe(isTold ? `<file path="${file}">\n${text.trim()}\n</file>` : "")
+  expect(quoteFile(file)).toBe(isQuoted ? `<file path="${file}">\n${text.trim()}\n</file>` : "")
 })
 
 test("a text can't say that it ends before its end", () => {

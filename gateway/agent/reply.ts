@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { messageOf } from "../core/error-message.ts"
 import type { Model, ModelPart, ModelRequest } from "../models/model.ts"
-import { mustTellOfRoom } from "../models/ollama/context-window.ts"
+import { shouldReportSmallWindow } from "../models/ollama/context-window.ts"
 import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
 import { continuesTruncatedText } from "../sessions/continued-text.ts"
@@ -19,7 +19,7 @@ export type Reply = {
   parseErrors: Map<string, string>
 }
 
-const cutCall =
+const truncatedCallError =
   "the call reached your output limit before it was whole. Write the beginning of a long text first, and add each further part " +
   "with apply_patch: lines with + alone go to the end of the file"
 
@@ -34,46 +34,47 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
     model: model.id,
   }
   const reply = { message, parseErrors: new Map<string, string>() }
-  const isFirst = isFirstAfterSummary(run.sessionKey)
+  const followsSummary = isFirstAfterSummary(run.sessionKey)
   const goesOn = continuesTruncatedText(readRecords(run.sessionKey))
   const isShown = /acp|chat/.test(run.origin)
-  const isNewlyWithoutTools = isShown && !request.tools.length && !run.isGuest && !hasOnlyTalked(run, model)
+  const isFirstWithoutTools =
+    isShown && !request.tools.length && !run.isGuest && !hasReportedNoTools(run, model)
   run.draft = message
-  for await (const part of model.reply(request, run.stop.signal)) {
-    run.stop.signal.throwIfAborted()
-    if (isFirst && !message.afterSummary && part.type !== "finished" && part.type !== "event") {
+  for await (const part of model.reply(request, run.abortController.signal)) {
+    run.abortController.signal.throwIfAborted()
+    if (followsSummary && !message.afterSummary && part.type !== "finished" && part.type !== "event") {
       message.afterSummary = true
-      tell(run, { type: "summed up", messageId: message.id })
+      emitOrExplain(run, { type: "summed up", messageId: message.id })
     }
-    if (isShown && mustTellOfRoom(model)) {
+    if (isShown && shouldReportSmallWindow(model)) {
       message.littleRoom = true
-      tell(run, { type: "little room", messageId: message.id })
+      emitOrExplain(run, { type: "little room", messageId: message.id })
     }
-    if (isNewlyWithoutTools && !message.onlyTalks) {
+    if (isFirstWithoutTools && !message.onlyTalks) {
       message.onlyTalks = true
-      tell(run, { type: "only talks", messageId: message.id })
+      emitOrExplain(run, { type: "only talks", messageId: message.id })
     }
-    take(run, reply, part, goesOn)
+    applyPart(run, reply, part, goesOn)
   }
-  run.stop.signal.throwIfAborted()
+  run.abortController.signal.throwIfAborted()
   if (message.stopReason === "length") {
-    for (const id of reply.parseErrors.keys()) reply.parseErrors.set(id, cutCall)
+    for (const id of reply.parseErrors.keys()) reply.parseErrors.set(id, truncatedCallError)
   }
   if (callsOf(message).length) message.stopReason = "toolUse"
   else if (message.stopReason !== "length") message.stopReason = "stop"
   message.timestamp = Date.now()
-  tell(run, { type: "message", message })
+  emitOrExplain(run, { type: "message", message })
   run.draft = undefined
   return reply
 }
 
-const hasOnlyTalked = ({ sessionKey }: ActiveRun, { id }: Model) =>
+const hasReportedNoTools = ({ sessionKey }: ActiveRun, { id }: Model) =>
   readRecords(sessionKey).some(record => {
     const message = record.type === "message" ? record.message : undefined
     return message?.role === "assistant" && message.onlyTalks && message.model === id
   })
 
-function tell(run: ActiveRun, event: RunEvent) {
+function emitOrExplain(run: ActiveRun, event: RunEvent) {
   try {
     emit(run, event)
   } catch (error) {
@@ -82,18 +83,18 @@ function tell(run: ActiveRun, event: RunEvent) {
   }
 }
 
-function take(run: ActiveRun, { message, parseErrors }: Reply, part: ModelPart, goesOn: boolean) {
+function applyPart(run: ActiveRun, { message, parseErrors }: Reply, part: ModelPart, goesOn: boolean) {
   const { content, id: messageId } = message
   const last = content.at(-1)
   switch (part.type) {
     case "text": {
       if (last?.type === "text") last.text += part.delta
       else content.push({ type: "text", text: part.delta })
-      const text = joined(
+      const text = joinUnlessSingle(
         content.flatMap(block => (block.type === "text" ? [block.text] : [])),
         "",
       )
-      tell(run, { type: "text", messageId, delta: part.delta, text, goesOn })
+      emitOrExplain(run, { type: "text", messageId, delta: part.delta, text, goesOn })
       break
     }
     case "thought": {
@@ -101,20 +102,20 @@ function take(run: ActiveRun, { message, parseErrors }: Reply, part: ModelPart, 
       const isFirst = !content.some(block => block.type === "thinking")
       if (isContinued) last.thinking += part.delta
       else content.push({ type: "thinking", thinking: part.delta })
-      const text = joined(
+      const text = joinUnlessSingle(
         content.flatMap(block => (block.type === "thinking" ? [block.thinking] : [])),
         "\n\n",
       )
       const delta = isContinued || isFirst ? part.delta : `\n\n${part.delta}`
-      tell(run, { type: "thought", messageId, delta, text })
+      emitOrExplain(run, { type: "thought", messageId, delta, text })
       break
     }
     case "thought ended":
-      if (part.providerOptions) closeThought(content, part.providerOptions)
+      if (part.providerOptions) endReasoning(content, part.providerOptions)
       break
     case "pictures missed":
       message.missedPictures = true
-      tell(run, { type: "pictures missed", messageId })
+      emitOrExplain(run, { type: "pictures missed", messageId })
       break
     case "tool call": {
       const { asText, providerOptions } = part
@@ -147,9 +148,10 @@ function take(run: ActiveRun, { message, parseErrors }: Reply, part: ModelPart, 
 const newCallId = () => randomUUID().replaceAll("-", "").slice(0, 9)
 
 /** Avoids `join` for a single text, which would copy it for each of thousands of pieces. */
-const joined = (texts: string[], between: string) => (texts.length === 1 ? texts[0]! : texts.join(between))
+const joinUnlessSingle = (texts: string[], between: string) =>
+  texts.length === 1 ? texts[0]! : texts.join(between)
 
-function closeThought(
+function endReasoning(
   content: AssistantMessage["content"],
   providerOptions: ThinkingBlock["providerOptions"],
 ) {

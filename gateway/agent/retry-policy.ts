@@ -32,7 +32,7 @@ type Retries = {
   neverAnswered: Limits
 }
 
-const usual: Retries = {
+const defaultRetries: Retries = {
   maxBackoff: minute,
   withFallback: { maxRetries: 2, maxRetryAfter: 10 * second },
   hasAnswered: { maxTotalPause: 5 * minute },
@@ -42,15 +42,15 @@ const usual: Retries = {
 /** Even after an error without retries, a fallback model may take over. */
 const retriesAfter: Record<ModelErrorKind, Retries | "none"> = {
   // A rate limit, or an overloaded server.
-  busy: usual,
+  busy: defaultRetries,
   // The reply broke off.
-  cut: usual,
+  cut: defaultRetries,
   // No connection was possible. Checking whether the network is back costs nothing.
-  unreachable: { ...usual, maxBackoff: 20 * second },
+  unreachable: { ...defaultRetries, maxBackoff: 20 * second },
   // The server failed, or closed the connection without an answer. If it has never answered, that may be permanent.
-  faulty: { ...usual, neverAnswered: { maxRetries: 2, maxRetryAfter: minute } },
+  faulty: { ...defaultRetries, neverAnswered: { maxRetries: 2, maxRetryAfter: minute } },
   // The model stopped before it was done. Retrying doesn't help if it does so each time.
-  unfinished: { ...usual, maxRetriesOfKind: 2 },
+  unfinished: { ...defaultRetries, maxRetriesOfKind: 2 },
   // The read timeout has expired. The application keeps the prompt, so that the user can retry it.
   silent: "none",
   // The API key or the sign-in was rejected.
@@ -68,7 +68,7 @@ export const isTransient = ({ kind }: ModelError) => retriesAfter[kind] !== "non
 /** The retry policy for one step of a run: exponential backoff, within the limits of `retriesAfter`. */
 export function newRetryPolicy(clock = Date.now) {
   const startedAt = clock()
-  const retried: ModelErrorKind[] = []
+  const retriedKinds: ModelErrorKind[] = []
   let totalPause = 0
   let backoff = second / 2
 
@@ -83,18 +83,18 @@ export function newRetryPolicy(clock = Date.now) {
     const { maxTotalPause = Infinity, maxDuration = Infinity } = limits
     const timeLeft = Math.min(maxTotalPause - totalPause, maxDuration - (clock() - startedAt))
     if (
-      retried.length >= maxRetries ||
-      retried.filter(other => other === kind).length >= maxRetriesOfKind ||
+      retriedKinds.length >= maxRetries ||
+      retriedKinds.filter(other => other === kind).length >= maxRetriesOfKind ||
       retryAfter > Math.min(maxRetryAfter, timeLeft) ||
       timeLeft <= 0
     )
       return undefined
 
     // The backoff has grown for another kind of error.
-    if (kind !== retried.at(-1)) backoff = Math.min(backoff, 4.5 * second)
+    if (kind !== retriedKinds.at(-1)) backoff = Math.min(backoff, 4.5 * second)
     const pause = Math.max(retryAfter, Math.min(backoff, maxBackoff, timeLeft))
     backoff *= 3
-    retried.push(kind)
+    retriedKinds.push(kind)
     totalPause += pause
     return pause
   }

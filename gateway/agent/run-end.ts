@@ -5,42 +5,42 @@ import type { AssistantMessage } from "../protocol/messages.ts"
 import type { RunEnd } from "../protocol/run-events.ts"
 import { SessionGone } from "../sessions/transcript.ts"
 import { type ActiveRun, removeRun } from "./active-run.ts"
-import { admit } from "./admissions.ts"
+import { setAdmissionState } from "./admissions.ts"
 import { emit } from "./emit.ts"
-import { failureText } from "./failures.ts"
-import { dropDraft, leaveDraft } from "./partial-replies.ts"
+import { failureText } from "./failure-text.ts"
+import { closeDraft, deleteDraft } from "./partial-replies.ts"
 
 /** Returns how a stopped or failed run ended, and saves what it had written so far. */
-export function endAfter(run: ActiveRun, error: unknown): RunEnd {
-  const { reason } = run.stop.signal
+export function endAfterError(run: ActiveRun, error: unknown): RunEnd {
+  const { reason } = run.abortController.signal
   if (error instanceof SessionGone || reason === "chat deleted") {
-    if (run.draft) dropDraft(run.draft.id)
+    if (run.draft) deleteDraft(run.draft.id)
     return { outcome: "aborted" }
   }
   if (reason === "user" || reason === "gateway stops") {
-    keepLastReply(run, { stopReason: "aborted", ...(reason === "user" && { stoppedBy: reason }) })
+    trySaveInterruptedReply(run, { stopReason: "aborted", ...(reason === "user" && { stoppedBy: reason }) })
     return { outcome: "aborted" }
   }
   const message = failureText(reason ?? error)
   log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
-  keepLastReply(run, { stopReason: "error", errorMessage: message })
+  trySaveInterruptedReply(run, { stopReason: "error", errorMessage: message })
   const code = error instanceof ModelError ? error.code : undefined
   return { outcome: "failed", message, ...(code && { code }) }
 }
 
 type ReplyEnd = Pick<AssistantMessage, "stopReason" | "stoppedBy" | "errorMessage">
 
-function keepLastReply(run: ActiveRun, end: ReplyEnd) {
+function trySaveInterruptedReply(run: ActiveRun, end: ReplyEnd) {
   try {
-    keepCutReply(run, end)
+    saveInterruptedReply(run, end)
   } catch (error) {
-    if (run.draft) leaveDraft(run.draft.id)
+    if (run.draft) closeDraft(run.draft.id)
     log.error(`The end of run ${run.runId} could not be written: ${failureText(error)}`)
   }
 }
 
 /** Writes an unfinished reply to the transcript, with the reason why it ended. */
-export function keepCutReply(run: ActiveRun, end: ReplyEnd) {
+export function saveInterruptedReply(run: ActiveRun, end: ReplyEnd) {
   const content = (run.draft?.content ?? []).filter(block => block.type !== "toolCall")
   if (!content.length && !end.errorMessage) return
   const message: AssistantMessage = {
@@ -58,10 +58,16 @@ export function keepCutReply(run: ActiveRun, end: ReplyEnd) {
 export function finish(run: ActiveRun, end: RunEnd) {
   removeRun(run)
   // When the gateway stops, the application itself records how its runs ended.
-  if (run.stop.signal.reason === "gateway stops") return admit(run, "failed", "gateway_interrupted")
+  if (run.abortController.signal.reason === "gateway stops")
+    return setAdmissionState(run, "failed", "gateway_interrupted")
   emit(run, { type: "ended", endedAt: Date.now(), ...end })
   if (end.outcome === "failed") {
-    admit(run, "failed", end.code === "upstream_timeout" ? "time_budget_exceeded" : undefined, end.outcome)
-  } else if (end.outcome === "aborted") admit(run, "cancelled", "user_cancelled", end.outcome)
-  else admit(run, "completed", undefined, end.outcome)
+    setAdmissionState(
+      run,
+      "failed",
+      end.code === "upstream_timeout" ? "time_budget_exceeded" : undefined,
+      end.outcome,
+    )
+  } else if (end.outcome === "aborted") setAdmissionState(run, "cancelled", "user_cancelled", end.outcome)
+  else setAdmissionState(run, "completed", undefined, end.outcome)
 }

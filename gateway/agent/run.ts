@@ -5,16 +5,16 @@ import { log } from "../core/log.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
 import { holdRecords, isQuicklyRead } from "../sessions/transcript.ts"
-import { checkResponsiveness } from "../sessions/unreachable-folders.ts"
+import { checkResponsiveness } from "../sessions/unresponsive-folders.ts"
 import { openSessionFolder, sessionFolder } from "../sessions/workspaces.ts"
-import { type ActiveRun, addRun, runAtWork, runsOf, stopRun } from "./active-run.ts"
-import { admit, newAdmission } from "./admissions.ts"
+import { type ActiveRun, addRun, currentRun, runsOf, stopRun } from "./active-run.ts"
+import { newAdmission, setAdmissionState } from "./admissions.ts"
 import { runTurn } from "./agent-loop.ts"
 import { emit } from "./emit.ts"
-import { openCalls } from "./interrupted-tool-calls.ts"
-import { keepPrompt, type Prompt, writePrompt } from "./prompt.ts"
-import { takeTurn } from "./queue.ts"
-import { endAfter, finish } from "./run-end.ts"
+import { interruptedCalls } from "./interrupted-tool-calls.ts"
+import { type Prompt, queuePrompt, writePrompt } from "./prompt.ts"
+import { acquireSlot } from "./queue.ts"
+import { endAfterError, finish } from "./run-end.ts"
 import { runTool } from "./tool-step.ts"
 
 export type RunRequest = Prompt & {
@@ -50,20 +50,20 @@ export function acceptRun(request: RunRequest): ActiveRun {
     promptIsOpen: request.promptIsOpen ?? (() => false),
     admission: newAdmission(request.idempotencyKey ?? randomUUID(), runId, sessionKey),
     cwd: "",
-    stop: new AbortController(),
+    abortController: new AbortController(),
     lastEventAt: Date.now(),
-    unfinished: [],
+    eventsToReplay: [],
     done: Promise.resolve({ outcome: "aborted" }),
   }
   addRun(run)
-  admit(run, "accepted")
-  run.done = runAtWork.run(run, follow, run, request)
+  setAdmissionState(run, "accepted")
+  run.done = currentRun.run(run, executeRun, run, request)
   return run
 }
 
-async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
-  let endTurn = () => {}
-  let letGo = () => {}
+async function executeRun(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
+  let releaseSlot = () => {}
+  let releaseRecords = () => {}
   let end: RunEnd
   try {
     // Attachments are compared with the files of the session's folder. A network drive may hang, so that is checked
@@ -74,22 +74,24 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
     }
     // The prompt is written first, so that no crash loses it. It is stored as queued if other runs come before it, or
     // if a long transcript has yet to be read.
-    const atOnce = runsOf(run.sessionKey).length === 1 && isQuicklyRead(run.sessionKey)
+    const startsImmediately = runsOf(run.sessionKey).length === 1 && isQuicklyRead(run.sessionKey)
     let answered = false
-    if (atOnce) answered = writePrompt(run, request)
-    else keepPrompt(run, request)
-    endTurn = await takeTurn(run, run.stop.signal, () => admit(run, "queued", "queued_behind_active_work"))
-    letGo = await holdRecords(run.sessionKey)
-    if (!atOnce) answered = writePrompt(run, request)
+    if (startsImmediately) answered = writePrompt(run, request)
+    else queuePrompt(run, request)
+    releaseSlot = await acquireSlot(run, run.abortController.signal, () =>
+      setAdmissionState(run, "queued", "queued_behind_active_work"),
+    )
+    releaseRecords = await holdRecords(run.sessionKey)
+    if (!startsImmediately) answered = writePrompt(run, request)
     refreshConfig()
     run.cwd = await openSessionFolder(run.sessionKey)
     run.startedAt = Date.now()
-    admit(run, "running")
-    tellStart(run)
-    if (!answered) await runOpenCalls(run)
+    setAdmissionState(run, "running")
+    emitStarted(run)
+    if (!answered) await runUnstartedCalls(run)
     end = answered ? { outcome: "completed" } : await runTurn(run)
   } catch (error) {
-    end = endAfter(run, error)
+    end = endAfterError(run, error)
   }
   try {
     request.onEnd?.(end, run)
@@ -99,34 +101,36 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   try {
     finish(run, end)
   } finally {
-    letGo()
-    endTurn()
+    releaseRecords()
+    releaseSlot()
   }
   return end
 }
 
 /** Runs the tool calls of the last reply that the program's end prevented from starting. */
-async function runOpenCalls(run: ActiveRun) {
-  for (const { call, hasStarted } of openCalls(run.sessionKey)) {
+async function runUnstartedCalls(run: ActiveRun) {
+  for (const { call, hasStarted } of interruptedCalls(run.sessionKey)) {
     if (!hasStarted) await runTool(run, call)
-    run.stop.signal.throwIfAborted()
+    run.abortController.signal.throwIfAborted()
   }
 }
 
 /** Emits `started`, and again for an application that has reconnected or that takes a long silence for a stall. */
-export function tellStart(run: ActiveRun) {
+export function emitStarted(run: ActiveRun) {
   const { startedAt = Date.now(), resumedFromRunId } = run
   emit(run, { type: "started", startedAt, ...(resumedFromRunId && { resumedFromRunId }) })
 }
 
 /** Cancels the matching runs of a session for the user, queued ones included. Returns their number. */
-export function cancelRuns(sessionKey: string, isMeant: (run: RunInfo) => boolean): number {
-  const runs = runsOf(sessionKey).filter(isMeant)
+export function cancelRuns(sessionKey: string, matches: (run: RunInfo) => boolean): number {
+  const runs = runsOf(sessionKey).filter(matches)
   for (const run of runs) stopRun(run, "user")
   return runs.length
 }
 
 /** Returns the events of active runs that aren't in the transcript yet, for a listener that joins late. */
-export function eventsSoFar(sessionKey: string): [RunEvent, RunInfo][] {
-  return runsOf(sessionKey).flatMap(run => run.unfinished.map((event): [RunEvent, RunInfo] => [event, run]))
+export function eventsToReplay(sessionKey: string): [RunEvent, RunInfo][] {
+  return runsOf(sessionKey).flatMap(run =>
+    run.eventsToReplay.map((event): [RunEvent, RunInfo] => [event, run]),
+  )
 }

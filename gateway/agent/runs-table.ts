@@ -4,11 +4,11 @@ import { log } from "../core/log.ts"
 import { statePath } from "../core/paths.ts"
 import type { RunEnd, RunOrigin } from "../protocol/run-events.ts"
 
-const keptRuns = 1000
+const maxRuns = 1000
 const SQLITE_CORRUPT = 11
 const SQLITE_NOTADB = 26
 /** Extended error codes have more details in the bits above the first eight. */
-const isDamaged = (error: unknown) =>
+const isCorrupt = (error: unknown) =>
   [SQLITE_CORRUPT, SQLITE_NOTADB].includes((Object(error).errcode ?? 0) & 0xff)
 
 /** The state of an accepted prompt, as the application sees it. */
@@ -41,9 +41,9 @@ export type RunRecord = Admission & {
 
 let database: DatabaseSync | undefined
 
-function open(): DatabaseSync {
+function openDatabase(): DatabaseSync {
   mkdirSync(statePath("state"), { recursive: true, mode: 0o700 })
-  const opened = new DatabaseSync(path(), { timeout: 2000 })
+  const opened = new DatabaseSync(databasePath(), { timeout: 2000 })
   opened.exec(`
     PRAGMA journal_mode = WAL;
     PRAGMA synchronous = NORMAL;
@@ -56,27 +56,27 @@ function open(): DatabaseSync {
   return opened
 }
 
-const path = () => statePath("state", "gateway.sqlite")
+const databasePath = () => statePath("state", "gateway.sqlite")
 
-function beginAnew(error: unknown): DatabaseSync {
-  log.error(`${path()} is corrupt and is recreated: ${(error as Error).message}`)
+function recreateDatabase(error: unknown): DatabaseSync {
+  log.error(`${databasePath()} is corrupt and is recreated: ${(error as Error).message}`)
   database?.close()
   database = undefined
-  renameSync(path(), `${path()}.broken-${Date.now()}`)
-  return open()
+  renameSync(databasePath(), `${databasePath()}.broken-${Date.now()}`)
+  return openDatabase()
 }
 
 /**
  * Runs a query, and replaces the database if it is corrupt. If a backup was copied over the file while it was in use,
  * it opens without error and fails only here.
  */
-function ask<T>(use: (database: DatabaseSync) => T): T | undefined {
+function withDatabase<T>(use: (database: DatabaseSync) => T): T | undefined {
   if (!database) return undefined
   try {
     return use(database)
   } catch (error) {
-    if (!isDamaged(error)) throw error
-    database = beginAnew(error)
+    if (!isCorrupt(error)) throw error
+    database = recreateDatabase(error)
     return use(database)
   }
 }
@@ -84,12 +84,12 @@ function ask<T>(use: (database: DatabaseSync) => T): T | undefined {
 /** Opens the table, and marks the runs as interrupted that the last process left open. */
 export function openRunsTable() {
   try {
-    database = open()
+    database = openDatabase()
   } catch (error) {
-    if (!isDamaged(error)) throw error
-    database = beginAnew(error)
+    if (!isCorrupt(error)) throw error
+    database = recreateDatabase(error)
   }
-  run(
+  execute(
     `UPDATE runs SET state = 'failed', reason = 'gateway_interrupted', updatedAt = ?
      WHERE state IN ('accepted', 'queued', 'running')`,
     Date.now(),
@@ -102,16 +102,16 @@ export function closeRunsTable() {
 }
 
 /** Only logs errors: the transcript is what counts, and a run must not fail because of this table. */
-function run(sql: string, ...values: SQLInputValue[]) {
+function execute(sql: string, ...values: SQLInputValue[]) {
   try {
-    ask(database => database.prepare(sql).run(...values))
+    withDatabase(database => database.prepare(sql).run(...values))
   } catch (error) {
     log.error(`The table of runs: ${(error as Error).message}`)
   }
 }
 
 function select(condition: string, ...values: SQLInputValue[]): RunRecord | undefined {
-  const row = ask(database =>
+  const row = withDatabase(database =>
     database.prepare(`SELECT * FROM runs WHERE ${condition} ORDER BY sequence DESC LIMIT 1`).get(...values),
   )
   if (!row) return undefined
@@ -119,7 +119,7 @@ function select(condition: string, ...values: SQLInputValue[]): RunRecord | unde
 }
 
 export function saveRun(record: RunRecord) {
-  run(
+  execute(
     `INSERT OR REPLACE INTO runs (idempotencyKey, runId, sessionKey, sequence, origin, state, reason, outcome,
      resumedFromRunId, acceptedAt, updatedAt) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     record.idempotencyKey,
@@ -134,36 +134,36 @@ export function saveRun(record: RunRecord) {
     record.acceptedAt,
     record.updatedAt,
   )
-  run("DELETE FROM runs WHERE sequence <= ?", record.sequence - keptRuns)
+  execute("DELETE FROM runs WHERE sequence <= ?", record.sequence - maxRuns)
 }
 
 export const runByKey = (idempotencyKey: string) => select("idempotencyKey = ?", idempotencyKey)
 export const runById = (sessionKey: string, runId: string) =>
   select("sessionKey = ? AND runId = ?", sessionKey, runId)
 /** The newest run that resumed this one. */
-export const runAfter = ({ sessionKey, runId, sequence }: RunRecord) =>
+export const runThatResumed = ({ sessionKey, runId, sequence }: RunRecord) =>
   select("sessionKey = ? AND resumedFromRunId = ? AND sequence > ?", sessionKey, runId, sequence)
 export const newestFinishedRun = (sessionKey: string) =>
   select("sessionKey = ? AND state IN ('completed', 'failed', 'cancelled')", sessionKey)
 
 /** Maps the prompt ids of all stored runs to their sessions. */
-export const chatsOfRuns = () =>
+export const sessionsByRunId = () =>
   new Map(
-    (ask(database => database.prepare("SELECT runId, sessionKey FROM runs").all()) ?? []).map(row => [
-      String(row.runId),
-      String(row.sessionKey),
-    ]),
+    (withDatabase(database => database.prepare("SELECT runId, sessionKey FROM runs").all()) ?? []).map(
+      row => [String(row.runId), String(row.sessionKey)],
+    ),
   )
 
 export const lastSequence = () => select("1")?.sequence ?? 0
 
-export function keepUnacknowledged(eventId: string, payload: object) {
-  run("INSERT OR REPLACE INTO unacknowledged VALUES (?, ?)", eventId, JSON.stringify(payload))
+export function storeUnacknowledged(eventId: string, payload: object) {
+  execute("INSERT OR REPLACE INTO unacknowledged VALUES (?, ?)", eventId, JSON.stringify(payload))
 }
 
-export const acknowledge = (eventId: string) => run("DELETE FROM unacknowledged WHERE eventId = ?", eventId)
+export const acknowledge = (eventId: string) =>
+  execute("DELETE FROM unacknowledged WHERE eventId = ?", eventId)
 
 export const unacknowledged = () =>
-  (ask(database => database.prepare("SELECT payload FROM unacknowledged").all()) ?? []).map(row =>
+  (withDatabase(database => database.prepare("SELECT payload FROM unacknowledged").all()) ?? []).map(row =>
     JSON.parse(String(row.payload)),
   )

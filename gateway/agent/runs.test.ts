@@ -10,7 +10,17 @@ import {
 } from "node:fs"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { chat, chatEvents, ended, lastText, messages, prompt, results, send, start } from "../testing/chat.ts"
+import {
+  chatEvents,
+  chatKey,
+  ended,
+  lastText,
+  messages,
+  prompt,
+  results,
+  send,
+  start,
+} from "../testing/chat.ts"
 import type { TestGateway } from "../testing/gateway.ts"
 import type { Sent } from "../testing/socket.ts"
 
@@ -30,15 +40,15 @@ const exec = { tools: { exec: { security: "full", ask: "off" } } }
 test("stopping ends the command and keeps the text", async () => {
   const gateway = await start({ config: exec, turns: [[{ text: "I wait" }, sleeping("pid")]] })
   const id = "stopped"
-  await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: id })
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: id })
   const file = gateway.path("workspace", "pid")
   const pid = Number(await gateway.until(() => existsSync(file) && readFileSync(file, "utf8").trim()))
-  await gateway.call("chat.abort", { sessionKey: chat, runId: id })
+  await gateway.call("chat.abort", { sessionKey: chatKey, runId: id })
   await ended(gateway, id)
   expect(isAlive(pid)).toBe(false)
   expect(messages(gateway)[1].content[0].text).toBe("I wait")
   expect(chatEvents(gateway).at(-1).state).toBe("aborted")
-  await expect(gateway.call("chat.abort", { sessionKey: chat, runId: id })).rejects.toThrow("No run")
+  await expect(gateway.call("chat.abort", { sessionKey: chatKey, runId: id })).rejects.toThrow("No run")
 })
 
 test("with one place a second chat waits, and the same key never starts a second run", async () => {
@@ -52,7 +62,7 @@ test("with one place a second chat waits, and the same key never starts a second
   await gateway.call("chat.send", request)
   await gateway.event(
     "chat.admission",
-    told => told.runId === "same" && told.reason === "queued_behind_active_work",
+    payload => payload.runId === "same" && payload.reason === "queued_behind_active_work",
   )
   await first
   await ended(gateway, "same")
@@ -62,7 +72,7 @@ test("with one place a second chat waits, and the same key never starts a second
 test("a killed program loses no finished step, and says what can be gone on with", async () => {
   const read = { tool: { name: "search", input: { pattern: "x" } } }
   const gateway = await start({ config: exec, turns: [[{ text: "Step" }, read, sleeping("pid")]] })
-  await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "cut" })
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "cut" })
   const file = gateway.path("workspace", "pid")
   const pid = Number(await gateway.until(() => existsSync(file) && readFileSync(file, "utf8").trim()))
   await gateway.end("SIGKILL")
@@ -70,10 +80,10 @@ test("a killed program loses no finished step, and says what can be gone on with
 
   const again = await start({ home: gateway.home, turns: [[{ text: "Back again" }]] })
   expect(messages(again).map(one => one.role)).toEqual(["user", "assistant", "toolResult", "assistant"])
-  const { admissions } = await again.call("chat.admissions", { sessionKey: chat })
+  const { admissions } = await again.call("chat.admissions", { sessionKey: chatKey })
   expect(admissions[0]).toMatchObject({ state: "failed", reason: "gateway_interrupted" })
   const unsafe = await again.call("chat.recover", {
-    sessionKey: chat,
+    sessionKey: chatKey,
     runId: "cut",
     reason: "finalization_stalled",
   })
@@ -84,14 +94,16 @@ test("a killed program loses no finished step, and says what can be gone on with
 
 test("neither a half reply nor a prompt that waits for it is lost with the program", async () => {
   const gateway = await start({ turns: [[{ text: "Half " }, { text: "a reply" }, { stall: true }]] })
-  const request = { sessionKey: chat, message: "Second", idempotencyKey: "second" }
+  const request = { sessionKey: chatKey, message: "Second", idempotencyKey: "second" }
   gateway.call("chat.send", { ...request, message: "First", idempotencyKey: "first" })
-  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.event("agent", payload => payload.stream === "assistant")
   await gateway.call("chat.send", request)
   const shown = async (from: TestGateway) =>
-    (await from.call("chat.history", { sessionKey: chat })).messages.map((one: Sent) => one.content[0].text)
+    (await from.call("chat.history", { sessionKey: chatKey })).messages.map(
+      (one: Sent) => one.content[0].text,
+    )
   expect(await shown(gateway)).toEqual(["First", "Second"])
-  await gateway.event("agent", told => told.data.delta?.endsWith("reply"))
+  await gateway.event("agent", payload => payload.data.delta?.endsWith("reply"))
   await gateway.end("SIGKILL")
 
   const again = await start({ home: gateway.home, turns: [[{ text: "Here I am" }]] })
@@ -102,28 +114,28 @@ test("neither a half reply nor a prompt that waits for it is lost with the progr
 
 test("a prompt that waited behind a cut reply is answered after the rest of that reply", async () => {
   const gateway = await start({ turns: [[{ text: "Half " }, { stall: true }]] })
-  const request = { sessionKey: chat, message: "Second", idempotencyKey: "second" }
+  const request = { sessionKey: chatKey, message: "Second", idempotencyKey: "second" }
   await gateway.call("chat.send", { ...request, message: "First", idempotencyKey: "first" })
-  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.event("agent", payload => payload.stream === "assistant")
   await gateway.call("chat.send", request)
   await gateway.end("SIGKILL")
 
   const again = await start({ home: gateway.home, turns: [[{ text: "a reply" }], [{ text: "Answer" }]] })
   for (const runId of ["first", "second"]) {
-    const recover = { sessionKey: chat, runId, reason: "finalization_stalled" }
+    const recover = { sessionKey: chatKey, runId, reason: "finalization_stalled" }
     expect((await again.call("chat.recover", recover)).state).toBe("recovering")
-    const next = await again.event("agent", told => told.resumedFromRunId === runId)
+    const next = await again.event("agent", payload => payload.resumedFromRunId === runId)
     await ended(again, next.runId)
   }
-  const placed = again.transcript(chat).filter(record => record.type === "message")
+  const placed = again.transcript(chatKey).filter(record => record.type === "message")
   const texts = placed.map(record => record.message.content[0].text)
   expect(texts).toEqual(["First", "Half ", "a reply", "Second", "Answer"])
 })
 
 test("what was shown while the disk was full stands in the chat before the next prompt", async () => {
   const gateway = await start({ turns: [[{ text: "Shown" }, { waitMs: 500 }], [{ text: "Room" }]] })
-  await gateway.call("chat.send", { sessionKey: chat, message: "One", idempotencyKey: "one" })
-  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "One", idempotencyKey: "one" })
+  await gateway.event("agent", payload => payload.stream === "assistant")
   const folder = gateway.path("agents", "main", "sessions")
   const { sessionFile } = Object.values<Sent>(JSON.parse(readFileSync(`${folder}/sessions.json`, "utf8")))[0]
   renameSync(`${folder}/${sessionFile}`, `${folder}/aside`)
@@ -140,22 +152,22 @@ test("a reply that reached the output limit is gone on with by a new run", async
   })
   const id = "cut"
   expect(await prompt(gateway, "Tell", id)).toEqual({ stopReason: "max_tokens" })
-  await gateway.event("agent", told => told.runId === id && told.data.stopReason === "length")
+  await gateway.event("agent", payload => payload.runId === id && payload.data.stopReason === "length")
   const recover = (runId: string) =>
-    gateway.call("chat.recover", { sessionKey: chat, runId, reason: "length_truncated" })
+    gateway.call("chat.recover", { sessionKey: chatKey, runId, reason: "length_truncated" })
   expect(await recover(id)).toEqual({ accepted: true, state: "recovering" })
-  const next = await gateway.event("agent", told => told.resumedFromRunId === id)
+  const next = await gateway.event("agent", payload => payload.resumedFromRunId === id)
   await ended(gateway, next.runId)
   expect(lastText(gateway)).toBe(" a time")
   const shown = () => gateway.events.filter(one => one.event === "acp.update").at(-1)?.payload.update
   const rest = { content: { text: " a time" }, goesOn: true }
   expect(shown()).toMatchObject(rest)
-  await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
+  await gateway.call("acp.load", { sessionKey: chatKey, cwd: gateway.home })
   expect(shown()).toMatchObject(rest)
   expect((await recover("never")).state).toBe("not_found")
   // By now the reply is complete, and the application is notified of that.
   expect((await recover(id)).state).toBe("recovering")
-  await gateway.event("agent", told => told.runId === id && told.data.phase === "completed")
+  await gateway.event("agent", payload => payload.runId === id && payload.data.phase === "completed")
 })
 
 test("where nobody recovers it, the same run goes on with it, up to ten times", async () => {
@@ -174,8 +186,8 @@ test("where nobody recovers it, the same run goes on with it, up to ten times", 
 
 test("a chat that is deleted while it runs does not come back", async () => {
   const gateway = await start({ turns: [[{ text: "Begun" }, { waitMs: 60_000 }, { text: "Ghost" }]] })
-  await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "gone" })
-  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "gone" })
+  await gateway.event("agent", payload => payload.stream === "assistant")
   writeFileSync(gateway.path("agents", "main", "sessions", "sessions.json"), "{}")
   await ended(gateway, "gone")
   expect((await gateway.call("sessions.list")).sessions).toEqual([])
@@ -187,7 +199,7 @@ test("a prompt that comes again is answered once, whatever became of it", async 
   const gateway = await start({ turns })
   await expect(prompt(gateway, "Go", "again")).rejects.toThrow("No credit left")
   const first = prompt(gateway, "Go", "again")
-  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.event("agent", payload => payload.stream === "assistant")
   const end = { stopReason: "end_turn" }
   expect(await Promise.all([first, prompt(gateway, "Go", "again")])).toEqual([end, end])
   expect(await prompt(gateway, "Go", "again")).toEqual(end)
@@ -203,26 +215,26 @@ test("a killed program asks its open question again, also when the run that went
   let gateway = await start({ turns: [steps] })
   prompt(gateway, "Go", "asked").catch(() => {})
   const recover = () =>
-    gateway.call("chat.recover", { sessionKey: chat, runId: "asked", reason: "finalization_stalled" })
+    gateway.call("chat.recover", { sessionKey: chatKey, runId: "asked", reason: "finalization_stalled" })
   for (const _ of [1, 2]) {
     await gateway.event("acp.question")
     await gateway.end("SIGKILL")
     gateway = await start({ home: gateway.home, turns: [[{ text: "Done" }]] })
-    await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
+    await gateway.call("acp.load", { sessionKey: chatKey, cwd: gateway.home })
     expect(await recover()).toEqual({ accepted: true, state: "recovering" })
   }
   const { questionId, toolCall } = await gateway.event("acp.question")
   expect(toolCall.title).toBe("exec: touch ran")
   await gateway.call("acp.answer", { questionId, optionId: "allow" })
-  await gateway.event("agent", told => told.data.phase === "completed")
+  await gateway.event("agent", payload => payload.data.phase === "completed")
   expect(existsSync(`${gateway.home}/ran`)).toBe(true)
   expect(lastText(gateway)).toBe("Done")
 })
 
 test("a prompt that never reached the transcript is not found, so that it is sent again", async () => {
   const gateway = await start({ turns: [[{ stall: true }]] })
-  await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "lost" })
-  await gateway.event("agent", told => told.runId === "lost")
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "lost" })
+  await gateway.event("agent", payload => payload.runId === "lost")
   await gateway.end("SIGKILL")
   const { sessionFile } = Object.values<Sent>(
     JSON.parse(readFileSync(gateway.path("agents", "main", "sessions", "sessions.json"), "utf8")),
@@ -230,9 +242,9 @@ test("a prompt that never reached the transcript is not found, so that it is sen
   writeFileSync(gateway.path("agents", "main", "sessions", sessionFile), "")
 
   const again = await start({ home: gateway.home, turns: [[{ text: "Here" }]] })
-  const recover = { sessionKey: chat, runId: "lost", reason: "finalization_stalled" }
+  const recover = { sessionKey: chatKey, runId: "lost", reason: "finalization_stalled" }
   expect((await again.call("chat.recover", recover)).state).toBe("not_found")
-  await again.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "lost" })
+  await again.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "lost" })
   await ended(again, "lost")
   expect(messages(again).map(one => one.content[0].text)).toEqual(["Go", "Here"])
 })
@@ -242,11 +254,11 @@ test("a chat whose folder is gone says so and makes none", async () => {
   const gateway = await start({ turns: [[{ waitMs: 500 }, call], [call]] })
   const folder = `${gateway.home}/project`
   mkdirSync(folder)
-  await gateway.call("acp.create", { sessionKey: chat, cwd: folder })
+  await gateway.call("acp.create", { sessionKey: chatKey, cwd: folder })
   const go = (messageId: string) =>
-    gateway.call("acp.prompt", { sessionKey: chat, messageId, prompt: [{ type: "text", text: "Go" }] })
+    gateway.call("acp.prompt", { sessionKey: chatKey, messageId, prompt: [{ type: "text", text: "Go" }] })
   const running = go("one")
-  await gateway.event("agent", told => told.data.phase === "start")
+  await gateway.event("agent", payload => payload.data.phase === "start")
   rmSync(folder, { recursive: true })
   await running
   expect(results(gateway)[0].content[0].text).toContain(`The folder of this chat is gone: ${folder}`)
@@ -270,14 +282,14 @@ test("in a long chat that was not read yet each prompt has its place once", asyn
   await prompt(gateway, "First", "one")
   await gateway.end()
   const sessions = gateway.path("agents", "main", "sessions")
-  const { sessionFile } = JSON.parse(readFileSync(join(sessions, "sessions.json"), "utf8"))[chat]
+  const { sessionFile } = JSON.parse(readFileSync(join(sessions, "sessions.json"), "utf8"))[chatKey]
   const long = { type: "begun", id: "x".repeat(3_000_000), timestamp: "" }
   appendFileSync(join(sessions, sessionFile), `${JSON.stringify(long)}\n`)
 
   const again = await start({ home: gateway.home, turns: [[{ text: "Done" }]] })
   await Promise.all([prompt(again, "First", "one"), prompt(again, "Second", "two")])
   await prompt(again, "Third", "three")
-  const placed = again.transcript(chat).filter(({ type }) => type === "message")
+  const placed = again.transcript(chatKey).filter(({ type }) => type === "message")
   expect(placed.map(({ message }) => message.content[0].text)).toEqual([
     "First",
     "Done",

@@ -3,24 +3,24 @@ import { log } from "../core/log.ts"
 import { readEntry } from "../sessions/index-file.ts"
 import { type ActiveRun, activeRuns, stopRun } from "./active-run.ts"
 
-const warned = new WeakMap<ActiveRun, number>()
+const warnedAt = new WeakMap<ActiveRun, number>()
 
 /** Called every few seconds. Ends runs that are stalled or whose chat was deleted. */
-export function watchRuns(now = Date.now()) {
+export function endStuckRuns(now = Date.now()) {
   const { stuckSessionWarnMs = 0, stuckSessionAbortMs = 0 } = currentConfig().diagnostics ?? {}
   for (const run of activeRuns()) {
     if (isDeleted(run)) {
       stopRun(run, "chat deleted")
       continue
     }
-    const silence = now - run.lastEventAt
-    if (stuckSessionWarnMs && silence > stuckSessionWarnMs && warned.get(run) !== run.lastEventAt) {
-      warned.set(run, run.lastEventAt)
-      log.info(`warning: run ${run.runId} has emitted no event for ${Math.round(silence / 1000)} s`)
+    const idleMs = now - run.lastEventAt
+    if (stuckSessionWarnMs && idleMs > stuckSessionWarnMs && warnedAt.get(run) !== run.lastEventAt) {
+      warnedAt.set(run, run.lastEventAt)
+      log.info(`warning: run ${run.runId} has emitted no event for ${Math.round(idleMs / 1000)} s`)
     }
     // Waiting for a model, a tool, the user or another run is no stall.
-    const mayEnd = run.waitsFor || !run.startedAt
-    if (stuckSessionAbortMs && silence > stuckSessionAbortMs && !mayEnd)
+    const isWaiting = run.waitsFor || !run.startedAt
+    if (stuckSessionAbortMs && idleMs > stuckSessionAbortMs && !isWaiting)
       stopRun(run, new Error("The run made no progress and was ended"))
   }
 }

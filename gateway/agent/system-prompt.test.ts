@@ -21,6 +21,6 @@ test("an agent knows the name that the user gave it, and tells it to guests", as
   await send(gateway, "Who are you?")
   telegram.sendToBot("43", "Who are you?")
   await gateway.until(() => telegram.sentByBot().length, "an answer")
-  const told = provider.requests.map(({ body }) => body.messages[0].content)
-  expect(told).toEqual(Array(2).fill(expect.stringContaining("your name is Cook")))
+  const systemPrompts = provider.requests.map(({ body }) => body.messages[0].content)
+  expect(systemPrompts).toEqual(Array(2).fill(expect.stringContaining("your name is Cook")))
 })

@@ -12,29 +12,29 @@ import { truncateMiddle } from "../tools/truncate-middle.ts"
 import { unsupportedArguments } from "../tools/unsupported-arguments.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
-import { failureText } from "./failures.ts"
+import { failureText } from "./failure-text.ts"
 import { knownVersion } from "./file-versions.ts"
-import { noteBegin } from "./interrupted-tool-calls.ts"
+import { recordCallStart } from "./interrupted-tool-calls.ts"
 import { requirePermission } from "./permissions.ts"
-import { leavePlaceLater } from "./queue.ts"
+import { releaseSlotAfterDelay } from "./queue.ts"
 
-const longestResult = 64 * 1024
+const maxResultLength = 64 * 1024
 
 /** Runs one tool call. Errors become its result, so that the model can react to them. */
-export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: string) {
+export async function runTool(run: ActiveRun, block: ToolCallBlock, parseError?: string) {
   const startedAt = Date.now()
   const tool = findTool(block.name)
   const call = describeCall(block, run.cwd)
-  const shown = isShownAsCall(block.name)
-  if (shown) emit(run, { type: "tool started", ...call })
+  const isShown = isShownAsCall(block.name)
+  if (isShown) emit(run, { type: "tool started", ...call })
 
-  const result = await execute(run, tool, call, invalid).catch((error): ToolResult => {
-    const text = run.stop.signal.reason === "user" ? "Stopped by the user" : failureText(error)
+  const result = await execute(run, tool, call, parseError).catch((error): ToolResult => {
+    const text = run.abortController.signal.reason === "user" ? "Stopped by the user" : failureText(error)
     return { content: [{ type: "text", text }], isError: true }
   })
   const isError = result.isError ?? false
   // Leaves the call without a result, as a crash would: the next start then knows that it was interrupted.
-  if (run.stop.signal.reason === "gateway stops") run.stop.signal.throwIfAborted()
+  if (run.abortController.signal.reason === "gateway stops") run.abortController.signal.throwIfAborted()
   const message: ToolResultMessage = {
     role: "toolResult",
     id: randomUUID(),
@@ -42,7 +42,7 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
     toolCallId: block.id,
     toolName: block.name,
     content: result.content.map(part =>
-      part.type === "text" ? { ...part, text: truncateMiddle(part.text, longestResult) } : part,
+      part.type === "text" ? { ...part, text: truncateMiddle(part.text, maxResultLength) } : part,
     ),
     isError,
     details: {
@@ -52,7 +52,7 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
     },
   }
   emit(run, { type: "message", message })
-  if (shown)
+  if (isShown)
     emit(run, { type: "tool ended", ...call, content: message.content, isError, details: message.details! })
   return message
 }
@@ -61,13 +61,13 @@ async function execute(
   run: ActiveRun,
   tool: Tool | undefined,
   call: ToolCall,
-  invalid?: string,
+  parseError?: string,
 ): Promise<ToolResult> {
   if (run.isGuest) throw new Error("There are no tools in this chat")
-  const offered = toolNames(run.origin)
-  if (!tool || !offered.includes(call.name))
-    throw new Error(`There is no tool "${call.name}", only ${offered.join(", ")}`)
-  if (invalid) throw new Error(`invalid arguments: ${invalid}`)
+  const offeredTools = toolNames(run.origin)
+  if (!tool || !offeredTools.includes(call.name))
+    throw new Error(`There is no tool "${call.name}", only ${offeredTools.join(", ")}`)
+  if (parseError) throw new Error(`invalid arguments: ${parseError}`)
   const input = tool.input.safeParse(call.input)
   const reasons = input.success
     ? unsupportedArguments(tool.name, call.input, input.data as object)
@@ -77,7 +77,7 @@ async function execute(
     run,
     callId: call.toolCallId,
     cwd: run.cwd,
-    signal: run.stop.signal,
+    signal: run.abortController.signal,
     showOutput: output => emit(run, { type: "tool output", ...call, output }),
     showPlan: entries => emit(run, { type: "plan", entries }),
     showApproval: status => emit(run, { type: "approval", status, ...call }),
@@ -85,25 +85,28 @@ async function execute(
   }
   const folder = namedPath(String(call.input.cwd ?? "."), run.cwd)
   // Mostly the same path several times, and each check takes a moment.
-  const places = new Set([run.cwd, folder, ...call.locations])
-  await Promise.all(Array.from(places, place => requireResponsiveDrive(place)))
+  const paths = new Set([run.cwd, folder, ...call.locations])
+  await Promise.all(Array.from(paths, path => requireResponsiveDrive(path)))
   // Corrects Unicode variants in the names, so that the user is asked about the files that the tool will find.
   call.locations = call.locations.map(matchUnicodeVariant)
-  const doubt = tool.check?.(input.data, context)
-  const meant = tool.writes ? call.locations.map(realTarget) : []
-  await requirePermission(run, tool, call, doubt)
+  const risk = tool.check?.(input.data, context)
+  const targets = tool.writes ? call.locations.map(realTarget) : []
+  await requirePermission(run, tool, call, risk)
   // While the user reads the question, a colleague can put a link in the place of a shared file or folder (a race).
-  const moved = call.locations.find((path, index) => meant[index] && realTarget(path) !== meant[index])
-  if (moved) throw new Error(`${moved} has just been replaced by somebody else, and was left so.`)
+  const replacedPath = call.locations.find(
+    (path, index) => targets[index] && realTarget(path) !== targets[index],
+  )
+  if (replacedPath)
+    throw new Error(`${replacedPath} has just been replaced by somebody else, and was left so.`)
   requireFolder(run.cwd)
-  noteBegin(run, tool, call.toolCallId)
+  recordCallStart(run, tool, call.toolCallId)
   run.waitsFor = "tool"
-  const takePlace = leavePlaceLater(run)
+  const reclaimSlot = releaseSlotAfterDelay(run)
   try {
-    const answer = await tool.run(input.data, context)
-    return typeof answer === "string" ? { content: [{ type: "text", text: answer }] } : answer
+    const output = await tool.run(input.data, context)
+    return typeof output === "string" ? { content: [{ type: "text", text: output }] } : output
   } finally {
-    takePlace()
+    reclaimSlot()
     run.waitsFor = undefined
   }
 }

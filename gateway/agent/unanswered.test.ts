@@ -1,14 +1,14 @@
 import { expect, test } from "vitest"
 import type { TranscriptRecord } from "../sessions/transcript.ts"
-import { chat, prompt, send, start, startWithProvider } from "../testing/chat.ts"
-import { completion, type Scripted } from "../testing/provider.ts"
+import { chatKey, prompt, send, start, startWithProvider } from "../testing/chat.ts"
+import { completion, type ScriptedResponse } from "../testing/provider.ts"
 import type { Sent } from "../testing/socket.ts"
 import { withoutWithdrawn } from "./unanswered.ts"
 
 const answer = { events: [...completion.text("Done"), completion.end()] }
 const refusal = { status: 402, message: "No credit left" }
 
-async function startAsking(...script: Scripted[]) {
+async function startAsking(...script: ScriptedResponse[]) {
   const { gateway, provider } = await startWithProvider(script)
   const told = () =>
     provider.requests
@@ -25,7 +25,7 @@ test("a prompt that failed without a word is not sent with the next one, also af
   await prompt(again, "Only list the files")
   expect(told()).toEqual(["Only list the files"])
 
-  // On the page that uses `chat.send`, a failed prompt stays visible, and is part of the conversation.
+  // On the page that uses `chatKey.send`, a failed prompt stays visible, and is part of the conversation.
   provider.play(refusal, answer)
   await send(again, "Count them")
   await send(again, "And now?")
@@ -38,7 +38,7 @@ test("a prompt that failed, was repeated and then stopped is sent with a note", 
   const repeated = prompt(gateway, "Rename every file", "stopped")
   await gateway.until(() => provider.requests.length === 2)
   expect(told()).toEqual(["Rename every file"])
-  await gateway.call("acp.cancel", { sessionKey: chat })
+  await gateway.call("acp.cancel", { sessionKey: chatKey })
   await repeated
   await prompt(gateway, "Only list the files")
   expect(told()[0]).toMatch(/^Rename every file\s+\[The user stopped this request/)
@@ -53,7 +53,7 @@ const failed = (id: string, ...content: object[]) =>
   record(id, { role: "assistant", content, stopReason: "error", errorMessage: "No" })
 const cut = (id: string, thinking: string) =>
   record(id, { role: "assistant", content: [{ type: "thinking", thinking }], stopReason: "aborted" })
-const told = (id: string, role: string) => record(id, { role, provenance: { kind: "inter_session" } })
+const notice = (id: string, role: string) => record(id, { role, provenance: { kind: "inter_session" } })
 const summary = (id: string, more: object) => ({ type: "compaction", id, timestamp: "", ...more }) as never
 
 test.each<[string, TranscriptRecord[], string]>([
@@ -73,7 +73,7 @@ test.each<[string, TranscriptRecord[], string]>([
   ["from an earlier version", [record("user:a", { role: "user" }), failed("x"), asked("b")], "x b"],
   [
     "what finished tasks tell is no answer, and stays",
-    [asked("a"), failed("x"), told("u", "user"), told("v", "assistant"), asked("b")],
+    [asked("a"), failed("x"), notice("u", "user"), notice("v", "assistant"), asked("b")],
     "x u v b",
   ],
   [
@@ -93,5 +93,5 @@ test.each<[string, TranscriptRecord[], string]>([
     "c x d b",
   ],
 ])("withdrawn prompts: %s", (_, records, left) => {
-  expect(withoutWithdrawn(chat, records).map(({ id }) => id)).toEqual(left.split(" "))
+  expect(withoutWithdrawn(chatKey, records).map(({ id }) => id)).toEqual(left.split(" "))
 })

@@ -17,11 +17,11 @@ export function withoutWithdrawn(
   const prompts = records.flatMap((record, index) => (isPrompt(record) ? [index] : []))
   const withdrawn = prompts.slice(0, -1).flatMap((start, index) => {
     const turn = records.slice(start, prompts[index + 1])
-    return isWithdrawn(sessionKey, turn) ? turn.filter(tellsPrompt) : []
+    return isWithdrawn(sessionKey, turn) ? turn.filter(containsPrompt) : []
   })
   if (!withdrawn.length) return records
-  const left = new Set(withdrawn)
-  return records.filter(record => !left.has(record))
+  const withdrawnRecords = new Set(withdrawn)
+  return records.filter(record => !withdrawnRecords.has(record))
 }
 
 export const isPrompt = (record: TranscriptRecord) =>
@@ -29,7 +29,7 @@ export const isPrompt = (record: TranscriptRecord) =>
 
 export function isWithdrawn(sessionKey: string, turn: readonly TranscriptRecord[]): boolean {
   // A shortcut for nearly all turns, of which there can be thousands.
-  if (endsWell(turn.at(-1))) return false
+  if (isCompletedReply(turn.at(-1))) return false
   const [prompt, ...replies] = messagesWithoutNotices(turn)
   return (
     prompt?.role === "user" &&
@@ -44,7 +44,7 @@ export function isWithdrawn(sessionKey: string, turn: readonly TranscriptRecord[
 /** Earlier versions didn't set `byAcp`, but only the ACP chat creates such ids. */
 const isByAcp = ({ byAcp, id }: UserMessage) => byAcp === true || id.startsWith("user:")
 
-const endsWell = (record: TranscriptRecord | undefined) =>
+const isCompletedReply = (record: TranscriptRecord | undefined) =>
   record?.type === "message" &&
   record.message?.role === "assistant" &&
   record.message.stopReason === "stop" &&
@@ -57,7 +57,7 @@ const isWordless = (reply: Message) =>
   reply.role === "assistant" && /error|aborted/.test(reply.stopReason ?? "") && !messageText(reply).trim()
 
 /** A summary that keeps no message covers the prompt, too. */
-const tellsPrompt = (record: TranscriptRecord) =>
+const containsPrompt = (record: TranscriptRecord) =>
   isPrompt(record) || (record.type === "compaction" && record.summary && !record.keptFrom)
 
 const wasStopped = (sessionKey: string, promptId: string) =>

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync } from "node:fs"
 import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import { parseArgs } from "node:util"
-import { readText } from "../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../core/files/edit-json-file.ts"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { statePath } from "../core/paths.ts"
 import { type Commands, quote, scripts } from "./completion-scripts.ts"
@@ -44,7 +44,7 @@ function userShell(): Shell {
 function install(shell: Shell, mayWrite = false) {
   const profile = join(homedir(), profiles[shell])
   const line = lineFor(shell)
-  const text = readText(profile) ?? ""
+  const text = readTextIfExists(profile) ?? ""
   // A commented-out line counts, too: the user has disabled completion and doesn't want it back.
   if (text.includes(line)) return console.log(`${profile} has the line already`)
   if (!mayWrite) return console.log(`Add this line to ${profile}, or have it added with -y:\n${line}`)

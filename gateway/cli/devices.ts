@@ -15,7 +15,7 @@ export function devices(args: string[]): number {
     console.error("Usage: brantlix devices approve <request id>")
     return 2
   }
-  if (!isOurToken(values.token ?? process.env.BRANTLIX_GATEWAY_TOKEN)) {
+  if (!isGatewayToken(values.token ?? process.env.BRANTLIX_GATEWAY_TOKEN)) {
     console.error("gateway token mismatch")
     return 1
   }
@@ -28,7 +28,7 @@ export function devices(args: string[]): number {
 }
 
 /** Whether this is the token of the running gateway or of the settings. True if neither exists. */
-function isOurToken(token: string | undefined) {
+function isGatewayToken(token: string | undefined) {
   loadConfig()
   const known = [readRuntimeFile()?.token, currentConfig().gateway?.auth?.token].filter(Boolean)
   return known.length === 0 || known.includes(token)

@@ -2,7 +2,7 @@ import { chmodSync, renameSync, statSync } from "node:fs"
 import { parseArgs } from "node:util"
 import { editSettings, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
-import { readText } from "../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../core/files/edit-json-file.ts"
 import { realTarget } from "../core/files/real-path.ts"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { configFile } from "../core/paths.ts"
@@ -22,12 +22,12 @@ export async function doctor(args: string[]): Promise<number> {
     ? [fault]
     : findRefusedKeys(raw).map(path => `${path.slice(0, 2).join(".")}: Unrecognized key "${path.join(".")}"`)
   const warnings = fault ? [] : modelProblems()
-  const ofFeatures = fault
+  const featureProblems = fault
     ? []
     : (await Promise.all(features.map(({ problems }) => problems?.() ?? []))).flat()
-  for (const text of [...errors, ...ofFeatures]) console.log(`error: ${text}`)
+  for (const text of [...errors, ...featureProblems]) console.log(`error: ${text}`)
   for (const text of warnings) console.log(`warning: ${text}`)
-  if (errors.length + ofFeatures.length + warnings.length === 0) console.log("No problems found")
+  if (errors.length + featureProblems.length + warnings.length === 0) console.log("No problems found")
   return errors.length ? 1 : 0
 }
 
@@ -42,7 +42,7 @@ function repair() {
       renameSync(file, aside)
       return true
     }
-    const lastGood = readText(lastGoodFile())
+    const lastGood = readTextIfExists(lastGoodFile())
     // Moves the old file only after the copy is written: on a full disk, no settings would be left.
     if (lastGood === undefined) moveAside()
     else writeFileAtomic(file, lastGood, moveAside)

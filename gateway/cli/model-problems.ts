@@ -11,13 +11,13 @@ export function modelProblems(): string[] {
     ["agents.defaults.imageGenerationModel", defaultAgent(), defaults?.imageGenerationModel],
     ...list.map(({ id, model }): (typeof choices)[number] => [`agents.list.${id}.model`, id, model]),
   ]
-  return choices.flatMap(([place, agentId, choice]) =>
+  return choices.flatMap(([setting, agentId, choice]) =>
     referencesIn(choice).flatMap(reference => {
       try {
         endpointOf(resolveModel(reference, agentId))
         return []
       } catch (error) {
-        return [`${place}: ${(error as Error).message}`]
+        return [`${setting}: ${(error as Error).message}`]
       }
     }),
   )

@@ -1,5 +1,5 @@
 import { statSync } from "node:fs"
-import { editJsonFile, readText } from "../core/files/edit-json-file.ts"
+import { editJsonFile, readTextIfExists } from "../core/files/edit-json-file.ts"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { log } from "../core/log.ts"
 import { configFile } from "../core/paths.ts"
@@ -30,7 +30,7 @@ export function onConfigChange(listener: (config: Config) => void): () => void {
 export const lastGoodFile = () => `${configFile()}.last-good`
 
 /** Returns undefined if there is no file. */
-export const readConfigText = () => readText(configFile())
+export const readConfigText = () => readTextIfExists(configFile())
 
 /** Falls back to the last good copy if the file can't be read. `fault` is the reason. */
 export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
@@ -52,7 +52,7 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
 
 function readLastGood() {
   try {
-    return parseSettings(readText(lastGoodFile()) ?? "{}")
+    return parseSettings(readTextIfExists(lastGoodFile()) ?? "{}")
   } catch {
     return {}
   }

@@ -34,7 +34,7 @@ function describe(source: string, message: string) {
   const position = known
     ? Number(known)
     : message.startsWith("Unexpected token")
-      ? badToken(source)
+      ? unexpectedTokenPosition(source)
       : source.length
   const before = source.slice(0, position).split("\n")
   return `line ${before.length} column ${before.at(-1)!.length + 1}: ${reason}`
@@ -44,18 +44,18 @@ function describe(source: string, message: string) {
  * Returns the position of an unexpected token. V8's error only quotes the text around it, so this searches for the end
  * of the longest prefix without that error (a binary search).
  */
-function badToken(source: string) {
+function unexpectedTokenPosition(source: string) {
   let good = 0
   let bad = source.length
   while (bad - good > 1) {
     const middle = (good + bad) >> 1
-    if (isBad(source.slice(0, middle))) bad = middle
+    if (hasUnexpectedToken(source.slice(0, middle))) bad = middle
     else good = middle
   }
   return good
 }
 
-function isBad(prefix: string) {
+function hasUnexpectedToken(prefix: string) {
   try {
     JSON.parse(prefix)
     return false

@@ -8,14 +8,20 @@ class Html {
   }
 }
 
-const codes: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&#39;" }
+const entities: Record<string, string> = {
+  "&": "&amp;",
+  "<": "&lt;",
+  ">": "&gt;",
+  '"': "&quot;",
+  "'": "&#39;",
+}
 
-function insert(value: unknown): string {
-  if (Array.isArray(value)) return value.map(insert).join("")
+function escapeValue(value: unknown): string {
+  if (Array.isArray(value)) return value.map(escapeValue).join("")
   if (value instanceof Html) return value.text
-  return String(value ?? "").replace(/[&<>"']/g, sign => codes[sign]!)
+  return String(value ?? "").replace(/[&<>"']/g, sign => entities[sign]!)
 }
 
 /** A template tag that escapes all values, except those that it has returned itself. */
 export const html = (parts: TemplateStringsArray, ...values: unknown[]) =>
-  new Html(String.raw({ raw: parts }, ...values.map(insert)))
+  new Html(String.raw({ raw: parts }, ...values.map(escapeValue)))

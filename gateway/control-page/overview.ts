@@ -1,25 +1,25 @@
 import { version } from "../core/version.ts"
 import { channelName } from "../features/channels/list.ts"
 import { channelsStatus } from "../features/channels/status.ts"
-import { knownJobs } from "../features/cron/jobs-file.ts"
+import { cachedJobs } from "../features/cron/jobs-file.ts"
 import { state } from "../server/state.ts"
 import { card } from "./card.ts"
 import { html } from "./html.ts"
 import { timeText } from "./time-text.ts"
 
-const mostTasks = 10
+const maxTasks = 10
 
 export async function overview() {
   const { channelAccounts } = await channelsStatus(false)
   const accounts = Object.entries(channelAccounts).flatMap(([id, all]) =>
     all.map(account => ({ ...account, channel: channelName(id) })),
   )
-  const tasks = knownJobs()
+  const tasks = cachedJobs()
     .flatMap(({ name, enabled, state: { nextRunAtMs } }) =>
       enabled && nextRunAtMs ? { name, nextRunAtMs } : [],
     )
     .sort((one, other) => one.nextRunAtMs - other.nextRunAtMs)
-    .slice(0, mostTasks)
+    .slice(0, maxTasks)
 
   return html`
     <h1>Overview</h1>

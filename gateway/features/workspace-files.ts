@@ -45,17 +45,17 @@ export const workspaceFiles: Feature = {
   name: "workspace files",
   async start() {
     onConfigChange(() => {
-      writeMissing().catch(error => log.error(`The files of the workspaces: ${messageOf(error)}`))
+      fillWorkspaces().catch(error => log.error(`The files of the workspaces: ${messageOf(error)}`))
     })
-    await writeMissing()
+    await fillWorkspaces()
   },
 }
 
-async function writeMissing() {
+async function fillWorkspaces() {
   for (const folder of await allWorkspaces()) {
     try {
       mkdirSync(folder, { recursive: true })
-      if (isAgentsOwn(folder)) writeInto(folder)
+      if (isAgentsOwn(folder)) writeMissingFiles(folder)
       correctRule(join(folder, "AGENTS.md"))
     } catch (error) {
       log.error(`The files of the workspace ${folder} were not written: ${messageOf(error)}`)
@@ -72,7 +72,7 @@ function isAgentsOwn(folder: string) {
   return isInHome || readdirSync(folder).every(name => name === "IDENTITY.md")
 }
 
-function writeInto(folder: string) {
+function writeMissingFiles(folder: string) {
   for (const [name, text] of Object.entries(files)) {
     const path = join(folder, name)
     if (!existsSync(path)) replaceFile(path, text)

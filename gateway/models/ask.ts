@@ -1,7 +1,7 @@
 import { type Model, ModelError } from "./model.ts"
 
 /** The answer was truncated: a question that just fits leaves hardly any of the context window. */
-export class CutAnswer extends ModelError {
+export class TruncatedAnswer extends ModelError {
   answer: string
 
   constructor(provider: string, answer: string) {
@@ -22,7 +22,8 @@ export async function ask(
   let answer = ""
   for await (const part of model.reply({ instructions, messages, tools: [] }, signal)) {
     if (part.type === "text") answer += part.delta
-    if (part.type === "finished" && part.stopReason === "length") throw new CutAnswer(model.provider, answer)
+    if (part.type === "finished" && part.stopReason === "length")
+      throw new TruncatedAnswer(model.provider, answer)
   }
   if (!answer.trim()) throw new ModelError("other", `${model.provider} gave an empty reply`)
   return answer.trim()

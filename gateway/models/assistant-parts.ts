@@ -1,6 +1,6 @@
 import type { AssistantMessage } from "../protocol/messages.ts"
 import type { CallOptions } from "./language-model.ts"
-import type { Reader } from "./to-prompt.ts"
+import type { TargetModel } from "./to-prompt.ts"
 
 type Parts = Extract<CallOptions["prompt"][number], { role: "assistant" }>["content"]
 
@@ -11,29 +11,29 @@ type Parts = Extract<CallOptions["prompt"][number], { role: "assistant" }>["cont
  */
 export function assistantParts(
   message: AssistantMessage,
-  { provider, id, quirks }: Reader,
+  { provider, id, quirks }: TargetModel,
   isCurrent: boolean,
 ): Parts {
-  const isWanted = !quirks.has("noReasoning") && (isCurrent || quirks.has("allReasoning"))
-  const isOwn = isWanted && message.provider === provider && message.model === id
+  const acceptsReasoning = !quirks.has("noReasoning") && (isCurrent || quirks.has("allReasoning"))
+  const isOwn = acceptsReasoning && message.provider === provider && message.model === id
   const parts = message.content.flatMap((block): Parts => {
     if (block.type === "text")
       return block.text.trim() ? [{ type: "text", text: block.text.toWellFormed() }] : []
-    const notes = isOwn && block.providerOptions ? { providerOptions: block.providerOptions as never } : {}
+    const metadata = isOwn && block.providerOptions ? { providerOptions: block.providerOptions as never } : {}
     if (block.type === "thinking")
       return isOwn && (block.thinking.trim() || block.providerOptions)
-        ? [{ type: "reasoning", text: block.thinking.toWellFormed(), ...notes }]
+        ? [{ type: "reasoning", text: block.thinking.toWellFormed(), ...metadata }]
         : []
-    const call = { toolCallId: block.id, toolName: sendable(block.name), input: block.arguments }
-    return [{ type: "tool-call", ...call, ...notes }]
+    const call = { toolCallId: block.id, toolName: toValidToolName(block.name), input: block.arguments }
+    return [{ type: "tool-call", ...call, ...metadata }]
   })
   // Providers reject reasoning at the end of a message, which a truncated call leaves behind.
-  const whole = parts.slice(0, parts.findLastIndex(part => part.type !== "reasoning") + 1)
-  return whole.length && quirks.has("allReasoning") ? withThought(whole) : whole
+  const trimmed = parts.slice(0, parts.findLastIndex(part => part.type !== "reasoning") + 1)
+  return trimmed.length && quirks.has("allReasoning") ? withReasoning(trimmed) : trimmed
 }
 
 /** The SDK drops reasoning without a signature, and not every service with Anthropic's API sends one. */
-function withThought(parts: Parts): Parts {
+function withReasoning(parts: Parts): Parts {
   const hasThought = parts.some(part => part.type === "reasoning" && part.text)
   const all: Parts = hasThought ? parts : [{ type: "reasoning", text: " " }, ...parts]
   return all.map(part =>
@@ -44,5 +44,5 @@ function withThought(parts: Parts): Parts {
 }
 
 /** Some models invent tool names that every provider rejects. */
-export const sendable = (toolName: string) =>
+export const toValidToolName = (toolName: string) =>
   toolName.replace(/^[^a-z_]|[^\w-]/gi, "_").slice(0, 64) || "unknown"

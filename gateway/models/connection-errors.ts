@@ -1,6 +1,6 @@
 import type { APICallError } from "@ai-sdk/provider"
 import { ModelError } from "./model.ts"
-import { addressOf, hostOf, isPage, parseAnswer } from "./parse-error.ts"
+import { hostOf, isWebPage, parseResponse, urlForDisplay } from "./parse-error.ts"
 import { hasFailedAtProxy, isLoginRefused } from "./proxy-errors.ts"
 
 /* Errors of requests that no provider has answered. */
@@ -17,7 +17,7 @@ const brokenError = () =>
 const isBroken = (errorCode: unknown) =>
   ["ECONNRESET", "ECONNABORTED", "EPIPE", "UND_ERR_SOCKET"].includes(String(errorCode))
 
-const proxyIsGone = "the proxy can't be reached. Is it running, and is its address right?"
+const proxyUnreachable = "the proxy can't be reached. Is it running, and is its address right?"
 
 /** The error isn't retried, since the proxy would refuse again. */
 export const refusedByProxy = (name: string) =>
@@ -31,14 +31,17 @@ const isInOwnNetwork = (host: string) => /^(?:10|192\.168|172\.(?:1[6-9]|2\d|3[0
 /** The proxy of a school or company often leads only out of its network, and answers other requests with a web page. */
 export function isPageOfProxy({ url, responseHeaders, responseBody = "" }: APICallError): boolean {
   const { HTTP_PROXY, NO_PROXY = "" } = process.env
-  const host = URL.parse(addressOf(url, responseHeaders))?.hostname ?? ""
+  const host = URL.parse(urlForDisplay(url, responseHeaders))?.hostname ?? ""
   return (
-    Boolean(HTTP_PROXY) && isInOwnNetwork(host) && !NO_PROXY.split(",").includes(host) && isPage(responseBody)
+    Boolean(HTTP_PROXY) &&
+    isInOwnNetwork(host) &&
+    !NO_PROXY.split(",").includes(host) &&
+    isWebPage(responseBody)
   )
 }
 
 /** Except for status 403, the page may come from the provider's own server, and a retry may help. */
-export const notLedByProxy = (name: string, statusCode: number) =>
+export const notForwardedByProxy = (name: string, statusCode: number) =>
   new ModelError(
     statusCode === 403 ? "other" : "busy",
     `${name} could not be reached: the proxy does not lead to its address. Is that in your own network? Then add it to the proxy's Bypass Rules.`,
@@ -58,19 +61,22 @@ const proxyReasons: Record<string, string> = {
 export function fromProxy(error: APICallError, name: string): ModelError | undefined {
   const { statusCode, responseBody, responseHeaders } = error
   if (statusCode !== 502 && statusCode !== 504) return undefined
-  const { code, errorCode, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
+  const { code, errorCode, attempt } = Object(parseResponse(responseBody)) as Record<string, unknown>
   // The provider accepted the request and stayed silent. An `errorCode` would mean that there was no connection.
   if (code === "upstream_timeout" && !errorCode) return timeoutError()
-  const known = typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
-  if (!known) return undefined
+  const proxyReason =
+    typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
+  if (!proxyReason) return undefined
   if (isLoginRefused(attempt)) return refusedByProxy(name)
   if (isBroken(errorCode)) return brokenError()
-  const reason = hasFailedAtProxy(attempt, addressOf(error.url, responseHeaders)) ? proxyIsGone : known
+  const reason = hasFailedAtProxy(attempt, urlForDisplay(error.url, responseHeaders))
+    ? proxyUnreachable
+    : proxyReason
   const details = code === timeout.code ? timeout : {}
   return new ModelError("unreachable", `${name} could not be reached: ${reason}`, details)
 }
 
-const isHere = (address = "") =>
+const isThisComputer = (address = "") =>
   ["localhost", "127.0.0.1", "[::1]"].includes(URL.parse(address)?.hostname ?? "")
 
 /** Converts the error of a request that got no response. */
@@ -79,7 +85,8 @@ export function fromConnection(error: APICallError, name: string, address?: stri
   if (isBroken(Object(error.cause).code)) return brokenError()
   const host = hostOf(address)
   let text = `${name} could not be reached at ${host}`
-  if (hasFailedAtProxy(error, address)) text = `${name} could not be reached: ${proxyIsGone}`
-  else if (isHere(address)) text = `${name} could not be reached at ${host}. Is it installed and running?`
+  if (hasFailedAtProxy(error, address)) text = `${name} could not be reached: ${proxyUnreachable}`
+  else if (isThisComputer(address))
+    text = `${name} could not be reached at ${host}. Is it installed and running?`
   return new ModelError("unreachable", text)
 }

@@ -5,7 +5,7 @@ import { ollamaContextWindow } from "./ollama/context-window.ts"
  * The shortest text that each model has rejected as too long, in tokens: few settings know the context window, and some
  * are wrong. Lost when the program ends.
  */
-const refused = new Map<string, number>()
+const rejectedTokens = new Map<string, number>()
 
 const nameOf = ({ provider, id }: Model) => `${provider}/${id}`
 
@@ -13,12 +13,12 @@ const nameOf = ({ provider, id }: Model) => `${provider}/${id}`
 export const contextWindowOf = (model: Model): number =>
   Math.min(
     model.contextWindow || Infinity,
-    refused.get(nameOf(model)) ?? Infinity,
+    rejectedTokens.get(nameOf(model)) ?? Infinity,
     ollamaContextWindow(model) ?? Infinity,
   )
 
-export const noteRefused = (model: Model, tokens: number) =>
-  void refused.set(nameOf(model), Math.min(tokens, contextWindowOf(model)))
+export const recordRejectedTokens = (model: Model, tokens: number) =>
+  void rejectedTokens.set(nameOf(model), Math.min(tokens, contextWindowOf(model)))
 
 /** An estimate: a token is about three bytes of code or Chinese, and more of English prose. */
-export const tokensIn = (text: string) => Math.ceil(Buffer.byteLength(text) / 3)
+export const estimateTokens = (text: string) => Math.ceil(Buffer.byteLength(text) / 3)

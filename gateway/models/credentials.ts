@@ -16,7 +16,7 @@ type Pause = { cooldownUntil?: number; disabledUntil?: number; blockedUntil?: nu
 const placeholder = "minimax-oauth"
 
 /** Returns the value if the key names an environment variable: the application may have stored the name as a key. */
-const keyBehind = (key: string) => process.env[key] || key
+const resolveKey = (key: string) => process.env[key] || key
 
 /**
  * Returns the API key or token for a provider, or undefined if there is none: a local endpoint needs none. A renewed
@@ -31,9 +31,9 @@ export async function credentialFor(
   if (profile)
     return profile.type === "oauth"
       ? await accessToken(profile, settings.name, now, folders)
-      : keyBehind(profile.key!)
+      : resolveKey(profile.key!)
   const { apiKey } = settings.entry
-  if (apiKey && apiKey !== placeholder) return keyBehind(apiKey)
+  if (apiKey && apiKey !== placeholder) return resolveKey(apiKey)
   if (pausedUntil) {
     throw new ModelError(
       "other",
@@ -84,9 +84,9 @@ export function secretsOf({ entry, agentDir }: ModelSettings): string[] {
   const headers = Object.entries(entry.headers ?? {}).filter(([name]) => /auth|key|token|secret/i.test(name))
   const { apiKey } = entry
   const secrets = [
-    apiKey && keyBehind(apiKey),
+    apiKey && resolveKey(apiKey),
     ...headers.map(([, value]) => value.split(" ").at(-1)),
-    ...Object.values(profiles).flatMap(({ key, access }) => [key && keyBehind(key), access]),
+    ...Object.values(profiles).flatMap(({ key, access }) => [key && resolveKey(key), access]),
   ]
   return secrets.flatMap(secret => secret || [])
 }

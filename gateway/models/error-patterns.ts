@@ -24,14 +24,14 @@ export const transientError =
  * Reads like a rate limit, but retrying doesn't help: no money, a quota of hours or days, a limit of zero, no memory.
  * Finds "TPD rate limit" and "limit: 0, model: pro", but not "requests per day (RPD): Limit 200" or "limit: 0.5".
  */
-const lasting = oneOf(
+const permanentError = oneOf(
   "insufficient.?(quota|balance|credit|funds)|credit balance|exceeded_current_quota|all available credits",
   "(usage|spending).?(limit|quota)|per-?day|per day limit|[rt]pd (rate )?limit|(daily|weekly|monthly)\\b.{0,20}limit",
   "\\blimit:? 0\\b(?![.\\d])|(more system|out of) memory",
 )
 /** Model Studio's limit per minute, which has the error code of an empty account. */
-const lastsMinute = /allocated quota exceeded/i
-export const isPermanentError = (text: string) => lasting.test(text) && !lastsMinute.test(text)
+const minuteLimit = /allocated quota exceeded/i
+export const isPermanentError = (text: string) => permanentError.test(text) && !minuteLimit.test(text)
 
 /**
  * Reasons for status 403 other than the API key: the account, a country, the content, or the choice of model. Finds

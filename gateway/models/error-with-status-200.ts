@@ -1,6 +1,6 @@
-import { errorText, parseAnswer } from "./parse-error.ts"
+import { errorText, parseResponse } from "./parse-error.ts"
 
-const longestError = 10_000
+const maxErrorLength = 10_000
 
 export class ErrorWithStatus200 extends Error {}
 
@@ -8,27 +8,27 @@ export class ErrorWithStatus200 extends Error {}
  * Some services report an error with status 200, as JSON instead of an event stream. The SDK finds no events in it, and
  * the reason would be lost.
  */
-export function throwErrorWithStatus200(answer: Response): Response {
-  if (!answer.ok || !answer.body || !answer.headers.get("content-type")?.startsWith("application/json"))
-    return answer
+export function failOnErrorWithStatus200(response: Response): Response {
+  if (!response.ok || !response.body || !response.headers.get("content-type")?.startsWith("application/json"))
+    return response
   const decoder = new TextDecoder()
   let text = ""
   const watch = new TransformStream<Uint8Array, Uint8Array>({
     transform(piece, to) {
-      if (text.length < longestError) text += decoder.decode(piece, { stream: true })
+      if (text.length < maxErrorLength) text += decoder.decode(piece, { stream: true })
       to.enqueue(piece)
     },
     flush(to) {
-      const told = errorIn(text)
-      if (told) to.error(new ErrorWithStatus200(told))
+      const message = errorIn(text)
+      if (message) to.error(new ErrorWithStatus200(message))
     },
   })
-  const { status, headers } = answer
-  return new Response(answer.body.pipeThrough(watch), { status, headers })
+  const { status, headers } = response
+  return new Response(response.body.pipeThrough(watch), { status, headers })
 }
 
 function errorIn(text: string): string | undefined {
-  const { error, base_resp } = Object(parseAnswer(text))
+  const { error, base_resp } = Object(parseResponse(text))
   if (error) return errorText(error)
   // MiniMax has a format of its own.
   return base_resp?.status_code ? String(base_resp.status_msg) : undefined

@@ -2,8 +2,12 @@ import type { ImageBlock } from "../protocol/messages.ts"
 import type { RequestMessage } from "./model.ts"
 
 /** Whether a message has an image that can be sent again: see `isUnanswered`. */
-export const hasImage = (messages: RequestMessage[], index: number, isWanted = (_: ImageBlock) => true) =>
-  messages[index]?.content.some(block => block.type === "image" && isWanted(block)) &&
+export const hasSendableImage = (
+  messages: RequestMessage[],
+  index: number,
+  matches = (_: ImageBlock) => true,
+) =>
+  messages[index]?.content.some(block => block.type === "image" && matches(block)) &&
   !isUnanswered(messages, index)
 
 /**
@@ -17,8 +21,8 @@ export function isUnanswered(messages: RequestMessage[], index: number): boolean
 }
 
 /** Returns the index where the newest images begin. The results of one reply belong together. */
-export function newestImages(messages: RequestMessage[]): number {
-  const last = messages.findLastIndex((_, index) => hasImage(messages, index))
+export function newestImagesIndex(messages: RequestMessage[]): number {
+  const last = messages.findLastIndex((_, index) => hasSendableImage(messages, index))
   return messages.slice(0, Math.max(last, 0)).findLastIndex(({ role }) => role === "assistant") + 1
 }
 
@@ -26,10 +30,10 @@ export function newestImages(messages: RequestMessage[]): number {
  * Whether a later tool result shows the same file. If a chart was drawn again, the file has only the newest version,
  * and an earlier result would show that one, too.
  */
-export function isSeenAgain(messages: RequestMessage[], index: number, { path }: ImageBlock): boolean {
+export function isShownAgain(messages: RequestMessage[], index: number, { path }: ImageBlock): boolean {
   const isSame = (block: ImageBlock) => block.path === path
   return messages.some(
-    ({ role }, later) => later > index && role === "toolResult" && hasImage(messages, later, isSame),
+    ({ role }, later) => later > index && role === "toolResult" && hasSendableImage(messages, later, isSame),
   )
 }
 
@@ -38,9 +42,9 @@ export function isSeenAgain(messages: RequestMessage[], index: number, { path }:
  * ones.
  */
 export function hasOnlyNewImages(messages: RequestMessage[]): boolean {
-  const places = messages.flatMap((_, index) => (hasImage(messages, index) ? [index] : []))
-  return places.length === 1 && places[0]! >= newestPrompt(messages)
+  const indexes = messages.flatMap((_, index) => (hasSendableImage(messages, index) ? [index] : []))
+  return indexes.length === 1 && indexes[0]! >= newestPromptIndex(messages)
 }
 
-export const newestPrompt = (messages: RequestMessage[]) =>
+export const newestPromptIndex = (messages: RequestMessage[]) =>
   messages.findLastIndex(({ role }) => role === "user")

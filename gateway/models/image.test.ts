@@ -6,7 +6,7 @@ import sharp from "sharp"
 import { afterAll, expect, test } from "vitest"
 import { readImage } from "./image.ts"
 import { toPrompt } from "./to-prompt.ts"
-import { bytesOfImages } from "./upload-timeout.ts"
+import { imageBytes } from "./upload-timeout.ts"
 import { userParts } from "./user-parts.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "pictures-"))
@@ -91,8 +91,14 @@ test("thirty photos of a camera become smaller until one request takes them all"
   writeFileSync(path, await noise(2400, 1200))
   const content = Array(30).fill({ type: "image", path, mimeType: "image/png" })
   const messages = [{ role: "user" as const, id: "1", timestamp: 0, content }]
-  const reader = { provider: "acme", id: "m", quirks: new Set<never>(), seesImages: true, window: 100_000 }
-  const sent = bytesOfImages(await toPrompt({ instructions: "", messages, tools: [] }, reader))
+  const target = {
+    provider: "acme",
+    id: "m",
+    quirks: new Set<never>(),
+    seesImages: true,
+    contextWindow: 100_000,
+  }
+  const sent = imageBytes(await toPrompt({ instructions: "", messages, tools: [] }, target))
   const whole = (await readImage(path))!.data.length * 40
   expect(whole).toBeGreaterThan(32_000_000)
   expect(sent).toBeLessThan(32_000_000)
@@ -121,8 +127,14 @@ test("of a chart that was drawn again only the latest look shows it", async () =
     },
   ]
   const messages = [...look("1"), ...look("2")]
-  const reader = { provider: "acme", id: "m", quirks: new Set<never>(), seesImages: true, window: 100_000 }
-  const prompt = await toPrompt({ instructions: "", messages, tools: [] }, reader)
+  const target = {
+    provider: "acme",
+    id: "m",
+    quirks: new Set<never>(),
+    seesImages: true,
+    contextWindow: 100_000,
+  }
+  const prompt = await toPrompt({ instructions: "", messages, tools: [] }, target)
   const shown = prompt.flatMap(({ content }, index) =>
     typeof content !== "string" && content.some(({ type }) => type === "file") ? [index] : [],
   )

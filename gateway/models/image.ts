@@ -5,11 +5,11 @@ import { imageSize } from "image-size"
  * The limits of the strictest large provider: 5 MB as base64, and this many pixels a side in a request with more than
  * 20 images. That is enough for the small print of a screenshot.
  */
-const mostBytes = (5 * 1024 * 1024 * 3) / 4
-export const longestSide = 2000
+const maxBytes = (5 * 1024 * 1024 * 3) / 4
+export const maxSide = 2000
 
 /** Formats that every provider accepts. */
-export const usualTypes = ["image/png", "image/jpeg", "image/webp"]
+export const commonTypes = ["image/png", "image/jpeg", "image/webp"]
 
 type Image = {
   data: Uint8Array
@@ -22,41 +22,41 @@ type Image = {
 }
 
 /** Caches converted images, since each step of a run sends them again. Undefined for those that need no conversion. */
-const known = new Map<string, Image | undefined>()
-const mostKept = 200
+const cache = new Map<string, Image | undefined>()
+const maxCached = 200
 
 /**
  * Reads an image and converts it to what providers accept, since one above their limits would end the run. Returns
  * undefined if the file isn't an image. Throws if it is missing.
  */
-export async function readImage(path: string, longest = longestSide): Promise<Image | undefined> {
+export async function readImage(path: string, sideLimit = maxSide): Promise<Image | undefined> {
   const { mtimeMs, size } = await stat(path)
-  const version = [path, mtimeMs, size, longest].join()
-  const made = known.get(version)
-  if (made) return made
-  const wasFine = known.has(version)
+  const version = [path, mtimeMs, size, sideLimit].join()
+  const cached = cache.get(version)
+  if (cached) return cached
+  const wasUsable = cache.has(version)
   const data = await readFile(path)
-  const { mediaType, side, isTurned, originalSize } = look(data)
-  const isFine =
-    wasFine ||
-    (data.length <= mostBytes &&
-      side <= longest &&
+  const { mediaType, side, isTurned, originalSize } = inspectImage(data)
+  const isUsable =
+    wasUsable ||
+    (data.length <= maxBytes &&
+      side <= sideLimit &&
       !isTurned &&
-      usualTypes.includes(mediaType) &&
-      (mediaType === "image/jpeg" || !(await groundFor(data).catch(() => undefined))))
-  const small = isFine ? undefined : await shrink(data, longest).catch(() => undefined)
+      commonTypes.includes(mediaType) &&
+      (mediaType === "image/jpeg" || !(await backgroundFor(data).catch(() => undefined))))
+  const small = isUsable ? undefined : await convertToJpeg(data, sideLimit).catch(() => undefined)
   const image = small && {
     data: small,
     mediaType: "image/jpeg",
-    originalSize: side > longest ? originalSize : undefined,
+    originalSize: side > sideLimit ? originalSize : undefined,
   }
-  if (isFine || image) known.set(version, image)
-  if (known.size > mostKept) known.delete(known.keys().next().value!)
+  if (isUsable || image) cache.set(version, image)
+  if (cache.size > maxCached) cache.delete(cache.keys().next().value!)
   return image ?? (mediaType ? { data, mediaType } : undefined)
 }
 
 /** Detects the format: file extensions are often wrong, and providers reject an image that doesn't match its type. */
-function look(data: Uint8Array): {
+function inspectImage(data: Uint8Array): {
   mediaType: string
   side: number
   isTurned: boolean
@@ -83,7 +83,7 @@ const decode = async (data: Uint8Array) => (await import("sharp")).default(data,
  * black logo on black, or noise. Returns undefined if at most the corners are transparent, as in a screenshot of a
  * window.
  */
-async function groundFor(data: Uint8Array): Promise<string | undefined> {
+async function backgroundFor(data: Uint8Array): Promise<string | undefined> {
   const image = await decode(data)
   if (!(await image.metadata()).hasAlpha) return undefined
   const side = 299
@@ -103,11 +103,11 @@ async function groundFor(data: Uint8Array): Promise<string | undefined> {
   return brightness > 170 * outline ? "#333" : "white"
 }
 
-async function shrink(data: Uint8Array, longest: number): Promise<Uint8Array> {
+async function convertToJpeg(data: Uint8Array, sideLimit: number): Promise<Uint8Array> {
   return await (await decode(data))
     .autoOrient()
-    .resize({ width: longest, height: longest, fit: "inside", withoutEnlargement: true })
-    .flatten({ background: (await groundFor(data)) ?? "white" })
+    .resize({ width: sideLimit, height: sideLimit, fit: "inside", withoutEnlargement: true })
+    .flatten({ background: (await backgroundFor(data)) ?? "white" })
     .jpeg({ quality: 85 })
     .toBuffer()
 }

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest"
-import { hasAnswered, noteAnswer } from "./known-servers.ts"
+import { hasAnswered, recordAnswer } from "./known-servers.ts"
 
 const route = "http://127.0.0.1:4711/providers/mine"
 const from = (address: string) => ({ "x-upstream-base-url": address })
 
 test("a provider that gets another address counts as new, also behind the application's proxy", () => {
-  noteAnswer(route, from("https://old.example/v1"))
+  recordAnswer(route, from("https://old.example/v1"))
   expect(hasAnswered("unreachable", route, from("https://old.example/v2"))).toBe(true)
   expect(hasAnswered("unreachable", route, from("https://new.example/v1"))).toBe(false)
   // If the proxy itself can't be reached, that is transient, too.

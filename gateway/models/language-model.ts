@@ -1,8 +1,8 @@
 import type { createOpenAICompatible } from "@ai-sdk/openai-compatible"
 import { credentialFor } from "./credentials.ts"
-import { fetchWithReadTimeout } from "./fetch-with-read-timeout.ts"
 import { hasLostAddress, missingAddress } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
+import { createModelFetch } from "./model-fetch.ts"
 import type { Quirks } from "./model-quirks.ts"
 import { isOllama, ollamaFetch } from "./ollama/fetch.ts"
 import type { ModelSettings } from "./resolve.ts"
@@ -25,7 +25,7 @@ type Access = {
 }
 
 /** The SDK requires a key. An endpoint that needs none ignores this one. */
-const noKey = "none"
+const placeholderKey = "none"
 
 const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
 
@@ -46,7 +46,7 @@ async function openAICompatible({
 
 async function openAIResponses({ settings, secret, ...access }: Access): Promise<Prepared> {
   const { createOpenAI } = await import("@ai-sdk/openai")
-  const provider = createOpenAI({ ...access, apiKey: secret ?? noKey })
+  const provider = createOpenAI({ ...access, apiKey: secret ?? placeholderKey })
   return { model: provider.responses(settings.id), providerOptions: { openai: { store: false } } }
 }
 
@@ -58,7 +58,8 @@ const clients: Record<string, (access: Access) => Promise<Prepared>> = {
   "openai-codex-responses": openAIResponses,
   "anthropic-messages": async ({ settings, secret, baseURL, ...access }) => {
     const { createAnthropic } = await import("@ai-sdk/anthropic")
-    const auth = settings.entry.authHeader && secret ? { authToken: secret } : { apiKey: secret ?? noKey }
+    const auth =
+      settings.entry.authHeader && secret ? { authToken: secret } : { apiKey: secret ?? placeholderKey }
     const provider = createAnthropic({ ...access, baseURL: baseURL && withVersion(baseURL), ...auth })
     // Streams the arguments of tool calls. Otherwise a long call arrives in one piece after minutes of silence. Other
     // services don't know this option.
@@ -67,12 +68,12 @@ const clients: Record<string, (access: Access) => Promise<Prepared>> = {
   },
   "google-generative-ai": async ({ settings, secret, ...access }) => {
     const { createGoogleGenerativeAI } = await import("@ai-sdk/google")
-    return { model: createGoogleGenerativeAI({ ...access, apiKey: secret ?? noKey })(settings.id) }
+    return { model: createGoogleGenerativeAI({ ...access, apiKey: secret ?? placeholderKey })(settings.id) }
   },
 }
 
 /** APIs without a default URL. */
-const needAddress = ["openai-completions", "ollama"]
+const apisWithoutDefaultUrl = ["openai-completions", "ollama"]
 
 /** Returns the type of API and its URL. Throws for settings that can never work. */
 export function endpointOf({ name, entry }: ModelSettings): { api: string; baseURL?: string } {
@@ -80,7 +81,7 @@ export function endpointOf({ name, entry }: ModelSettings): { api: string; baseU
   const baseURL = entry.baseUrl?.trim().replace(/\/+$/, "") || undefined
   if (!Object.hasOwn(clients, api))
     throw new ModelError("other", `The "api" of the provider "${name}" is not supported: ${api}`)
-  if (!baseURL && needAddress.includes(api))
+  if (!baseURL && apisWithoutDefaultUrl.includes(api))
     throw new ModelError("other", `The provider "${name}" has no baseUrl`)
   if (hasLostAddress(baseURL)) throw missingAddress(name)
   if (baseURL && !(/^https?:/i.test(baseURL) && URL.canParse(baseURL))) {
@@ -94,8 +95,8 @@ export function endpointOf({ name, entry }: ModelSettings): { api: string; baseU
 export async function prepareModel(
   settings: ModelSettings,
   quirks: Quirks,
-  silence: number,
-  onPiece: () => void,
+  timeoutMs: number,
+  onChunk: () => void,
 ): Promise<Prepared> {
   const { api, baseURL } = endpointOf(settings)
   const { authHeader, headers: own } = settings.entry
@@ -107,6 +108,6 @@ export async function prepareModel(
     baseURL,
     secret,
     headers,
-    fetch: fetchWithReadTimeout(silence, onPiece),
+    fetch: createModelFetch(timeoutMs, onChunk),
   })
 }

@@ -1,5 +1,5 @@
 /** Patterns for keys that the settings don't contain: another program may have added one to the request. */
-const lookalikes = [
+const keyPatterns = [
   // OpenAI and others: finds `sk-proj-a1b2c3d4e5`, but not the folder `sk-learn-demo`, since a part must mix letters
   // and digits.
   /(?<![A-Za-z0-9])sk-(?=[\w-]{0,100}?(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z0-9]{8,})[\w-]{8,}/g,
@@ -18,8 +18,8 @@ const lookalikes = [
 const isWord = (secret: string) => /^[a-z]{1,7}$/i.test(secret)
 
 /** Masks API keys in a provider's message, since many repeat the key that they reject. */
-export function maskSecrets(text: string, known: string[]): string {
-  const keys = known.filter(secret => !isWord(secret))
+export function maskSecrets(text: string, knownSecrets: string[]): string {
+  const keys = knownSecrets.filter(secret => !isWord(secret))
   const withoutKnown = keys.reduce((rest, secret) => rest.replaceAll(secret, "…"), text)
-  return lookalikes.reduce((rest, pattern) => rest.replace(pattern, "…"), withoutKnown)
+  return keyPatterns.reduce((rest, pattern) => rest.replace(pattern, "…"), withoutKnown)
 }

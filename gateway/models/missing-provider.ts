@@ -5,7 +5,7 @@ import { ModelError } from "./model.ts"
  * Ids that the application generates for each account. Nobody sees them, and adding the account again creates another
  * one.
  */
-const isMadeUp = (provider: string) => /^(custom|ollama)-[^-]{8}$/.test(provider)
+const isGeneratedId = (provider: string) => /^(custom|ollama)-[^-]{8}$/.test(provider)
 
 const anotherModel = (isOfChat: boolean) =>
   isOfChat ? "choose another model in this chat" : "choose another model for the agent on the page Agents"
@@ -24,7 +24,7 @@ export function missingProvider(
   isOfChat: boolean,
   { models }: Config,
 ): ModelError {
-  const isHidden = isMadeUp(provider)
+  const isHidden = isGeneratedId(provider)
   const model = isHidden ? id : `${provider}/${id}`
   const another = anotherModel(isOfChat)
   const wayOut = isHidden ? another : `${another}, or add the provider in Settings`
@@ -33,10 +33,10 @@ export function missingProvider(
   const advice = hasOthers ? wayOut : "add one in Settings → AI Providers"
 
   // Written as whole sentences, by which the application finds their translations.
-  let told = `The provider "${provider}" of the model ${model} is not set up: ${advice}`
-  if (isHidden) told = `The provider of the agent's model ${model} is gone: ${advice}`
-  if (isOfChat) told = `The provider of this chat's model ${model} is gone: ${advice}`
-  return new ModelError("other", told)
+  let message = `The provider "${provider}" of the model ${model} is not set up: ${advice}`
+  if (isHidden) message = `The provider of the agent's model ${model} is gone: ${advice}`
+  if (isOfChat) message = `The provider of this chat's model ${model} is gone: ${advice}`
+  return new ModelError("other", message)
 }
 
 /**

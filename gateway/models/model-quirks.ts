@@ -1,7 +1,7 @@
 import { ModelError, type ModelPart } from "./model.ts"
 
 /** Quirks: what a model wants that others don't, recognised by the error with which it rejects the usual request. */
-const refusals = {
+const quirkPatterns = {
   /** Wants the reasoning of all turns back, with a placeholder where there was none. */
   allReasoning: /(reasoning_content|\.thinking)\b.{0,60}(passed back|is missing)/i,
   noReasoning:
@@ -19,11 +19,11 @@ const refusals = {
   noUsage: /stream_options/i,
 }
 
-export type Quirk = keyof typeof refusals
+export type Quirk = keyof typeof quirkPatterns
 export type Quirks = ReadonlySet<Quirk>
 
 /** By provider and model. Lost when the program ends. */
-const learned = new Map<string, Quirks>()
+const cachedQuirks = new Map<string, Quirks>()
 
 /** Retries a request each time its rejection reveals a new quirk. */
 export async function* withQuirks(
@@ -31,16 +31,16 @@ export async function* withQuirks(
   ask: (quirks: Quirks) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
   const name = `${model.provider}/${model.id}`
-  const known = learned.get(name) ?? new Set()
+  const knownQuirks = cachedQuirks.get(name) ?? new Set()
   try {
-    yield* ask(known)
+    yield* ask(knownQuirks)
   } catch (error) {
     const refusal = error instanceof ModelError && error.refusal
-    const isNew = (quirk: Quirk) => refusal && !known.has(quirk) && refusals[quirk].test(refusal)
-    const told = (Object.keys(refusals) as Quirk[]).filter(isNew)
-    if (!told.length) throw error
+    const isNew = (quirk: Quirk) => refusal && !knownQuirks.has(quirk) && quirkPatterns[quirk].test(refusal)
+    const newQuirks = (Object.keys(quirkPatterns) as Quirk[]).filter(isNew)
+    if (!newQuirks.length) throw error
     // Another chat may have learned some in the meantime.
-    learned.set(name, new Set([...(learned.get(name) ?? []), ...told]))
+    cachedQuirks.set(name, new Set([...(cachedQuirks.get(name) ?? []), ...newQuirks]))
     yield* withQuirks(model, ask)
   }
 }

@@ -26,7 +26,7 @@ export type ModelRequest = {
   messages: RequestMessage[]
   tools: ToolDeclaration[]
   /** Allows an empty reply: after a tool's result or an interrupted reply, there may be nothing to add. */
-  mayStaySilent?: boolean
+  allowsEmptyReply?: boolean
 }
 
 /** Unlike in the transcript, a user message contains its images. */

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { isObject } from "../config/parse.ts"
-import { editJsonFile, readText } from "../core/files/edit-json-file.ts"
+import { editJsonFile, readTextIfExists } from "../core/files/edit-json-file.ts"
 import { log } from "../core/log.ts"
 import { agentFolders } from "./agent-folders.ts"
 import { ModelError } from "./model.ts"
@@ -17,13 +17,13 @@ export type SignIn = {
 
 type Tokens = Required<Pick<SignIn, "access" | "refresh" | "expires">>
 
-const renewBefore = 5 * 60_000
-const longestAnswer = 15_000
+const refreshMarginMs = 5 * 60_000
+const requestTimeoutMs = 15_000
 /** For a service that doesn't say when its token expires. */
-const usualLife = 60 * 60_000
+const defaultLifetimeMs = 60 * 60_000
 
 /** Pending refreshes, by refresh token: it is often void after its first use, so two runs must not race for it. */
-const renewals = new Map<string, Promise<Tokens>>()
+const pendingRefreshes = new Map<string, Promise<Tokens>>()
 
 /** Returns the access token, refreshed if it is about to expire. `name` is the provider's display name. */
 export async function accessToken(
@@ -33,44 +33,48 @@ export async function accessToken(
   folders = agentFolders,
 ): Promise<string> {
   const { access = "", expires = Number.POSITIVE_INFINITY, refresh } = signIn
-  if (expires - now >= renewBefore) return access
-  if (!refresh || !signIn.tokenUrl || !signIn.clientId) throw lapsed(name)
-  const renewal = renewals.get(refresh) ?? renew(signIn, refresh, name, now, folders)
-  renewals.set(refresh, renewal)
+  if (expires - now >= refreshMarginMs) return access
+  if (!refresh || !signIn.tokenUrl || !signIn.clientId) throw signInExpired(name)
+  const pendingRefresh = pendingRefreshes.get(refresh) ?? refreshTokens(signIn, refresh, name, now, folders)
+  pendingRefreshes.set(refresh, pendingRefresh)
   try {
-    return (await renewal).access
+    return (await pendingRefresh).access
   } catch (error) {
     // The service is unavailable, but the token is still valid.
     if (expires > now && error instanceof ModelError && error.kind === "unreachable") return access
     throw error
   } finally {
-    renewals.delete(refresh)
+    pendingRefreshes.delete(refresh)
   }
 }
 
-const lapsed = (name: string) => new ModelError("refused", `Sign in to ${name} again`)
+const signInExpired = (name: string) => new ModelError("refused", `Sign in to ${name} again`)
 
-async function renew(
+async function refreshTokens(
   signIn: SignIn,
   refresh: string,
   name: string,
   now: number,
   folders: () => string[],
 ): Promise<Tokens> {
-  const answer = await ask(signIn, refresh, name)
+  const answer = await requestTokens(signIn, refresh, name)
   const { access_token: access, refresh_token, expired_in, expires_in } = answer
-  if (typeof access !== "string" || !access) throw lapsed(name)
-  const life = typeof expires_in === "number" ? expires_in * 1000 : usualLife
+  if (typeof access !== "string" || !access) throw signInExpired(name)
+  const lifetimeMs = typeof expires_in === "number" ? expires_in * 1000 : defaultLifetimeMs
   const tokens = {
     access,
     refresh: typeof refresh_token === "string" && refresh_token ? refresh_token : refresh,
-    expires: typeof expired_in === "number" ? expired_in : now + life,
+    expires: typeof expired_in === "number" ? expired_in : now + lifetimeMs,
   }
-  for (const folder of folders()) keep(join(folder, "auth-profiles.json"), refresh, tokens)
+  for (const folder of folders()) storeTokens(join(folder, "auth-profiles.json"), refresh, tokens)
   return tokens
 }
 
-async function ask(signIn: SignIn, refresh: string, name: string): Promise<Record<string, unknown>> {
+async function requestTokens(
+  signIn: SignIn,
+  refresh: string,
+  name: string,
+): Promise<Record<string, unknown>> {
   const body = new URLSearchParams({
     grant_type: "refresh_token",
     refresh_token: refresh,
@@ -79,32 +83,32 @@ async function ask(signIn: SignIn, refresh: string, name: string): Promise<Recor
   let response: Response
   let answer: unknown
   try {
-    const signal = AbortSignal.timeout(longestAnswer)
+    const signal = AbortSignal.timeout(requestTimeoutMs)
     const headers = { accept: "application/json" }
     response = await fetch(signIn.tokenUrl!, { method: "POST", body, headers, signal })
     answer = await response.json().catch(() => undefined)
   } catch {
-    throw away(name)
+    throw serviceUnavailable(name)
   }
-  if (response.status === 429 || response.status >= 500) throw away(name)
-  if (!response.ok || !isObject(answer)) throw lapsed(name)
+  if (response.status === 429 || response.status >= 500) throw serviceUnavailable(name)
+  if (!response.ok || !isObject(answer)) throw signInExpired(name)
   return answer
 }
 
-const away = (name: string) =>
+const serviceUnavailable = (name: string) =>
   new ModelError("unreachable", `The sign-in to ${name} could not be renewed: its service does not answer`)
 
 /** Writes the new tokens to every profile that held the old ones. */
-function keep(path: string, refresh: string, tokens: Tokens) {
+function storeTokens(path: string, refresh: string, tokens: Tokens) {
   try {
-    if (readText(path) === undefined) return
+    if (readTextIfExists(path) === undefined) return
     editJsonFile(path, store => {
       const profiles = isObject(store.profiles) ? Object.entries(store.profiles) : []
-      const isMeant = (profile: unknown) => isObject(profile) && profile.refresh === refresh
-      if (!profiles.some(([, profile]) => isMeant(profile))) return undefined
+      const hasOldToken = (profile: unknown) => isObject(profile) && profile.refresh === refresh
+      if (!profiles.some(([, profile]) => hasOldToken(profile))) return undefined
       const renewed = profiles.map(([id, profile]) => [
         id,
-        isMeant(profile) ? { ...(profile as object), ...tokens } : profile,
+        hasOldToken(profile) ? { ...(profile as object), ...tokens } : profile,
       ])
       return { ...store, profiles: Object.fromEntries(renewed) }
     })

@@ -12,10 +12,12 @@ export const offlineModel: Model = {
   id: "offline-agent",
   async *reply({ messages }) {
     const last = messages.at(-1)
-    const questions = messages.flatMap(message => (message.role === "user" ? userText(message) : []))
+    const userTexts = messages.flatMap(message => (message.role === "user" ? userText(message) : []))
     // Commands are the same in all languages, so they don't reveal the user's.
-    const texts = textsFor(questions.findLast(question => !isCommand.test(question)) ?? "")
-    yield* last?.role === "toolResult" ? tell(report(last, texts)) : answer(userText(last), texts)
+    const texts = textsFor(userTexts.findLast(text => !commandPattern.test(text)) ?? "")
+    yield* last?.role === "toolResult"
+      ? textReply(describeResult(last, texts))
+      : replyTo(userText(last), texts)
   },
 }
 
@@ -25,32 +27,32 @@ const textOf = (content: RequestMessage["content"]) =>
 const userText = (message?: RequestMessage) =>
   withoutFolderLine(message ? textOf(message.content) : "").trim()
 
-const isCommand = /^(help|list|read|write)\b/i
+const commandPattern = /^(help|list|read|write)\b/i
 
-function* answer(text: string, texts: OfflineTexts): Generator<ModelPart> {
+function* replyTo(text: string, texts: OfflineTexts): Generator<ModelPart> {
   const [, command = "", argument = "", content] =
     /^(\w+)(?:[ \t]+(.*))?(?:\r?\n([\s\S]*))?$/.exec(text) ?? []
   const path = argument.trim()
-  if (/^list$/i.test(command)) return yield* call("list", path ? { path } : {})
-  if (/^read$/i.test(command) && path) return yield* call("read", { path })
+  if (/^list$/i.test(command)) return yield* toolCallReply("list", path ? { path } : {})
+  if (/^read$/i.test(command) && path) return yield* toolCallReply("read", { path })
   // "Write a poem" isn't a command: no text for a file follows.
   if (/^write$/i.test(command) && path && content !== undefined)
-    return yield* call("write", { path, content })
+    return yield* toolCallReply("write", { path, content })
   const isUnfinished = /^(help|read|write)$/i.test(text)
-  yield* tell(`${isUnfinished ? texts.commands : texts.introduction}\n\n${howToAddModel(texts)}`)
+  yield* textReply(`${isUnfinished ? texts.commands : texts.introduction}\n\n${howToAddModel(texts)}`)
 }
 
-function* call(name: string, input: Record<string, unknown>): Generator<ModelPart> {
+function* toolCallReply(name: string, input: Record<string, unknown>): Generator<ModelPart> {
   yield { type: "tool call", name, arguments: input }
   yield { type: "finished", stopReason: "toolUse" }
 }
 
-function* tell(text: string): Generator<ModelPart> {
+function* textReply(text: string): Generator<ModelPart> {
   yield { type: "text", delta: text }
   yield { type: "finished", stopReason: "stop" }
 }
 
-function report({ toolName, content, isError }: ToolResultMessage, texts: OfflineTexts): string {
+function describeResult({ toolName, content, isError }: ToolResultMessage, texts: OfflineTexts): string {
   const text = textOf(content)
   if (isError) return `${texts.failed} ${text}\n\n${texts.commands}`
   if (toolName === "write") return `${text}.`

@@ -1,7 +1,7 @@
 import type { ModelSettings } from "./resolve.ts"
 
-const usual = 32_768
-const ofMiniMax = 131_072
+const defaultLimit = 32_768
+const miniMaxLimit = 131_072
 
 const miniMaxHosts = /\/\/api\.minimaxi?\.(io|com|chat)\b/
 const miniMaxModels = ["minimax-m2.7", "minimax-m2.7-highspeed"]
@@ -12,12 +12,12 @@ const miniMaxModels = ["minimax-m2.7", "minimax-m2.7-highspeed"]
  */
 export function outputLimit(settings: ModelSettings): number | undefined {
   const { entry, model } = settings
-  const given = [model.maxTokens, entry.maxTokens].find(
+  const configuredLimit = [model.maxTokens, entry.maxTokens].find(
     count => count && Number.isFinite(count) && count >= 1,
   )
-  if (given) return Math.floor(given)
+  if (configuredLimit) return Math.floor(configuredLimit)
   if (entry.api !== "anthropic-messages") return undefined
-  return isMiniMax(settings) ? ofMiniMax : usual
+  return isMiniMax(settings) ? miniMaxLimit : defaultLimit
 }
 
 function isMiniMax({ provider, id, entry }: ModelSettings): boolean {

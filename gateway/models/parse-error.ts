@@ -5,20 +5,26 @@ import { isObject } from "../config/parse.ts"
  * Returns the reason in an error response. The SDK finds it in most JSON. Plain text is the reason itself, a web page
  * isn't.
  */
-export function answerText({ data, responseBody = "", message, url, responseHeaders }: APICallError): string {
-  const answer = parseAnswer(responseBody)
+export function errorReason({
+  data,
+  responseBody = "",
+  message,
+  url,
+  responseHeaders,
+}: APICallError): string {
+  const answer = parseResponse(responseBody)
   // OpenRouter's own message only says that there was an error.
   const { raw } = Object(Object(Object(answer).error).metadata) as { raw?: unknown }
-  if (message === "Provider returned error" && raw && typeof raw === "string" && !isPage(raw))
-    return errorText(parseAnswer(raw) ?? raw)
+  if (message === "Provider returned error" && raw && typeof raw === "string" && !isWebPage(raw))
+    return errorText(parseResponse(raw) ?? raw)
   if (data !== undefined) return message
   if (isObject(answer)) return errorText(answer)
-  return responseBody && !isPage(responseBody)
+  return responseBody && !isWebPage(responseBody)
     ? responseBody
-    : `${message} at ${addressOf(url, responseHeaders)}`
+    : `${message} at ${urlForDisplay(url, responseHeaders)}`
 }
 
-export const isPage = (text: string) => /^\s*</.test(text)
+export const isWebPage = (text: string) => /^\s*</.test(text)
 
 /** Returns an error's message. Errors in the middle of a stream are plain objects. */
 export function errorText(error: unknown): string {
@@ -27,7 +33,7 @@ export function errorText(error: unknown): string {
   return typeof message === "string" ? message : inner ? errorText(inner) : JSON.stringify(error ?? "")
 }
 
-export function parseAnswer(text = ""): unknown {
+export function parseResponse(text = ""): unknown {
   try {
     // Vertex sends its errors in an array.
     return [JSON.parse(text)].flat()[0]
@@ -40,8 +46,8 @@ export function parseAnswer(text = ""): unknown {
  * Returns a URL without its credentials and query. Responses through the application's own proxy, which the user
  * doesn't know of, name the real URL in a header.
  */
-export function addressOf(asked = "", headers: Record<string, string> = {}): string {
-  const url = headers["x-upstream-base-url"] ?? asked
+export function urlForDisplay(requestUrl = "", headers: Record<string, string> = {}): string {
+  const url = headers["x-upstream-base-url"] ?? requestUrl
   if (!URL.canParse(url)) return url
   const { origin, pathname } = new URL(url)
   return origin + pathname
@@ -50,7 +56,7 @@ export function addressOf(asked = "", headers: Record<string, string> = {}): str
 export const hostOf = (url = "") => (URL.canParse(url) ? new URL(url).host : url || "its address")
 
 /** Returns the requested delay in milliseconds. `retry-after` holds seconds or a date. */
-export function pauseIn(headers: Record<string, string>): number | undefined {
+export function retryDelayInHeaders(headers: Record<string, string>): number | undefined {
   const exact = Number(headers["retry-after-ms"] || Number.NaN)
   if (exact >= 0) return exact
   const value = headers["retry-after"]
@@ -60,12 +66,12 @@ export function pauseIn(headers: Record<string, string>): number | undefined {
   return Number.isNaN(pause) ? undefined : Math.max(0, pause)
 }
 
-const pauseWords = /\b(?:try again|retry) (?:in|after) ((?:\d+(?:\.\d+)? ?(?:ms|[smh])[a-z]* ?)+)/i
+const retryDelayPattern = /\b(?:try again|retry) (?:in|after) ((?:\d+(?:\.\d+)? ?(?:ms|[smh])[a-z]* ?)+)/i
 const units: Record<string, number> = { ms: 1, s: 1000, m: 60_000, h: 3_600_000 }
 
 /** Some providers name the delay only in their message: "Please try again in 7m12s." */
-export function pauseInWords(text: string): number | undefined {
-  const [, told] = pauseWords.exec(text) ?? []
-  const parts = told?.toLowerCase().matchAll(/([\d.]+) ?(ms|[smh])/g)
+export function retryDelayInText(text: string): number | undefined {
+  const [, delay] = retryDelayPattern.exec(text) ?? []
+  const parts = delay?.toLowerCase().matchAll(/([\d.]+) ?(ms|[smh])/g)
   return parts && [...parts].reduce((sum, [, count, unit]) => sum + Number(count) * units[unit!]!, 0)
 }

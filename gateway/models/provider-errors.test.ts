@@ -89,10 +89,10 @@ test.each([
     url: "http://127.0.0.1",
     requestBodyValues: {},
   }
-  const told = toModelError(new APICallError(answer), { name: "acme", secrets: [] })
-  expect(told).toMatchObject({ kind, message: expect.stringContaining(words) })
+  const modelError = toModelError(new APICallError(answer), { name: "acme", secrets: [] })
+  expect(modelError).toMatchObject({ kind, message: expect.stringContaining(words) })
   // This code makes the page keep the prompt for a retry.
-  expect(told.code).toBe(code === "upstream_timeout" ? code : undefined)
+  expect(modelError.code).toBe(code === "upstream_timeout" ? code : undefined)
 })
 
 test("a connection that breaks before an answer is no address that is wrong, nor one that is right", () => {

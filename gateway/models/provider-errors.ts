@@ -3,7 +3,7 @@ import {
   fromConnection,
   fromProxy,
   isPageOfProxy,
-  notLedByProxy,
+  notForwardedByProxy,
   refusedByProxy,
 } from "./connection-errors.ts"
 import {
@@ -21,9 +21,16 @@ import { ErrorWithStatus200 } from "./error-with-status-200.ts"
 import { isHosted } from "./hosted-services.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
-import { addressOf, answerText, errorText, isPage, pauseIn, pauseInWords } from "./parse-error.ts"
+import {
+  errorReason,
+  errorText,
+  isWebPage,
+  retryDelayInHeaders,
+  retryDelayInText,
+  urlForDisplay,
+} from "./parse-error.ts"
 
-const longestQuote = 600
+const maxQuoteLength = 600
 
 /** Says that the key isn't the reason, or users would create new ones in vain. */
 const blockedError = (name: string) =>
@@ -33,7 +40,7 @@ const blockedError = (name: string) =>
       "company, a VPN or a country, and is not the API key.",
   )
 
-const wrongAddress = (name: string, address: string) =>
+const wrongBaseUrl = (name: string, address: string) =>
   new ModelError(
     "other",
     /\/v\d/.test(address)
@@ -41,11 +48,11 @@ const wrongAddress = (name: string, address: string) =>
       : `${name} did not answer as a model. Is its baseUrl right? Most end in /v1: ${address}`,
   )
 
-export class CutReply extends Error {}
+export class InterruptedReply extends Error {}
 
 /** The request was accepted, but the reply broke off. */
-const isCut = (error: unknown) =>
-  error instanceof CutReply ||
+const isInterrupted = (error: unknown) =>
+  error instanceof InterruptedReply ||
   (APICallError.isInstance(error) && error.statusCode === 200) ||
   (error instanceof Error && /without a finish reason|terminated/.test(error.message))
 
@@ -75,29 +82,29 @@ type Exchange = {
 export function toModelError(error: unknown, exchange: Exchange): ModelError {
   if (error instanceof ModelError) return error
   const { name, url, secrets, headers = {} } = exchange
-  const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, longestQuote)
+  const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, maxQuoteLength)
   const { cause } = Object(error) as { cause?: unknown }
   if (cause instanceof ErrorWithStatus200)
     return noSuchPage.test(cause.message)
-      ? wrongAddress(name, addressOf(url, headers))
+      ? wrongBaseUrl(name, urlForDisplay(url, headers))
       : fromStream(cause, name, quote)
-  if (isCut(error)) {
+  if (isInterrupted(error)) {
     const contentType = headers["content-type"]
     if (!contentType || contentType.includes("event-stream"))
       return new ModelError("cut", `${name} ended its reply before it was complete`)
-    const address = addressOf(url, headers)
+    const address = urlForDisplay(url, headers)
     if (isHosted(address) && contentType.includes("html")) return blockedError(name)
-    return wrongAddress(name, address)
+    return wrongBaseUrl(name, address)
   }
   if (isUnreadable(error) || isUnreadable(cause)) {
     return new ModelError("other", `${name} sent a reply that cannot be read. Is its "api" right?`)
   }
   if (!APICallError.isInstance(error)) return fromStream(error, name, quote)
   if (error.statusCode === undefined) return fromConnection(error, name, error.url || url)
-  const unreached = fromProxy(error, name)
-  if (unreached) return unreached
+  const proxyError = fromProxy(error, name)
+  if (proxyError) return proxyError
   const refusal = maskSecrets(`${error.message} ${error.responseBody ?? ""}`, secrets)
-  return Object.assign(fromResponse(error, exchange, quote(answerText(error))), { refusal })
+  return Object.assign(fromResponse(error, exchange, quote(errorReason(error))), { refusal })
 }
 
 const kindOf = (status: number) => (status === 500 ? "faulty" : "busy")
@@ -115,7 +122,9 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
     return new ModelError("context", message)
   const isTransient =
     (status === 429 || status >= 500 || transientError.test(about)) && !isPermanentError(about)
-  return new ModelError(isTransient ? kindOf(status) : "other", text, { retryAfter: pauseInWords(message) })
+  return new ModelError(isTransient ? kindOf(status) : "other", text, {
+    retryAfter: retryDelayInText(message),
+  })
 }
 
 type Rejection = Exchange & {
@@ -141,11 +150,11 @@ const rules: Rule[] = [
   },
   {
     matches: ({ status, error }) => (status === 403 || status >= 502) && isPageOfProxy(error),
-    toError: ({ name, status }) => notLedByProxy(name, status),
+    toError: ({ name, status }) => notForwardedByProxy(name, status),
   },
   {
     matches: ({ status, body, error, headers }) =>
-      status === 403 && isPage(body) && isHosted(addressOf(error.url, headers)),
+      status === 403 && isWebPage(body) && isHosted(urlForDisplay(error.url, headers)),
     toError: ({ name }) => blockedError(name),
   },
   {
@@ -170,8 +179,8 @@ const rules: Rule[] = [
       ),
   },
   {
-    matches: ({ status, body, reason }) => status === 404 && (isPage(body) || noSuchPage.test(reason)),
-    toError: ({ name, url, error, headers }) => wrongAddress(name, addressOf(url ?? error.url, headers)),
+    matches: ({ status, body, reason }) => status === 404 && (isWebPage(body) || noSuchPage.test(reason)),
+    toError: ({ name, url, error, headers }) => wrongBaseUrl(name, urlForDisplay(url ?? error.url, headers)),
   },
   {
     // The response quotes the call, whose text could match the later patterns by chance.
@@ -202,7 +211,9 @@ const rules: Rule[] = [
   {
     matches: ({ status }) => [408, 425, 429].includes(status) || status >= 500,
     toError: ({ status, message, headers, reason }) =>
-      new ModelError(kindOf(status), message, { retryAfter: pauseIn(headers) ?? pauseInWords(reason) }),
+      new ModelError(kindOf(status), message, {
+        retryAfter: retryDelayInHeaders(headers) ?? retryDelayInText(reason),
+      }),
   },
   {
     // A 404 that doesn't name the model means a wrong address, or a local server that has loaded no model.

@@ -1,8 +1,8 @@
 import { readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
 import {
-  chat,
   chatEvents,
+  chatKey,
   ended,
   lastText,
   messages,
@@ -14,7 +14,7 @@ import {
 } from "../testing/chat.ts"
 import { endpoints } from "../testing/endpoints.ts"
 import type { TestGateway } from "../testing/gateway.ts"
-import { type Asked, completion, type Scripted } from "../testing/provider.ts"
+import { completion, type ReceivedRequest, type ScriptedResponse } from "../testing/provider.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
 import type { Sent } from "../testing/socket.ts"
 
@@ -67,13 +67,13 @@ test("each call keeps its own result, also where the provider counts anew in eac
   ])
   for (const name of ["a", "b"]) writeFileSync(gateway.path("workspace", `${name}.txt`), `text of ${name}`)
   await send(gateway, "Look")
-  const told = provider.requests.at(-1)!.body.messages.filter((one: Sent) => one.role === "tool")
-  expect(told.map((one: Sent) => one.content)).toEqual([
+  const toolResults = provider.requests.at(-1)!.body.messages.filter((one: Sent) => one.role === "tool")
+  expect(toolResults.map((one: Sent) => one.content)).toEqual([
     "text of a",
     "text of b",
     expect.stringContaining("output limit"),
   ])
-  expect(new Set(told.map((one: Sent) => one.tool_call_id)).size).toBe(3)
+  expect(new Set(toolResults.map((one: Sent) => one.tool_call_id)).size).toBe(3)
 })
 
 test.each(endpoints)("an endpoint of the kind $api calls tools and answers", async endpoint => {
@@ -107,7 +107,7 @@ test("a refused key is told, and once it is right the chat goes on without a res
   expect(lastText(gateway)).toBe("Now it works")
 })
 
-test.each<[string, Scripted[], object, number]>([
+test.each<[string, ScriptedResponse[], object, number]>([
   [
     "a busy provider is asked again",
     [{ status: 429, message: "exceeds 9 tokens per minute", headers: { "retry-after": "0" } }],
@@ -192,7 +192,7 @@ test("while a run waits for its provider the chat says so, and another has its p
   const answer = { events: [...text("Here I am"), end()] }
   const { gateway } = await startWithProvider([busy, answer], {}, { maxConcurrent: 1 })
   const first = send(gateway, "Hi")
-  const { waitReason } = await gateway.event("chat.admission", told => told.waitReason)
+  const { waitReason } = await gateway.event("chat.admission", payload => payload.waitReason)
   expect(waitReason).toBe("acme answered 429: Slow down")
   const another = "agent:main:session-2"
   await send(gateway, "Me too", another)
@@ -265,7 +265,7 @@ test.each([
   ],
   [400, "max_tokens: 100000 > 8192, which is the maximum allowed number of output tokens for large"],
 ])("a limit of the reply that is refused is left out: %d %s", async (status, message) => {
-  const answer = ({ body }: Asked): Scripted =>
+  const answer = ({ body }: ReceivedRequest): ScriptedResponse =>
     body.max_tokens ? { status, message } : { events: [...text("Done"), end()] }
   const { gateway } = await startWithProvider([answer], { maxTokens: 100_000 })
   await send(gateway, "Hi")
@@ -286,7 +286,7 @@ test("pictures of a prompt and of the read tool reach a model of which nothing i
     { content: image, mimeType: "image/png", fileName: "a.png" },
     { filePath: gateway.path("c.png"), mimeType: "image/png", fileName: "c.png" },
   ]
-  const request = { sessionKey: chat, message: "See", idempotencyKey: "pictures", attachments }
+  const request = { sessionKey: chatKey, message: "See", idempotencyKey: "pictures", attachments }
   await gateway.call("chat.send", request)
   await ended(gateway, "pictures")
   const sent = JSON.stringify(provider.requests[1]!.body)
@@ -297,14 +297,14 @@ test("pictures of a prompt and of the read tool reach a model of which nothing i
   expect(sent).toMatch(
     /\/inbound\/(.+)\.png is \\"a\.png\\".*\[Picture \/[^"]*\1\.png\]"},{"type":"image_url"/,
   )
-  expect(JSON.stringify(gateway.transcript(chat))).not.toContain(image)
+  expect(JSON.stringify(gateway.transcript(chatKey))).not.toContain(image)
 })
 
 test("a picture that the provider refuses does not spoil the rest of the chat", async () => {
   const { gateway, provider } = await startWithProvider([{ status: 400, message: "image too large" }])
   const content = redCircle.toString("base64")
   const attachments = [{ content, mimeType: "image/png", fileName: "a.png" }]
-  await gateway.call("chat.send", { sessionKey: chat, message: "See", idempotencyKey: "1", attachments })
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "See", idempotencyKey: "1", attachments })
   await ended(gateway, "1")
   await send(gateway, "Then without it")
   const [refused, next] = provider.requests.map(({ body }) => JSON.stringify(body))
@@ -323,7 +323,7 @@ test.each([
   provider.play(tooLarge, ...answers)
   const content = Buffer.concat([redCircle, Buffer.alloc(bytes)]).toString("base64")
   const attachments = [{ content, mimeType: "image/png", fileName: "a.png" }]
-  await gateway.call("chat.send", { sessionKey: chat, message: "See", idempotencyKey: "1", attachments })
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "See", idempotencyKey: "1", attachments })
   await ended(gateway, "1")
   const last = messages(gateway).at(-1)
   expect([last.content[0]?.text, provider.requests.length]).toEqual(outcome)
@@ -339,7 +339,7 @@ test("what a provider answers instead of a reply is told in words that help", as
     // The application's own proxy adds `x-upstream-base-url`.
     headers: { "content-type": type, "x-upstream-base-url": "https://me:pw@acme.example/v1" },
   })
-  const cases: [Scripted, string][] = [
+  const cases: [ScriptedResponse, string][] = [
     [
       plain(200, "<html>", "text/html"),
       "Acme Cloud did not answer as a model. Is its baseUrl right? https://acme.example/v1",
@@ -408,9 +408,9 @@ test("a prompt that was stopped while it waited is not answered with the next on
     message: "Hi",
     idempotencyKey: "busy",
   })
-  await gateway.call("chat.send", { sessionKey: chat, message: "Delete it", idempotencyKey: "stopped" })
-  await gateway.event("chat.admission", told => told.runId === "stopped" && told.state === "queued")
-  for (const sessionKey of [chat, "agent:main:session-2"]) await gateway.call("chat.abort", { sessionKey })
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "Delete it", idempotencyKey: "stopped" })
+  await gateway.event("chat.admission", payload => payload.runId === "stopped" && payload.state === "queued")
+  for (const sessionKey of [chatKey, "agent:main:session-2"]) await gateway.call("chat.abort", { sessionKey })
   await ended(gateway, "busy")
   provider.play({ events: [...text("Fine"), end()] })
   await send(gateway, "Keep it")
@@ -424,12 +424,12 @@ test.runIf(process.platform === "linux")(
   async () => {
     const reply = { events: [...text("Shown"), end()], pauseMs: 1500 }
     const { gateway } = await startWithProvider([reply])
-    await gateway.call("chat.send", { sessionKey: chat, message: "Hi", idempotencyKey: "full" })
-    await gateway.event("agent", told => told.stream === "assistant")
+    await gateway.call("chat.send", { sessionKey: chatKey, message: "Hi", idempotencyKey: "full" })
+    await gateway.event("agent", payload => payload.stream === "assistant")
     const index = JSON.parse(
       readFileSync(gateway.path("agents", "main", "sessions", "sessions.json"), "utf8"),
     )
-    const transcript = gateway.path("agents", "main", "sessions", index[chat].sessionFile)
+    const transcript = gateway.path("agents", "main", "sessions", index[chatKey].sessionFile)
     rmSync(transcript)
     symlinkSync("/dev/full", transcript)
     await ended(gateway, "full")
@@ -464,17 +464,17 @@ test("a provider that is not set up is named, and a chat with a model of its own
   const gateway = await start({ config: { agents } })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain('"nowhere"')
-  await gateway.call("sessions.patch", { key: chat, model: "gone/m" })
+  await gateway.call("sessions.patch", { key: chatKey, model: "gone/m" })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("is gone: add one in Settings → AI Providers")
   gateway.configure({ agents, models: { providers: { acme: { baseUrl: "http://127.0.0.1:9" } } } })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("choose another model in this chat")
-  await gateway.call("sessions.patch", { key: chat, model: null })
+  await gateway.call("sessions.patch", { key: chatKey, model: null })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("choose another model for the agent")
   // If this provider were added again, it would have another id.
-  await gateway.call("sessions.patch", { key: chat, model: "custom-1a2b3c4d/m" })
+  await gateway.call("sessions.patch", { key: chatKey, model: "custom-1a2b3c4d/m" })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toBe(
     "The provider of this chat's model m is gone: choose another model in this chat",

@@ -5,22 +5,22 @@ import { onWaking } from "../network/watch-sleep.ts"
 import { timeoutError } from "./connection-errors.ts"
 import { contextWindowOf } from "./context-window.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
-import { checkEnd, type FinishReason, reachedLimit } from "./finish-reason.ts"
+import { checkFinishReason, type FinishReason, reachedLimit } from "./finish-reason.ts"
 import { isHosted } from "./hosted-services.ts"
 import { hasOnlyNewImages } from "./image-history.ts"
-import { hasAnswered, noteAnswer } from "./known-servers.ts"
+import { hasAnswered, recordAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
 import { withQuirks } from "./model-quirks.ts"
 import { outputLimit } from "./output-limit.ts"
-import { addressOf } from "./parse-error.ts"
+import { urlForDisplay } from "./parse-error.ts"
 import { toModelError } from "./provider-errors.ts"
 import { readTimeoutOf } from "./read-timeout.ts"
 import type { ModelSettings } from "./resolve.ts"
 import { textToolCalls } from "./text-tool-calls.ts"
-import { takeThoughtsApart } from "./think-tags.ts"
-import { type Reader, toPrompt } from "./to-prompt.ts"
-import { bytesOfImages, timeToSend } from "./upload-timeout.ts"
+import { newReasoningSeparator } from "./think-tags.ts"
+import { type TargetModel, toPrompt } from "./to-prompt.ts"
+import { imageBytes, uploadTimeout } from "./upload-timeout.ts"
 import { toUsage } from "./usage.ts"
 import { withVisionSupport } from "./vision-support.ts"
 
@@ -28,7 +28,7 @@ import { withVisionSupport } from "./vision-support.ts"
  * Milliseconds for which keep-alive messages alone extend the timeout: the model reasons without output, or the service
  * is busy.
  */
-const longestWork = 30 * 60_000
+const maxKeepAliveMs = 30 * 60_000
 
 export function providerModel(settings: ModelSettings): Model {
   const { provider, name, id, model } = settings
@@ -38,10 +38,10 @@ export function providerModel(settings: ModelSettings): Model {
     id,
     contextWindow: model.contextWindow ?? model.maxInputTokens,
     reply: (request, signal) =>
-      withVisionSupport(settings, request.messages, sight =>
+      withVisionSupport(settings, request.messages, visionSupport =>
         withQuirks(settings, quirks => {
-          const reader = { provider, id, quirks, ...sight, window: contextWindowOf(self) }
-          return reply(settings, request, reader, signal)
+          const target = { provider, id, quirks, ...visionSupport, contextWindow: contextWindowOf(self) }
+          return reply(settings, request, target, signal)
         }),
       ),
   }
@@ -55,62 +55,62 @@ export function providerModel(settings: ModelSettings): Model {
 async function* reply(
   settings: ModelSettings,
   request: ModelRequest,
-  reader: Reader,
+  target: TargetModel,
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
-  const silence = readTimeoutOf(settings) * 1000
+  const timeoutMs = readTimeoutOf(settings) * 1000
   const address = entry.baseUrl ?? name
   const hasNetworkChanged = watchNetwork()
-  const tooSilent = new AbortController()
-  const endWatch = onWaking(address, () => tooSilent.abort())
+  const readTimeout = new AbortController()
+  const unsubscribe = onWaking(address, () => readTimeout.abort())
   let timer: NodeJS.Timeout | undefined
   let lastPart = performance.now()
-  const onPiece = () => {
-    if (performance.now() - lastPart > longestWork) return
+  const onChunk = () => {
+    if (performance.now() - lastPart > maxKeepAliveMs) return
     clearTimeout(timer)
-    timer = setTimeout(() => tooSilent.abort(), silence)
+    timer = setTimeout(() => readTimeout.abort(), timeoutMs)
   }
   let headers: Record<string, string> | undefined
   let prompt: CallOptions["prompt"] = []
   try {
-    prompt = await toPrompt(request, reader)
-    const untilAnswer = silence + timeToSend(prompt)
-    timer = setTimeout(() => tooSilent.abort(), untilAnswer)
-    const prepared = await prepareModel(settings, reader.quirks, untilAnswer, onPiece)
+    prompt = await toPrompt(request, target)
+    const firstChunkTimeoutMs = timeoutMs + uploadTimeout(prompt)
+    timer = setTimeout(() => readTimeout.abort(), firstChunkTimeoutMs)
+    const prepared = await prepareModel(settings, target.quirks, firstChunkTimeoutMs, onChunk)
     const { stream, response } = await prepared.model.doStream({
       prompt,
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
-      maxOutputTokens: reader.quirks.has("noOutputLimit") ? undefined : outputLimit(settings),
+      maxOutputTokens: target.quirks.has("noOutputLimit") ? undefined : outputLimit(settings),
       providerOptions: prepared.providerOptions,
-      abortSignal: AbortSignal.any([signal, tooSilent.signal]),
+      abortSignal: AbortSignal.any([signal, readTimeout.signal]),
     } as CallOptions)
     headers = response?.headers
-    const notes: Notes = new Map()
+    const metadata: ReasoningMetadata = new Map()
     let end: FinishReason | undefined
     let isEmpty = true
     let hasCalls = false
-    let words = ""
+    let replyText = ""
     // Hosted services recognise the tool calls of their models. Other servers may leave some in the text.
-    const mayMissCalls = !isHosted(addressOf(address, headers))
-    const apart = takeThoughtsApart(`${settings.provider}/${settings.id}`)
+    const mayMissCalls = !isHosted(urlForDisplay(address, headers))
+    const separateReasoning = newReasoningSeparator(`${settings.provider}/${settings.id}`)
     for await (const part of stream) {
       lastPart = performance.now()
       if (part.type === "error") throw part.error
       if (part.type === "tool-call") hasCalls = true
       if (part.type === "finish") end = part.finishReason
-      for (const one of translate(part, settings, notes).flatMap(apart)) {
+      for (const one of translate(part, settings, metadata).flatMap(separateReasoning)) {
         if (one.type === "text" || one.type === "tool call") isEmpty = false
-        if (one.type === "text") words += one.delta
+        if (one.type === "text") replyText += one.delta
         if (one.type === "finished" && one.stopReason === "stop" && !hasCalls && mayMissCalls)
-          for (const { name, input } of textToolCalls(words, request.tools))
+          for (const { name, input } of textToolCalls(replyText, request.tools))
             yield { type: "tool call", name, ...parseInput(input), asText: true }
         yield one
       }
     }
-    checkEnd(name, end, hasCalls)
-    noteAnswer(address, headers)
-    if (isEmpty && end?.unified === "stop" && !request.mayStaySilent)
+    checkFinishReason(name, end, hasCalls)
+    recordAnswer(address, headers)
+    if (isEmpty && end?.unified === "stop" && !request.allowsEmptyReply)
       throw new ModelError("unfinished", `${name} gave an empty reply`)
   } catch (error) {
     signal.throwIfAborted()
@@ -124,22 +124,22 @@ async function* reply(
       model: settings.id,
       adviceWhenGone: settings.adviceWhenGone,
       isLargeByImage:
-        hasOnlyNewImages(request.messages) && bytesOfImages(prompt) > JSON.stringify(request).length,
+        hasOnlyNewImages(request.messages) && imageBytes(prompt) > JSON.stringify(request).length,
     }
-    const told = tooSilent.signal.aborted ? timeoutError() : toModelError(error, exchange)
-    const sender = APICallError.isInstance(error) ? error.responseHeaders : headers
+    const modelError = readTimeout.signal.aborted ? timeoutError() : toModelError(error, exchange)
+    const errorHeaders = APICallError.isInstance(error) ? error.responseHeaders : headers
     // The model may have answered on a connection that was already dead, so a retry is always worth it.
-    if (/silent|unreachable/.test(told.kind) && hasNetworkChanged()) {
+    if (/silent|unreachable/.test(modelError.kind) && hasNetworkChanged()) {
       // After waking up, the network often takes a while. If the server accepted the request, its address is right, and
       // retries get the long period.
-      if (headers || told.kind === "silent") noteAnswer(address, sender)
+      if (headers || modelError.kind === "silent") recordAnswer(address, errorHeaders)
       const reason = `The connection to ${name} was lost when this computer slept or its network changed`
       throw Object.assign(new ModelError("cut", reason), { hasAnswered: true })
     }
-    throw Object.assign(told, { hasAnswered: hasAnswered(told.kind, address, sender) })
+    throw Object.assign(modelError, { hasAnswered: hasAnswered(modelError.kind, address, errorHeaders) })
   } finally {
     clearTimeout(timer)
-    endWatch()
+    unsubscribe()
   }
 }
 
@@ -147,9 +147,13 @@ async function* reply(
  * Metadata of each thought that the provider wants back, such as a signature. It can come with any chunk, even an empty
  * one.
  */
-type Notes = Map<string, CallOptions["providerOptions"]>
+type ReasoningMetadata = Map<string, CallOptions["providerOptions"]>
 
-function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Generator<ModelPart> {
+function* translate(
+  part: StreamPart,
+  settings: ModelSettings,
+  metadata: ReasoningMetadata,
+): Generator<ModelPart> {
   const providerOptions = "providerMetadata" in part ? part.providerMetadata : undefined
   switch (part.type) {
     case "text-delta":
@@ -158,8 +162,8 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
     case "reasoning-start":
     case "reasoning-delta":
     case "reasoning-end": {
-      const all = merged(notes.get(part.id), providerOptions)
-      notes.set(part.id, all)
+      const all = merged(metadata.get(part.id), providerOptions)
+      metadata.set(part.id, all)
       if (part.type === "reasoning-delta" && part.delta) yield { type: "thought", delta: part.delta }
       if (part.type === "reasoning-end") yield { type: "thought ended", providerOptions: all }
       break

@@ -2,8 +2,8 @@ import { isHosted } from "./hosted-services.ts"
 import { isOllama } from "./ollama/fetch.ts"
 import type { ModelSettings } from "./resolve.ts"
 
-const usual = 180
-const long = 900
+const defaultSeconds = 180
+const longSeconds = 900
 
 /**
  * Returns the read timeout in seconds. Google's models reason without output, and send a tool call only when it is
@@ -13,6 +13,6 @@ const long = 900
 export function readTimeoutOf(settings: ModelSettings): number {
   const { api, baseUrl, request } = settings.entry
   const isSlow = api === "google-generative-ai" || isOllama(settings)
-  const own = request?.timeoutSeconds || (baseUrl && !isHosted(baseUrl) ? long : usual)
-  return isSlow ? Math.max(own, long) : own
+  const seconds = request?.timeoutSeconds || (baseUrl && !isHosted(baseUrl) ? longSeconds : defaultSeconds)
+  return isSlow ? Math.max(seconds, longSeconds) : seconds
 }

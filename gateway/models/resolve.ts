@@ -62,15 +62,15 @@ export function findModel(
   const configured = config.models?.providers?.[provider]
   const registered = registeredProvider(agentDir, provider)
   if (!configured && !registered) throw missingProvider(provider, id, isOfChat, config)
-  const entry = { ...registered, ...withoutGaps(configured) }
-  if (isOwnName(reference, entry)) id = reference
+  const entry = { ...registered, ...withoutUndefined(configured) }
+  if (isModelId(reference, entry)) id = reference
   const find = (entry?: ProviderEntry) => entry?.models?.find(model => model.id === id)
   return {
     provider,
     name: entry.name?.trim() || provider,
     id,
     entry,
-    model: { ...find(registered), ...withoutGaps(find(configured)) },
+    model: { ...find(registered), ...withoutUndefined(find(configured)) },
     adviceWhenGone: adviceWhenGone(Boolean(find(configured)), isOfChat),
     agentDir,
   }
@@ -80,7 +80,7 @@ export function findModel(
  * Whether the whole reference is the model's id: some services repeat their name in it, as in "nvidia/nemotron". At
  * OpenRouter every id begins with a maker, and in "openrouter/auto" that is OpenRouter itself.
  */
-const isOwnName = (reference: string, { models, baseUrl = "" }: ProviderEntry) =>
+const isModelId = (reference: string, { models, baseUrl = "" }: ProviderEntry) =>
   models?.some(({ id }) => id === reference) ||
   (/^openrouter\/[^/]+$/.test(reference) && URL.parse(baseUrl)?.hostname === "openrouter.ai")
 
@@ -94,5 +94,5 @@ function registeredProvider(agentDir: string, provider: string): ProviderEntry |
   }
 }
 
-const withoutGaps = <T extends object>(value?: T): Partial<T> =>
+const withoutUndefined = <T extends object>(value?: T): Partial<T> =>
   Object.fromEntries(Object.entries(value ?? {}).filter(([, field]) => field !== undefined)) as Partial<T>

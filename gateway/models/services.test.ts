@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
-import { chat, ended, messages, startWithProvider } from "../testing/chat.ts"
-import type { Scripted } from "../testing/provider.ts"
+import { chatKey, ended, messages, startWithProvider } from "../testing/chat.ts"
+import type { ScriptedResponse } from "../testing/provider.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
 
 /** Each service has a path of its own, by which the fake provider knows what to reject. */
@@ -37,10 +37,10 @@ async function startWith(service: Service) {
     tools: { exec: { security: "full", ask: "off" } },
   })
   writeFileSync(gateway.path("workspace", "blank.txt"), "\n")
-  const say = async (attachments: object[], ...script: Scripted[]) => {
+  const say = async (attachments: object[], ...script: ScriptedResponse[]) => {
     provider.play(...script)
     const idempotencyKey = randomUUID()
-    await gateway.call("chat.send", { sessionKey: chat, message: "Go on", idempotencyKey, attachments })
+    await gateway.call("chat.send", { sessionKey: chatKey, message: "Go on", idempotencyKey, attachments })
     await ended(gateway, idempotencyKey)
     const { errorMessage, content } = messages(gateway).at(-1)
     expect([errorMessage, content.at(-1)?.text]).toEqual([undefined, "Done"])
@@ -59,14 +59,14 @@ test.each(names)("a whole chat goes through with %s", async name => {
   await say([], work, madeUp, done)
   await say([image], work, done)
   // The user is notified, but only once.
-  await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.path("workspace") })
-  const told = gateway.events.filter(one => one.payload.update?.sessionUpdate === "missed_pictures")
-  expect(told).toHaveLength(blind.includes(name) ? 1 : 0)
+  await gateway.call("acp.load", { sessionKey: chatKey, cwd: gateway.path("workspace") })
+  const notices = gateway.events.filter(one => one.payload.update?.sessionUpdate === "missed_pictures")
+  expect(notices).toHaveLength(blind.includes(name) ? 1 : 0)
 
   provider.play({ says: [{ thought: "Slowly" }, { call: "exec", input: { command: "sleep 9" } }] })
-  await gateway.call("chat.send", { sessionKey: chat, message: "Wait", idempotencyKey: "stopped" })
-  await gateway.until(() => gateway.transcript(chat).some(({ type }) => type === "begun"))
-  await gateway.call("chat.abort", { sessionKey: chat })
+  await gateway.call("chat.send", { sessionKey: chatKey, message: "Wait", idempotencyKey: "stopped" })
+  await gateway.until(() => gateway.transcript(chatKey).some(({ type }) => type === "begun"))
+  await gateway.call("chat.abort", { sessionKey: chatKey })
   await ended(gateway, "stopped")
 
   await say(
@@ -83,7 +83,7 @@ test.each(names)("a whole chat goes through with %s", async name => {
 
 test.each(names.slice(0, -1))("a chat is handed from %s to each later service, and back", async name => {
   const { gateway, say } = await startWith(name)
-  const hand = (to: Service) => gateway.call("sessions.patch", { key: chat, model: modelOf(to) })
+  const hand = (to: Service) => gateway.call("sessions.patch", { key: chatKey, model: modelOf(to) })
   await say([image], work, madeUp, done)
   for (const other of names.slice(names.indexOf(name) + 1)) {
     await hand(other)

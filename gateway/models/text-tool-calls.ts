@@ -4,10 +4,10 @@ import type { ToolDeclaration } from "./model.ts"
 /** `input` is the text of the arguments, which is valid JSON only if the model made no mistake. */
 type WrittenCall = { name: string; input: string }
 
-const beginning =
+const callStart =
   /\{\s*"(?:name|function|tool)"\s*:\s*"([\w-]+)"\s*,\s*"(?:arguments|parameters)"|<function=([\w-]+)>/g
 /** What may follow the last call: the end of a code block, of a list, or tags. */
-const marks = /^(?:[\s`;,\])]|\[\/?\w+\]|<[^<>]*>)*$/
+const allowedEnd = /^(?:[\s`;,\])]|\[\/?\w+\]|<[^<>]*>)*$/
 
 /**
  * Returns the tool calls in a reply that ends with one as part of its text. Many small models write their calls like
@@ -16,26 +16,26 @@ const marks = /^(?:[\s`;,\])]|\[\/?\w+\]|<[^<>]*>)*$/
  *
  * Text inside a call, such as the content of a file, is never taken for another call.
  */
-export function textToolCalls(words: string, tools: ToolDeclaration[]): WrittenCall[] {
+export function textToolCalls(text: string, tools: ToolDeclaration[]): WrittenCall[] {
   const calls: WrittenCall[] = []
   let end = 0
-  for (const { 0: head, 1: name, 2: tag, index } of words.matchAll(beginning)) {
+  for (const { 0: head, 1: name, 2: tag, index } of text.matchAll(callStart)) {
     if (index < end) continue
-    const last = tag ? words.indexOf("</function>", index) : words.lastIndexOf("}")
+    const last = tag ? text.indexOf("</function>", index) : text.lastIndexOf("}")
     if (last < index) return []
     if (tag) {
       end = last
-      calls.push({ name: tag, input: taggedInput(words.slice(index + head.length, last).trim()) })
+      calls.push({ name: tag, input: taggedInput(text.slice(index + head.length, last).trim()) })
       continue
     }
-    end = endOfObject(words, index)
-    const input = argumentsIn(words.slice(index, end))
+    end = endOfObject(text, index)
+    const input = argumentsIn(text.slice(index, end))
     // Passed on as it is, so that the model gets the parser's error as the result.
     if (!input) end = last + 1
-    calls.push({ name: name!, input: input ?? words.slice(index, end) })
+    calls.push({ name: name!, input: input ?? text.slice(index, end) })
   }
-  const areOwn = calls.every(call => tools.some(({ name }) => name === call.name))
-  return areOwn && marks.test(words.slice(end)) ? calls : []
+  const areDeclared = calls.every(call => tools.some(({ name }) => name === call.name))
+  return areDeclared && allowedEnd.test(text.slice(end)) ? calls : []
 }
 
 function taggedInput(body: string): string {
@@ -44,16 +44,16 @@ function taggedInput(body: string): string {
   return JSON.stringify(Object.fromEntries(fields.flatMap(field => (field ? [field.slice(1)] : []))))
 }
 
-function endOfObject(words: string, begin: number): number {
+function endOfObject(text: string, begin: number): number {
   let depth = 0
   let isText = false
-  for (const { 0: mark, index } of words.slice(begin).matchAll(/\\.|["{}]/gs)) {
+  for (const { 0: mark, index } of text.slice(begin).matchAll(/\\.|["{}]/gs)) {
     if (mark === '"') isText = !isText
     if (isText) continue
     if (mark === "{") depth++
     if (mark === "}" && --depth === 0) return begin + index + 1
   }
-  return words.length
+  return text.length
 }
 
 function argumentsIn(text: string): string | undefined {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { takeThoughtsApart } from "./think-tags.ts"
+import { newReasoningSeparator } from "./think-tags.ts"
 
 test.each([
   ["\n<think>\na < b</think>\n\nHi", { thought: "a < b", text: "Hi" }],
@@ -30,12 +30,12 @@ test("a model that only closes its thought is understood from its second reply o
 })
 
 function take(words: string, size: number) {
-  const apart = takeThoughtsApart("acme/gpt-oss")
+  const separateReasoning = newReasoningSeparator("acme/gpt-oss")
   const got = { thought: "", text: "" }
   const pieces = words.match(new RegExp(`[^]{1,${size}}`, "g"))!
   const parts = pieces.map(delta => ({ type: "text" as const, delta }))
   for (const part of [...parts, { type: "finished" as const, stopReason: "stop" as const }])
-    for (const one of apart(part))
+    for (const one of separateReasoning(part))
       if (one.type === "text" || one.type === "thought") got[one.type] += one.delta
   return got
 }

@@ -1,69 +1,70 @@
 import type { ModelPart } from "./model.ts"
 
-const usualTag = "<think>"
+const thinkTag = "<think>"
 /** Amazon puts gpt-oss's reasoning into its own tag. Other models write it only on request, as part of the answer. */
-const tagsOf = (model: string) => (/gpt-oss/i.test(model) ? [usualTag, "<reasoning>"] : [usualTag])
+const tagsOf = (model: string) => (/gpt-oss/i.test(model) ? [thinkTag, "<reasoning>"] : [thinkTag])
 
 /** Models whose replies begin inside a thought, because LM Studio drops the opening tag. Lost when the program ends. */
-const beginInThought = new Set<string>()
+const modelsStartingInReasoning = new Set<string>()
 
 const code = /```.*?(```|$)|`[^`\n]*`?/gs
 
 /** Whether a text has a closing tag but no opening one. In quotes or code, a tag is only mentioned. */
-function isTagLost(words: string): boolean {
-  const bare = words.replace(code, "")
-  return /[^"']<\/think>/.test(` ${bare}`) && !bare.includes(usualTag)
+function isTagLost(replyText: string): boolean {
+  const bare = replyText.replace(code, "")
+  return /[^"']<\/think>/.test(` ${bare}`) && !bare.includes(thinkTag)
 }
 
 /** Separates a reply from the reasoning before it, which LM Studio and others leave in the text, between tags. */
-export function takeThoughtsApart(model: string) {
+export function newReasoningSeparator(model: string) {
   const tags = tagsOf(model)
-  let place: "before" | "thought" | "behind" | "words" = "before"
+  let state: "before" | "thought" | "behind" | "words" = "before"
   /** Text that may become a tag, or whitespace that may be all there is. */
   let held = ""
   let thought = ""
-  let words = ""
-  let end = "</think>"
+  let replyText = ""
+  let closingTag = "</think>"
   return function* (part: ModelPart): Generator<ModelPart> {
     if (part.type !== "text") {
-      if (held) yield { type: place === "thought" ? "thought" : "text", delta: held }
-      if (part.type === "tool call") place = "words"
-      if (part.type === "finished" && isTagLost(words)) beginInThought.add(model)
+      if (held) yield { type: state === "thought" ? "thought" : "text", delta: held }
+      if (part.type === "tool call") state = "words"
+      if (part.type === "finished" && isTagLost(replyText)) modelsStartingInReasoning.add(model)
       // A thought that never ends contains the answer.
-      if (part.type === "finished" && part.stopReason === "stop" && place === "thought" && thought + held) {
-        beginInThought.delete(model)
+      if (part.type === "finished" && part.stopReason === "stop" && state === "thought" && thought + held) {
+        modelsStartingInReasoning.delete(model)
         yield { type: "text", delta: thought + held }
       }
       held = ""
       return yield part
     }
     held += part.delta
-    if (place === "before") {
+    if (state === "before") {
       const text = held.trimStart()
       if (tags.some(tag => text.length < tag.length && tag.startsWith(text))) return
-      const begin = tags.find(tag => text.startsWith(tag))
-      place = begin || beginInThought.has(model) ? "thought" : "words"
-      if (begin) {
-        held = text.slice(begin.length)
-        end = begin.replace("<", "</")
+      const openingTag = tags.find(tag => text.startsWith(tag))
+      state = openingTag || modelsStartingInReasoning.has(model) ? "thought" : "words"
+      if (openingTag) {
+        held = text.slice(openingTag.length)
+        closingTag = openingTag.replace("<", "</")
       }
     }
-    if (place === "thought") {
-      words = usualTag
+    if (state === "thought") {
+      replyText = thinkTag
       if (!thought) held = held.trimStart()
-      const ends = held.indexOf(end)
+      const endIndex = held.indexOf(closingTag)
       const last = held.lastIndexOf("<")
-      const upTo = ends >= 0 ? ends : last >= 0 && end.startsWith(held.slice(last)) ? last : held.length
+      const upTo =
+        endIndex >= 0 ? endIndex : last >= 0 && closingTag.startsWith(held.slice(last)) ? last : held.length
       if (upTo) yield { type: "thought", delta: held.slice(0, upTo) }
       thought += held.slice(0, upTo)
-      held = held.slice(ends >= 0 ? ends + end.length : upTo)
-      if (ends < 0) return
-      place = "behind"
+      held = held.slice(endIndex >= 0 ? endIndex + closingTag.length : upTo)
+      if (endIndex < 0) return
+      state = "behind"
     }
-    if (place === "behind") held = held.trimStart()
+    if (state === "behind") held = held.trimStart()
     if (!held) return
-    place = "words"
-    words += held
+    state = "words"
+    replyText += held
     yield { type: "text", delta: held }
     held = ""
   }

@@ -1,63 +1,65 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
-import { assistantParts, sendable } from "./assistant-parts.ts"
-import { longestSide } from "./image.ts"
-import { hasImage, isSeenAgain, isUnanswered, newestImages } from "./image-history.ts"
+import { assistantParts, toValidToolName } from "./assistant-parts.ts"
+import { maxSide } from "./image.ts"
+import { hasSendableImage, isShownAgain, isUnanswered, newestImagesIndex } from "./image-history.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
 import type { Quirks } from "./model-quirks.ts"
 import { shortenResult } from "./shorten-result.ts"
-import { bytesOfImages } from "./upload-timeout.ts"
+import { imageBytes } from "./upload-timeout.ts"
 import { joinTexts, userParts } from "./user-parts.ts"
 import type { VisionSupport } from "./vision-support.ts"
 
 type Prompt = CallOptions["prompt"]
 
 /** The model that a request is for, with its quirks and limits. */
-export type Reader = VisionSupport & {
+export type TargetModel = VisionSupport & {
   provider: string
   id: string
   quirks: Quirks
   /** The context window, in tokens. */
-  window: number
+  contextWindow: number
 }
 
 /** Bytes. The limit for all images together, as base64: Claude accepts requests of up to 32 MB. */
-const mostBytes = 28 * 1024 * 1024
+const maxBytes = 28 * 1024 * 1024
 /** Pixels. The longest sides to try until all images fit, for instance thirty photos. */
-const sides = [longestSide, 1400, 1000, 700]
+const sides = [maxSide, 1400, 1000, 700]
 /**
  * Caches the size that fitted, by the id of the first message with an image: otherwise each step would try all sizes
  * again.
  */
-const enough = new Map<string, number>()
+const cachedSides = new Map<string, number>()
 
 /** Converts a conversation to the SDK's format. */
-export async function toPrompt(request: ModelRequest, reader: Reader): Promise<Prompt> {
+export async function toPrompt(request: ModelRequest, target: TargetModel): Promise<Prompt> {
   const { messages } = request
-  const first = messages.find((_, index) => hasImage(messages, index) && !whyHidden(reader, messages, index))
+  const first = messages.find(
+    (_, index) => hasSendableImage(messages, index) && !whyHidden(target, messages, index),
+  )
   const { id = "" } = first ?? {}
   let prompt: Prompt = []
-  for (const side of sides.slice(sides.indexOf(enough.get(id) ?? longestSide))) {
-    prompt = await withImages(request, reader, side)
-    if (side !== longestSide) enough.set(id, side)
-    if (bytesOfImages(prompt) <= mostBytes) break
+  for (const side of sides.slice(sides.indexOf(cachedSides.get(id) ?? maxSide))) {
+    prompt = await withImages(request, target, side)
+    if (side !== maxSide) cachedSides.set(id, side)
+    if (imageBytes(prompt) <= maxBytes) break
   }
   return prompt
 }
 
 async function withImages(
   { instructions, messages }: ModelRequest,
-  reader: Reader,
+  target: TargetModel,
   side: number,
 ): Promise<Prompt> {
   const prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
   const currentTurn = messages.findLastIndex(message => message.role === "user")
-  const { onlyCommonTypes } = reader
+  const { onlyCommonTypes } = target
   let results: (TextBlock | ImageBlock)[] = []
   for (const [index, message] of messages.entries()) {
-    const hiddenReason = whyHidden(reader, messages, index)
+    const hiddenReason = whyHidden(target, messages, index)
     if (message.role === "toolResult") {
-      const text = shortenResult(textOf(message), reader.window)
+      const text = shortenResult(textOf(message), target.contextWindow)
       const output = {
         type: message.isError ? ("error-text" as const) : ("text" as const),
         value: text.trim() ? text : "(nothing)",
@@ -66,7 +68,7 @@ async function withImages(
       const result = {
         type: "tool-result" as const,
         toolCallId,
-        toolName: sendable(message.toolName),
+        toolName: toValidToolName(message.toolName),
         output,
       }
       const last = prompt.at(-1)
@@ -76,30 +78,30 @@ async function withImages(
       for (const block of message.content) {
         if (block.type !== "image") continue
         const text = `[Picture ${block.path}: only your latest look at this file shows it]`
-        results.push(!hiddenReason && isSeenAgain(messages, index, block) ? { type: "text", text } : block)
+        results.push(!hiddenReason && isShownAgain(messages, index, block) ? { type: "text", text } : block)
       }
       // Not every provider accepts images as a result, and nothing may come between two results, so the images follow
       // in a user message.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
-        add(prompt, {
+        appendMessage(prompt, {
           role: "user",
           content: await userParts(results, { hiddenReason, onlyCommonTypes, side }),
         })
         results = []
       }
     } else if (message.role === "user") {
-      add(prompt, {
+      appendMessage(prompt, {
         role: "user",
         content: await userParts(message.content, { hiddenReason, onlyCommonTypes, side }),
       })
     } else {
-      const content = assistantParts(message, reader, index > currentTurn)
-      if (content.length) add(prompt, { role: "assistant", content })
+      const content = assistantParts(message, target, index > currentTurn)
+      if (content.length) appendMessage(prompt, { role: "assistant", content })
     }
   }
   for (const message of prompt) if (message.role === "user") message.content = joinTexts(message.content)
-  if (reader.quirks.has("signedCalls")) sealCalls(prompt)
-  if (reader.quirks.has("replyAfterTools")) answerTools(prompt)
+  if (target.quirks.has("signedCalls")) addThoughtSignatures(prompt)
+  if (target.quirks.has("replyAfterTools")) addRepliesAfterTools(prompt)
   // Enables Anthropic's prompt caching up to these messages. Other providers ignore it.
   for (const message of [prompt[0]!, prompt.at(-1)!]) {
     message.providerOptions = { anthropic: { cacheControl: { type: "ephemeral" } } }
@@ -108,7 +110,7 @@ async function withImages(
 }
 
 /** Merges messages from the same side. Some local models reject two in a row, which a failed reply leaves behind. */
-function add(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "assistant" }>) {
+function appendMessage(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "assistant" }>) {
   const last = prompt.at(-1)
   if (last?.role === message.role) (last.content as object[]).push(...message.content)
   else prompt.push(message)
@@ -123,7 +125,7 @@ function whyHidden(
   index: number,
 ): string | undefined {
   if (!seesImages) return "which this model cannot see"
-  const isLeftOut = isUnanswered(messages, index) || (onlyNewest && index < newestImages(messages))
+  const isLeftOut = isUnanswered(messages, index) || (onlyNewest && index < newestImagesIndex(messages))
   return isLeftOut ? "which the tool read can show again" : undefined
 }
 
@@ -131,23 +133,23 @@ function whyHidden(
  * Replaces lost thought signatures with Google's value for skipping the check, in OpenRouter's format. One covers all
  * calls of a reply.
  */
-function sealCalls(prompt: Prompt) {
+function addThoughtSignatures(prompt: Prompt) {
   for (const message of prompt) {
     const call = message.role === "assistant" && message.content.find(part => part.type === "tool-call")
     if (!call) continue
     const data = "skip_thought_signature_validator"
-    const seal = {
+    const signature = {
       type: "reasoning.encrypted",
       data,
       id: call.toolCallId,
       format: "google-gemini-v1",
       index: 0,
     }
-    message.providerOptions = { openaiCompatible: { reasoning_details: [seal] } }
+    message.providerOptions = { openaiCompatible: { reasoning_details: [signature] } }
   }
 }
 
-function answerTools(prompt: Prompt) {
+function addRepliesAfterTools(prompt: Prompt) {
   for (let index = prompt.length - 1; index > 0; index--) {
     if (prompt[index]!.role === "user" && prompt[index - 1]!.role === "tool")
       prompt.splice(index, 0, { role: "assistant", content: [{ type: "text", text: "I see." }] })

@@ -1,16 +1,16 @@
 import type { CallOptions } from "./language-model.ts"
 
 /** Bytes per millisecond of a slow connection. */
-const slowest = 10
+const minBytesPerMs = 10
 /** Milliseconds. Limits the extra time, so that a model that hangs is noticed in a chat full of images, too. */
-const longest = 10 * 60_000
+const maxUploadMs = 10 * 60_000
 
 /** Returns the milliseconds that uploading the images of a request may take, by which the timeout is extended. */
-export const timeToSend = (prompt: CallOptions["prompt"]): number =>
-  Math.min(bytesOfImages(prompt) / slowest, longest)
+export const uploadTimeout = (prompt: CallOptions["prompt"]): number =>
+  Math.min(imageBytes(prompt) / minBytesPerMs, maxUploadMs)
 
 /** The size of all images as base64. */
-export function bytesOfImages(prompt: CallOptions["prompt"]): number {
+export function imageBytes(prompt: CallOptions["prompt"]): number {
   let bytes = 0
   for (const { content } of prompt) {
     for (const part of typeof content === "string" ? [] : content) {

@@ -1,10 +1,10 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
-import { readImage, usualTypes } from "./image.ts"
+import { commonTypes, readImage } from "./image.ts"
 import type { CallOptions } from "./language-model.ts"
 
 type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
 
-type Look = {
+type ImageOptions = {
   /** The reason for leaving out the images, as the model reads it. */
   hiddenReason?: string
   onlyCommonTypes?: boolean
@@ -15,22 +15,24 @@ type Look = {
 /** Puts each image after its path, which tools need. If it can't be sent, the reason takes its place. */
 export async function userParts(
   blocks: (TextBlock | ImageBlock)[],
-  { hiddenReason, onlyCommonTypes, side }: Look,
+  { hiddenReason, onlyCommonTypes, side }: ImageOptions,
 ): Promise<Parts> {
   const parts = blocks.map(async (block): Promise<Parts> => {
     if (block.type === "text") return [{ type: "text", text: block.text.toWellFormed() }]
-    const told = (reason = "") => ({ type: "text" as const, text: `[Picture ${block.path}${reason}]` })
-    if (hiddenReason) return [told(`, ${hiddenReason}`)]
+    const imageNote = (reason = "") => ({ type: "text" as const, text: `[Picture ${block.path}${reason}]` })
+    if (hiddenReason) return [imageNote(`, ${hiddenReason}`)]
     const image = await readImage(block.path, side).catch(() => "gone" as const)
-    if (image === "gone") return [told(", which is gone")]
-    if (!image) return [told(", which holds no picture")]
+    if (image === "gone") return [imageNote(", which is gone")]
+    if (!image) return [imageNote(", which holds no picture")]
     const { mediaType, data } = image
-    if (onlyCommonTypes && !usualTypes.includes(mediaType))
+    if (onlyCommonTypes && !commonTypes.includes(mediaType))
       return [
-        told(", which this model can see only as a JPEG: convert it with a command, and read the result"),
+        imageNote(
+          ", which this model can see only as a JPEG: convert it with a command, and read the result",
+        ),
       ]
     const smaller = image.originalSize && `, made smaller from ${image.originalSize}: ${howToSeeAll}`
-    return [told(smaller), { type: "file", mediaType, data: { type: "data", data } }]
+    return [imageNote(smaller), { type: "file", mediaType, data: { type: "data", data } }]
   })
   return (await Promise.all(parts)).flat()
 }

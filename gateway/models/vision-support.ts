@@ -1,25 +1,25 @@
 import type { ImageBlock } from "../protocol/messages.ts"
-import { hasImage, newestImages, newestPrompt } from "./image-history.ts"
+import { hasSendableImage, newestImagesIndex, newestPromptIndex } from "./image-history.ts"
 import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
 import type { ModelSettings } from "./resolve.ts"
 
 /** Which images a model is sent. */
 export type VisionSupport = {
   seesImages: boolean
-  /** Only those from `newestImages` on. */
+  /** Only those from `newestImagesIndex` on. */
   onlyNewest?: boolean
   /** Only formats that every provider accepts. */
   onlyCommonTypes?: boolean
 }
 
 /** Whether a model accepts images, learned from the first one. Lost when the program ends. */
-const known = new Map<string, boolean>()
+const cachedVision = new Map<string, boolean>()
 /**
  * For models that accept only the newest images: the id of the message where these begin. Otherwise each step would
  * send all images first, in vain.
  */
 const onlyNewestFrom = new Map<string, string>()
-const takesOnlyUsual = new Set<string>()
+const commonTypesOnlyModels = new Set<string>()
 
 /** The error is about a single image, or about their number: the model accepts others. */
 const badImage = new RegExp(
@@ -44,22 +44,22 @@ const namesReason = (text: string) => aboutImages.test(text) || /\bcontent\b/i.t
 export async function* withVisionSupport(
   { provider, id, model }: ModelSettings,
   messages: RequestMessage[],
-  ask: (sight: VisionSupport) => AsyncIterable<ModelPart>,
+  ask: (attempt: VisionSupport) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
   const name = `${provider}/${id}`
-  const holdsImage = messages.some((_, index) => hasImage(messages, index))
-  const holdsUnusual = messages.some((_, index) => hasImage(messages, index, isUnusual))
-  const { id: start = "" } = messages[newestImages(messages)] ?? {}
-  const sights = sightsFor(name, messages, holdsUnusual)
+  const holdsImage = messages.some((_, index) => hasSendableImage(messages, index))
+  const hasUncommonType = messages.some((_, index) => hasSendableImage(messages, index, isUncommonType))
+  const { id: start = "" } = messages[newestImagesIndex(messages)] ?? {}
+  const attempts = attemptsFor(name, messages, hasUncommonType)
   let hasBegun = false
-  let isBlind = false
-  for (const sight of (known.get(name) ?? model.input?.includes("image") ?? true) ? sights : []) {
-    const leavesOut = holdsUnusual && sight.onlyCommonTypes
+  let lacksVision = false
+  for (const attempt of (cachedVision.get(name) ?? model.input?.includes("image") ?? true) ? attempts : []) {
+    const omitsImages = hasUncommonType && attempt.onlyCommonTypes
     try {
-      for await (const part of ask(sight)) {
-        if (holdsImage && !hasBegun && !leavesOut) known.set(name, true)
-        if (leavesOut) takesOnlyUsual.add(name)
-        if (sight.onlyNewest) onlyNewestFrom.set(name, start)
+      for await (const part of ask(attempt)) {
+        if (holdsImage && !hasBegun && !omitsImages) cachedVision.set(name, true)
+        if (omitsImages) commonTypesOnlyModels.add(name)
+        if (attempt.onlyNewest) onlyNewestFrom.set(name, start)
         hasBegun = true
         yield part
       }
@@ -68,18 +68,19 @@ export async function* withVisionSupport(
       if (hasBegun || !holdsImage || !(error instanceof ModelError)) throw error
       const fault = faultOf(error)
       const isTooLarge = error.kind === "context" && tooManyBytes.test(error.refusal ?? error.message)
-      if ((fault === "image" || isTooLarge) && sight !== sights.at(-1)) continue
+      if ((fault === "image" || isTooLarge) && attempt !== attempts.at(-1)) continue
       // The user is told what is wrong with a new image. An old one must not block the chat.
-      const isNew = hasImage(messages, newestPrompt(messages))
+      const isNew = hasSendableImage(messages, newestPromptIndex(messages))
       if (!fault || (fault === "image" && isNew)) throw error
-      isBlind = fault === "model" && !known.get(name) && namesReason(error.refusal ?? error.message)
+      lacksVision =
+        fault === "model" && !cachedVision.get(name) && namesReason(error.refusal ?? error.message)
       break
     }
   }
   for await (const part of ask({ seesImages: false })) {
     if (!hasBegun) {
-      if (isBlind) known.set(name, false)
-      if (holdsImage && !isTold(messages, id)) yield { type: "pictures missed" }
+      if (lacksVision) cachedVision.set(name, false)
+      if (holdsImage && !isReported(messages, id)) yield { type: "pictures missed" }
     }
     hasBegun = true
     yield part
@@ -90,12 +91,12 @@ export async function* withVisionSupport(
  * Returns what to try in turn: many services accept only some formats, or a few images at once, and a chat collects
  * them.
  */
-function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boolean): VisionSupport[] {
-  const all: VisionSupport = { seesImages: true, onlyCommonTypes: takesOnlyUsual.has(name) }
-  const usual: VisionSupport = { seesImages: true, onlyCommonTypes: true }
-  const kinds = holdsUnusual && !all.onlyCommonTypes ? [all, usual] : [all]
-  const first = messages.findIndex((_, index) => hasImage(messages, index))
-  const newest = newestImages(messages)
+function attemptsFor(name: string, messages: RequestMessage[], hasUncommonType: boolean): VisionSupport[] {
+  const all: VisionSupport = { seesImages: true, onlyCommonTypes: commonTypesOnlyModels.has(name) }
+  const common: VisionSupport = { seesImages: true, onlyCommonTypes: true }
+  const kinds = hasUncommonType && !all.onlyCommonTypes ? [all, common] : [all]
+  const first = messages.findIndex((_, index) => hasSendableImage(messages, index))
+  const newest = newestImagesIndex(messages)
   if (first < 0 || first >= newest) return kinds
   const last = { ...kinds.at(-1)!, onlyNewest: true }
   return onlyNewestFrom.get(name) === messages[newest]!.id ? [last] : [...kinds, last]
@@ -110,12 +111,12 @@ function faultOf({ kind, message, refusal }: ModelError): "image" | "model" | un
 }
 
 /** Formats that can't always be converted, such as those of many phones. */
-const isUnusual = ({ mimeType }: ImageBlock) => /avif|bmp|hei[cf]|ico|svg|tiff/i.test(mimeType)
+const isUncommonType = ({ mimeType }: ImageBlock) => /avif|bmp|hei[cf]|ico|svg|tiff/i.test(mimeType)
 
 /** Whether the user has been told that this model sees no images, in this turn or since the newest image. */
-function isTold(messages: RequestMessage[], id: string): boolean {
-  const newest = messages.findLastIndex((_, index) => hasImage(messages, index))
-  const tells = (message: RequestMessage) =>
+function isReported(messages: RequestMessage[], id: string): boolean {
+  const newest = messages.findLastIndex((_, index) => hasSendableImage(messages, index))
+  const reports = (message: RequestMessage) =>
     message.role === "assistant" && message.model === id && message.missedPictures
-  return messages.slice(Math.min(newest, newestPrompt(messages))).some(tells)
+  return messages.slice(Math.min(newest, newestPromptIndex(messages))).some(reports)
 }

@@ -1,9 +1,9 @@
-import { idsIn, partOf } from "../features/channels/settings.ts"
+import { idsIn, objectOrEmpty } from "../features/channels/settings.ts"
 import { type DirectoryRequest, listFromConfig } from "./directory.ts"
 
 const isId = (text: string) => /^\d+$/.test(text)
 
-const partsOf = (value: unknown) => Object.values(partOf(value)).map(partOf)
+const partsOf = (value: unknown) => Object.values(objectOrEmpty(value)).map(objectOrEmpty)
 
 export const listDiscordDirectoryPeersFromConfig = async (request: DirectoryRequest) =>
   listFromConfig("discord", request, "user", ({ allowFrom, guilds }) => {
@@ -15,7 +15,7 @@ export const listDiscordDirectoryPeersFromConfig = async (request: DirectoryRequ
 
 export const listDiscordDirectoryGroupsFromConfig = async (request: DirectoryRequest) =>
   listFromConfig("discord", request, "channel", ({ guilds }) => {
-    const channels = partsOf(guilds).flatMap(server => Object.keys(partOf(server.channels)))
+    const channels = partsOf(guilds).flatMap(server => Object.keys(objectOrEmpty(server.channels)))
     return channels.filter(isId).map(id => `channel:${id}`)
   })
 

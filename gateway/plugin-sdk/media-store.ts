@@ -6,10 +6,10 @@ export async function saveMediaBuffer(
   bytes: Uint8Array,
   _mimeType: string,
   _folder: "generated",
-  mostBytes: number,
+  maxBytes: number,
   fileName = "",
 ): Promise<{ path: string; contentType: string; size: number }> {
-  if (bytes.length > mostBytes) throw new Error(`The picture is larger than ${mostBytes} bytes`)
+  if (bytes.length > maxBytes) throw new Error(`The picture is larger than ${maxBytes} bytes`)
   const kind = imageKind(bytes)
   if (!kind) throw new Error("Only pictures can be kept")
   const path = saveImage(bytes, fileName.replace(/\.\w+$/, ""), kind.extension)

@@ -46,7 +46,7 @@ test("the application makes and keeps a picture with an agent's own key", async 
   expect(readFileSync(saved.path).equals(redCircle)).toBe(true)
   expect(readdirSync(join(home, "media", "generated"))).toHaveLength(1)
 
-  images.will({ status: 401, message: "wrong key own-key" })
+  images.respondWith({ status: 401, message: "wrong key own-key" })
   await expect(generateImage(request)).rejects.toThrow("refused the API key (401): wrong key …")
   images.close()
 })

@@ -16,29 +16,29 @@ export function batchText(
   listener: RunListener,
   pause: (text: string) => number,
 ): RunListener & { flush: () => void } {
-  const waiting = new Map<string, Held>()
+  const heldTexts = new Map<string, Held>()
   const flush = (runId: string) => {
-    const held = waiting.get(runId)
+    const held = heldTexts.get(runId)
     if (!held) return
     clearTimeout(held.timer)
-    waiting.delete(runId)
+    heldTexts.delete(runId)
     listener(held.piece, held.run)
   }
   const join: RunListener = (event, run) => {
-    const held = waiting.get(run.runId)
+    const held = heldTexts.get(run.runId)
     if (held && isPiece(event) && isContinued(held.piece, event)) {
       held.piece = { ...event, delta: held.piece.delta + event.delta }
       return
     }
     flush(run.runId)
     if (!isPiece(event)) return listener(event, run)
-    waiting.set(run.runId, {
+    heldTexts.set(run.runId, {
       piece: event,
       run,
       timer: setTimeout(() => flush(run.runId), pause(event.text)),
     })
   }
-  return Object.assign(join, { flush: () => waiting.keys().toArray().forEach(flush) })
+  return Object.assign(join, { flush: () => heldTexts.keys().toArray().forEach(flush) })
 }
 
 export const paragraphs = (text: string) => text.split(/\n{2,}/)
@@ -46,7 +46,7 @@ export const paragraphs = (text: string) => text.split(/\n{2,}/)
 /** Holds reasoning back until a paragraph is complete: the page shows each piece as a block of its own. */
 export function batchParagraphs(listener: RunListener): RunListener {
   const rests = new Map<string, { piece: Piece; rest: string }>()
-  const tell = (piece: Piece, run: RunInfo, text: string) => {
+  const emit = (piece: Piece, run: RunInfo, text: string) => {
     if (text.trim()) listener({ ...piece, delta: text.trim() }, run)
   }
   return (event, run) => {
@@ -54,12 +54,12 @@ export function batchParagraphs(listener: RunListener): RunListener {
     const continued = held && event.type === "thought" && isContinued(held.piece, event)
     if (held && !continued) {
       rests.delete(run.runId)
-      tell(held.piece, run, held.rest)
+      emit(held.piece, run, held.rest)
     }
     if (event.type !== "thought") return listener(event, run)
     const parts = paragraphs((continued ? held.rest : "") + event.delta)
     const rest = parts.pop() ?? ""
-    for (const part of parts) tell(event, run, part)
+    for (const part of parts) emit(event, run, part)
     rests.set(run.runId, { piece: event, rest })
   }
 }

@@ -1,7 +1,7 @@
 import { once } from "node:events"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
-import { servePage } from "../control-page/answer.ts"
+import { servePage } from "../control-page/serve-page.ts"
 import { log } from "../core/log.ts"
 import { isFromOtherUser } from "./peer-user.ts"
 

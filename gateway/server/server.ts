@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
-import { runAtWork, stopRun } from "../agent/active-run.ts"
+import { currentRun, stopRun } from "../agent/active-run.ts"
 import { keepLastGood, onConfigChange, refreshConfig } from "../config/config.ts"
 import { log } from "../core/log.ts"
 import { createWorkspaces } from "../sessions/workspaces.ts"
@@ -35,7 +35,7 @@ export async function runServer(port: number, token: string): Promise<number> {
     process.on(fault, reason => {
       const error = reason instanceof Error ? reason : new Error(String(reason))
       log.error(`${fault}: ${error.stack}`)
-      const run = runAtWork.getStore()
+      const run = currentRun.getStore()
       if (run) stopRun(run, error)
     })
   }

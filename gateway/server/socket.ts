@@ -44,10 +44,10 @@ function findRefusal({ url, headers: { origin } }: IncomingMessage) {
 
 function open(connection: Connection) {
   const { socket, nonce } = connection
-  const tooLate = setTimeout(() => connection.client || socket.terminate(), handshakeLimitMs)
+  const handshakeTimer = setTimeout(() => connection.client || socket.terminate(), handshakeLimitMs)
   socket.on("error", error => log.info(`A connection failed: ${error.message}`))
   socket.on("close", () => {
-    clearTimeout(tooLate)
+    clearTimeout(handshakeTimer)
     removeClient(connection)
   })
   socket.on("message", (data, isBinary) => {

@@ -9,9 +9,9 @@ const truncationReasons: unknown[] = ["length", "aborted", "error"]
  */
 export function continuesTruncatedText(
   records: readonly TranscriptRecord[],
-  place = records.length,
+  position = records.length,
 ): boolean {
-  for (let index = place - 1; index >= 0; index--) {
+  for (let index = position - 1; index >= 0; index--) {
     const record = records[index]!
     if (record.type !== "message" || !record.message || isNotice(record.message)) continue
     const { message } = record

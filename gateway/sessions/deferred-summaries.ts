@@ -9,7 +9,7 @@ const writeDelayMs = 1000
  * write-behind cache): after some years, the index is a long file. What is lost in a crash is rebuilt from the
  * transcripts.
  */
-export function summarise(path: string, sessionKey: string, summary: Summary) {
+export function updateSummary(path: string, sessionKey: string, summary: Summary) {
   const { index, unsaved } = loadIndex(path)
   unsaved[sessionKey] = { ...unsaved[sessionKey], ...summary }
   addSummary(index, sessionKey, summary)

@@ -28,7 +28,7 @@ function asSent({ message, prompt }: MessageRecord): Message {
 /** Truncates the longest texts to the same length, so that short ones stay whole. */
 export function shorten(messages: Message[], maxChars: number): Message[] {
   const lengths = messages.flatMap(message => message.content.map(block => textOf(block).length))
-  const longest = longestAllowed(lengths, maxChars)
+  const longest = maxTextLength(lengths, maxChars)
   if (longest === Infinity) return messages
   const cut = <T extends Message["content"][number]>(block: T): T => {
     const text = textOf(block)
@@ -45,7 +45,7 @@ function textOf(block: Message["content"][number]) {
 }
 
 /** Returns the length to which texts must be truncated for the sum to fit, or Infinity if all of them fit. */
-function longestAllowed(lengths: number[], most: number): number {
+function maxTextLength(lengths: number[], most: number): number {
   let left = most
   const ascending = lengths.toSorted((one, other) => one - other)
   for (const [index, length] of ascending.entries()) {

@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from "node:fs"
 import { dirname } from "node:path"
 import { parseObject } from "../config/parse.ts"
-import { readText } from "../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../core/files/edit-json-file.ts"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import type { SessionEntry } from "./index-file.ts"
 import { missedSummaries } from "./missed-summaries.ts"
@@ -30,7 +30,7 @@ export function loadIndex(path: string): CachedIndex {
     const version = versionOf(path)
     const last = cachedIndexes.get(path)
     if (version && last?.version === version) return last
-    const text = readText(path)
+    const text = readTextIfExists(path)
     // The gateway has written the file itself.
     if (text !== undefined && last?.text === text) return Object.assign(last, { version })
     const index = parse(text)

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
 import { statePath } from "../core/paths.ts"
-import { summarise } from "./deferred-summaries.ts"
+import { updateSummary } from "./deferred-summaries.ts"
 import { editIndex, entryIn, type Index, loadIndex } from "./index-cache.ts"
 import { parseSessionKey } from "./session-key.ts"
 import type { Summary } from "./summary.ts"
@@ -55,7 +55,7 @@ export const changeEntry = (sessionKey: string, fields: Partial<SessionEntry>): 
 
 /** Updates the fields that can be rebuilt from the transcript, so the file can follow later. */
 export const changeSummary = (sessionKey: string, summary: Summary) =>
-  summarise(indexOf(sessionKey), sessionKey, summary)
+  updateSummary(indexOf(sessionKey), sessionKey, summary)
 
 /** Returns a session's entry. Creates it if it is missing, and adds an unlisted one to the list. */
 export function ensureEntry(sessionKey: string, fields: Partial<SessionEntry> = {}): SessionEntry {

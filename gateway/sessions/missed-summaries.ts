@@ -20,14 +20,14 @@ const maxMissed = 20
  * Returns the summaries of transcripts that are newer than the index, since the last program was killed before it wrote
  * them.
  */
-export function missedSummaries(list: string, index: Readonly<Index>): Record<string, Summary> {
-  const folder = dirname(list)
-  const listedAt = changeOf(list)
+export function missedSummaries(indexPath: string, index: Readonly<Index>): Record<string, Summary> {
+  const folder = dirname(indexPath)
+  const indexModifiedAt = modifiedAt(indexPath)
   const newer = Object.entries(index).flatMap(([key, entry]) => {
     if (typeof entry?.sessionId !== "string") return []
     const path = transcriptOf(folder, entry)
-    const changedAt = changeOf(path)
-    return changedAt >= listedAt - toleranceMs && changedAt > (entry.updatedAt || 0)
+    const changedAt = modifiedAt(path)
+    return changedAt >= indexModifiedAt - toleranceMs && changedAt > (entry.updatedAt || 0)
       ? [{ key, entry, path, changedAt }]
       : []
   })
@@ -44,7 +44,7 @@ export function missedSummaries(list: string, index: Readonly<Index>): Record<st
   return Object.fromEntries(found)
 }
 
-function changeOf(path: string): number {
+function modifiedAt(path: string): number {
   try {
     return Math.floor(statSync(path).mtimeMs)
   } catch {

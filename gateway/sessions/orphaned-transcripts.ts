@@ -1,6 +1,6 @@
 import { readdirSync, statSync } from "node:fs"
 import { join } from "node:path"
-import { chatsOfRuns } from "../agent/runs-table.ts"
+import { sessionsByRunId } from "../agent/runs-table.ts"
 import { log } from "../core/log.ts"
 import type { Index } from "./index-cache.ts"
 import { recordedIds } from "./session-folders.ts"
@@ -15,7 +15,7 @@ export function orphanedEntries(folder: string, entries: Index): Index {
   try {
     const listed = new Set(Object.values(entries).map(entry => entry?.sessionId))
     const keys = new Map([...recordedIds()].map(([key, sessionId]) => [sessionId, key]))
-    const runs = chatsOfRuns()
+    const runs = sessionsByRunId()
     const found = readdirSync(folder).flatMap(sessionFile => {
       const [, sessionId] = /^([^.]+)\.jsonl$/.exec(sessionFile) ?? []
       if (!sessionId || listed.has(sessionId)) return []

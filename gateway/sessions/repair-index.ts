@@ -1,6 +1,6 @@
 import { existsSync, renameSync } from "node:fs"
 import { dirname } from "node:path"
-import { readText } from "../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../core/files/edit-json-file.ts"
 import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { log } from "../core/log.ts"
 import type { Index } from "./index-cache.ts"
@@ -13,21 +13,21 @@ import { transcriptOf } from "./transcript-file.ts"
  * rebuilt from transcripts. A corrupt file is kept under another name.
  */
 export function repairIndex(path: string, last: Index = {}) {
-  const damaged = readText(path)
+  const oldText = readTextIfExists(path)
   const entries =
-    damaged === undefined ? last : { ...withTranscript(dirname(path), last), ...parseIntactEntries(damaged) }
+    oldText === undefined ? last : { ...withTranscript(dirname(path), last), ...parseIntactEntries(oldText) }
   const index = { ...orphanedEntries(dirname(path), entries), ...entries }
   const aside = `${path}.broken-${Date.now()}`
   // Renamed only when the new file is on disk: a full disk may have corrupted the old one.
   const isWritten = writeFileAtomic(path, JSON.stringify(index, null, 2), () => {
-    if (damaged === undefined) return !existsSync(path)
+    if (oldText === undefined) return !existsSync(path)
     renameSync(path, aside)
     return true
   })
   if (!isWritten) return
   const count = `${Object.keys(index).length} chats were saved`
   log.error(
-    damaged === undefined
+    oldText === undefined
       ? `${path} was missing: ${count}`
       : `${path} was corrupt: ${count}, the old file is ${aside}`,
   )

@@ -46,14 +46,14 @@ export const recordedFolders = (sessionKey?: string) =>
   new Map([...recorded("cwd", sessionKey)].map(([key, folder]) => [key, relocateToHome(folder)]))
 
 /** Finds "/home/anna" and "workspace-poet/site" in "/home/anna/.brantlix/workspace-poet/site". */
-const agentsFolder = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
+const agentFolderPattern = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
 
 /**
  * Corrects the path of an agent's folder after the user's home was renamed or copied: the agents' folders have moved
  * along with it.
  */
 function relocateToHome(folder: string): string {
-  const [, , name] = agentsFolder.exec(folder) ?? []
+  const [, , name] = agentFolderPattern.exec(folder) ?? []
   return name && (existsSync(homePath(name)) || !existsSync(folder)) ? homePath(name) : folder
 }
 
@@ -64,7 +64,9 @@ function relocateToHome(folder: string): string {
  */
 export function updateRenamedHome() {
   const home = homedir()
-  const homes = new Set([...recorded("cwd").values()].map(folder => agentsFolder.exec(folder)?.[1] ?? home))
+  const homes = new Set(
+    [...recorded("cwd").values()].map(folder => agentFolderPattern.exec(folder)?.[1] ?? home),
+  )
   for (const former of homes) {
     if (former === home || dirname(former) !== dirname(home) || existsSync(former)) continue
     withDatabase(database =>

@@ -15,16 +15,16 @@ const seamSize = 1024
  */
 type CachedTranscript = { inode: number; end: number; seam: Buffer; records: TranscriptRecord[] }
 
-const nothing = () => ({ inode: 0, end: 0, seam: Buffer.alloc(0), records: [] })
+const emptyTranscript = () => ({ inode: 0, end: 0, seam: Buffer.alloc(0), records: [] })
 
 /** By path. The garbage collector can remove all that aren't in `held`. */
 const cachedTranscripts = new Map<string, WeakRef<CachedTranscript>>()
 const held = new Set<{ reading: CachedTranscript }>()
 
-function readingOf(path: string): CachedTranscript {
+function cachedTranscriptOf(path: string): CachedTranscript {
   const known = cachedTranscripts.get(path)?.deref()
   if (known) return known
-  const reading = nothing()
+  const reading = emptyTranscript()
   cachedTranscripts.set(path, new WeakRef(reading))
   return reading
 }
@@ -37,7 +37,7 @@ export function transcriptOf(folder: string, { sessionId, sessionFile }: Session
 
 /** Returns all records of a transcript, or [] if the file is missing. */
 export function recordsOf(path: string): readonly TranscriptRecord[] {
-  const reading = readingOf(path)
+  const reading = cachedTranscriptOf(path)
   let rest: string | undefined
   do rest = readNextPiece(path, reading)
   while (rest === undefined)
@@ -59,21 +59,21 @@ export function readableRecordsOf(path: string): readonly TranscriptRecord[] {
  * is called.
  */
 export async function holdRecordsOf(path: string): Promise<() => void> {
-  const hold = { reading: readingOf(path) }
-  const letGo = () => void held.delete(hold)
+  const hold = { reading: cachedTranscriptOf(path) }
+  const release = () => void held.delete(hold)
   held.add(hold)
   try {
     while (readNextPiece(path, hold.reading) === undefined) await setImmediate()
-    return letGo
+    return release
   } catch (error) {
-    letGo()
+    release()
     throw error
   }
 }
 
 /** Whether the unread part is short enough to be read in one piece. */
 export const isQuicklyReadable = (path: string): boolean =>
-  (statSync(path, { throwIfNoEntry: false })?.size ?? 0) - readingOf(path).end <= maxPieceBytes
+  (statSync(path, { throwIfNoEntry: false })?.size ?? 0) - cachedTranscriptOf(path).end <= maxPieceBytes
 
 /**
  * Reads the next piece. Returns undefined if there is more to read, otherwise the text after the last complete line.
@@ -81,14 +81,14 @@ export const isQuicklyReadable = (path: string): boolean =>
 function readNextPiece(path: string, reading: CachedTranscript): string | undefined {
   const file = openIfThere(path)
   if (file === undefined) {
-    Object.assign(reading, nothing())
+    Object.assign(reading, emptyTranscript())
     return ""
   }
   try {
     const { ino, size } = fstatSync(file)
     const { inode, end, seam } = reading
     const isOnlyLonger = ino === inode && end <= size && bytesOf(file, end - seam.length, end).equals(seam)
-    if (!isOnlyLonger) Object.assign(reading, nothing(), { inode: ino })
+    if (!isOnlyLonger) Object.assign(reading, emptyTranscript(), { inode: ino })
     return takeLines(file, size, reading)
   } finally {
     closeSync(file)

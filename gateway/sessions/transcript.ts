@@ -128,11 +128,11 @@ export async function holdRecords(sessionKey: string): Promise<() => void> {
 
 /** Loads a session's records, of which there can be many, and then calls `work`. */
 export async function withRecords<T>(sessionKey: string, work: () => T | Promise<T>): Promise<T> {
-  const letGo = await holdRecords(sessionKey)
+  const release = await holdRecords(sessionKey)
   try {
     return await work()
   } finally {
-    letGo()
+    release()
   }
 }
 

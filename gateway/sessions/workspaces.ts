@@ -6,7 +6,7 @@ import { realTarget } from "../core/files/real-path.ts"
 import { expandPath } from "../core/paths.ts"
 import { recordedFolder } from "./session-folders.ts"
 import { parseSessionKey } from "./session-key.ts"
-import { checkResponsiveness, isUnresponsive } from "./unreachable-folders.ts"
+import { checkResponsiveness, isUnresponsive } from "./unresponsive-folders.ts"
 
 const defaultWorkspace = "~/.brantlix/workspace"
 

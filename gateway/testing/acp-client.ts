@@ -7,7 +7,7 @@ import {
   type RequestPermissionRequest,
   type SessionUpdate,
 } from "@agentclientprotocol/sdk"
-import { entry, runCommand } from "./command-line.ts"
+import { gatewayEntry, runCommand } from "./command-line.ts"
 
 /**
  * Starts the gateway's ACP mode and connects to it, as the application does. `answer` returns the id of the option to
@@ -17,7 +17,7 @@ export async function startAcp(
   home: string,
   answer: (question: RequestPermissionRequest) => string | Promise<string> = () => "reject",
 ) {
-  const child = fork(entry, ["acp"], {
+  const child = fork(gatewayEntry, ["acp"], {
     env: { ...process.env, HOME: home },
     stdio: ["pipe", "pipe", "inherit", "ipc"],
     execArgv: [],

@@ -3,7 +3,7 @@ import { startGateway, type TestGateway } from "./gateway.ts"
 import { startProvider } from "./provider.ts"
 
 /** The session key that these helpers use. */
-export const chat = "agent:main:session-1"
+export const chatKey = "agent:main:session-1"
 const running: { remove?: () => Promise<void>; close?: () => void }[] = []
 
 afterEach(async () => {
@@ -46,8 +46,8 @@ export async function startWithProvider(
 
 let count = 0
 
-/** Sends a prompt with `chat.send`, as the chat page does, and waits for the end of its run. */
-export async function send(gateway: TestGateway, text: string, sessionKey = chat) {
+/** Sends a prompt with `chatKey.send`, as the chat page does, and waits for the end of its run. */
+export async function send(gateway: TestGateway, text: string, sessionKey = chatKey) {
   const id = `message-${++count}`
   await gateway.call("chat.send", { sessionKey, message: text, idempotencyKey: id, deliver: false })
   await ended(gateway, id)
@@ -62,13 +62,13 @@ export const ended = (gateway: TestGateway, runId: string) =>
 
 /** Sends a prompt with `acp.prompt`, as the ACP page does: its run can ask for permission. */
 export async function prompt(gateway: TestGateway, text: string, messageId = `message-${++count}`) {
-  await gateway.call("acp.create", { sessionKey: chat, cwd: gateway.home })
-  return gateway.call("acp.prompt", { sessionKey: chat, messageId, prompt: [{ type: "text", text }] })
+  await gateway.call("acp.create", { sessionKey: chatKey, cwd: gateway.home })
+  return gateway.call("acp.prompt", { sessionKey: chatKey, messageId, prompt: [{ type: "text", text }] })
 }
 
 export const messages = (gateway: TestGateway) =>
   gateway
-    .transcript(chat)
+    .transcript(chatKey)
     .map(record => record.message)
     .filter(Boolean)
 export const lastText = (gateway: TestGateway) => messages(gateway).at(-1).content.at(-1)?.text

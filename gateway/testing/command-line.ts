@@ -2,12 +2,12 @@ import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { fileURLToPath } from "node:url"
 
-export const entry = fileURLToPath(new URL("../brantlix.mjs", import.meta.url))
+export const gatewayEntry = fileURLToPath(new URL("../brantlix.mjs", import.meta.url))
 
 /** Runs a command of the gateway's command line, and waits for it to exit. */
 export async function runCommand(home: string, ...args: string[]) {
   const env = { ...process.env, HOME: home, BRANTLIX_TEST_CONTROL: `${home}/control.json` }
-  const child = spawn(process.execPath, [entry, ...args], { env })
+  const child = spawn(process.execPath, [gatewayEntry, ...args], { env })
   let stdout = ""
   let stderr = ""
   child.stdout.on("data", chunk => {

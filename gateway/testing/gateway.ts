@@ -5,7 +5,7 @@ import { createRequire } from "node:module"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { entry } from "./command-line.ts"
+import { gatewayEntry } from "./command-line.ts"
 import type { TestControl } from "./control/test-control.ts"
 import { openSocket, type Sent } from "./socket.ts"
 
@@ -51,7 +51,7 @@ export async function startGateway(options: Options = {}) {
     BRANTLIX_TEST_CONTROL: controlFile,
     ...options.env,
   }
-  const child = spawn(node, [entry, "gateway", "--port", "0", "--token", "secret"], {
+  const child = spawn(node, [gatewayEntry, "gateway", "--port", "0", "--token", "secret"], {
     env,
     stdio: ["ignore", "ignore", "pipe"],
   })

@@ -7,7 +7,7 @@ import { refusalOf } from "./refusals/index.ts"
 export { completion } from "./completion.ts"
 
 /** A response to one request. */
-export type Scripted =
+export type ScriptedResponse =
   | { status: number; message: string; headers?: Record<string, string> }
   /** The data of each server-sent event. Then `cut` breaks the connection, and `hang` leaves it open. */
   | { events: object[]; pauseMs?: number; end?: "cut" | "hang" }
@@ -15,14 +15,16 @@ export type Scripted =
   | { says: ReplyPart[] }
 
 // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever was sent
-export type Asked = { url: string; headers: Record<string, unknown>; body: any }
+export type ReceivedRequest = { url: string; headers: Record<string, unknown>; body: any }
 
 /**
  * Starts a fake model provider: an HTTP server that sends the scripted responses in order, and repeats the last one. It
  * rejects what the real services reject.
  */
-export async function startProvider(...script: (Scripted | ((request: Asked) => Scripted))[]) {
-  const requests: Asked[] = []
+export async function startProvider(
+  ...script: (ScriptedResponse | ((request: ReceivedRequest) => ScriptedResponse))[]
+) {
+  const requests: ReceivedRequest[] = []
   const respond = async (request: IncomingMessage, response: ServerResponse) => {
     let text = ""
     for await (const chunk of request) text += chunk
@@ -46,7 +48,7 @@ export async function startProvider(...script: (Scripted | ((request: Asked) => 
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
     /** Replaces the rest of the script. */
-    play: (...next: Scripted[]) => void script.splice(0, script.length, ...next),
+    play: (...next: ScriptedResponse[]) => void script.splice(0, script.length, ...next),
     close() {
       server.closeAllConnections()
       server.close()
@@ -54,7 +56,7 @@ export async function startProvider(...script: (Scripted | ((request: Asked) => 
   }
 }
 
-async function answer(response: ServerResponse, scripted: Exclude<Scripted, { says: ReplyPart[] }>) {
+async function answer(response: ServerResponse, scripted: Exclude<ScriptedResponse, { says: ReplyPart[] }>) {
   if ("status" in scripted) {
     const { status, message, headers } = scripted
     response.writeHead(status, { "content-type": "application/json", ...headers })

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync } from "node:fs"
 import { z } from "zod"
 import { parsePatch } from "./patch-grammar.ts"
 import { type Files, planPatch } from "./patch-plan.ts"
-import { storableText, unreadable } from "./replaced-text.ts"
+import { storableText, unreadableReason } from "./replaced-text.ts"
 import { type SeenFiles, seenFile } from "./seen-files.ts"
 import { modeOf, readText, requireWritable, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
@@ -34,7 +34,7 @@ export const applyPatch = defineTool({
   writes: true,
   check({ input }, context) {
     const { replaced } = planPatch(parsePatch(input), context)
-    return [...replaced.values()].includes(undefined) ? unreadable : undefined
+    return [...replaced.values()].includes(undefined) ? unreadableReason : undefined
   },
   async run({ input }, context) {
     const hunks = parsePatch(input)

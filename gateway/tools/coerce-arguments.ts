@@ -28,13 +28,13 @@ export function coerceInput(tool: Tool | undefined, given: Record<string, unknow
     const [key, ...above] = issue.path.toReversed() as string[]
     const place = above.reduceRight<unknown>((value, name) => Object(value)[name], input)
     const owner = Object(place) as Record<string, unknown>
-    const value = read(owner[key!])
+    const value = parseIfJson(owner[key!])
     if (value !== undefined) owner[key!] = issue.expected === "array" ? [value].flat() : value
   }
   return tool.input.safeParse(input).success ? input : given
 }
 
-function read(value: unknown): unknown {
+function parseIfJson(value: unknown): unknown {
   try {
     return typeof value === "string" ? JSON.parse(value) : value
   } catch {

@@ -128,9 +128,9 @@ function runCommand(
     })
     child.once("exit", (code, signal) => {
       // A process that the command has left in the background can keep the output open for ever.
-      const patience = setTimeout(finish, 300, code, signal)
+      const closeTimer = setTimeout(finish, 300, code, signal)
       child.once("close", () => {
-        clearTimeout(patience)
+        clearTimeout(closeTimer)
         finish(code, signal)
       })
     })

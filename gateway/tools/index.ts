@@ -29,7 +29,7 @@ export const toolNames = (origin: RunOrigin) => offered(origin).map(tool => tool
  * Returns the declarations of the tools for runs of this origin. Kept short: each request contains them, and some
  * models have small context windows.
  */
-export function declarations(origin: RunOrigin): ToolDeclaration[] {
+export function toolDeclarations(origin: RunOrigin): ToolDeclaration[] {
   return offered(origin).map(({ name, description, input }) => {
     if (!schemas.has(input)) schemas.set(input, schemaOf(input))
     return { name, description, inputSchema: schemas.get(input)! }

@@ -50,8 +50,8 @@ function namesIn(folder: string): string[] {
 }
 
 export function isInside(folder: string, path: string): boolean {
-  const way = relative(realTarget(folder), realTarget(path))
-  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+  const relativePath = relative(realTarget(folder), realTarget(path))
+  return relativePath !== ".." && !relativePath.startsWith(`..${sep}`) && !isAbsolute(relativePath)
 }
 
 /** Returns `folder` or the closest one above it that has an entry with this name. */

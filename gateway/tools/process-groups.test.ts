@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { expect, onTestFinished, test } from "vitest"
-import { chat, start } from "../testing/chat.ts"
+import { chatKey, start } from "../testing/chat.ts"
 import { toolContext } from "../testing/tool-context.ts"
 import { exec } from "./exec.ts"
 import { endAllGroups, startGroup } from "./process-groups.ts"
@@ -30,7 +30,7 @@ test.runIf(process.platform === "linux").each(["SIGTERM", "SIGKILL"] as const)(
       turns: [[{ tool: { name: "exec", input: { command } } }, { text: "Started" }]],
       env: { PATH: `${programs}:${process.env.PATH}` },
     })
-    await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "1" })
+    await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "1" })
     await gateway.event("agent", ({ stream }) => stream === "assistant")
     const [left, users] = ["left", "users"].map(name =>
       Number(readFileSync(gateway.path("workspace", name), "utf8")),

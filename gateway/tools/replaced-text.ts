@@ -5,7 +5,7 @@ import type { ToolContext } from "./tool.ts"
 /** Characters. The longest old text that is stored with the result of a call. */
 const maxStoredLength = 64 * 1024
 
-export const unreadable = "exists already and cannot be read as text"
+export const unreadableReason = "exists already and cannot be read as text"
 
 /**
  * Returns the text that a call would replace, "" if there is no file, or undefined if the file isn't readable text.

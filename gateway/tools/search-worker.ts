@@ -29,7 +29,11 @@ const largeFilesDeadline = Date.now() + 30_000
  * Web pages and books have typographic quotes and spaces ("city’s"). A model writes plain ones ("city's"), and would
  * find nothing.
  */
-const signs: Record<string, string> = { "'": "['‘’]", '"': '["“”„«»]', " ": "[ \\u00a0\\u202f]" }
+const typographicVariants: Record<string, string> = {
+  "'": "['‘’]",
+  '"': '["“”„«»]',
+  " ": "[ \\u00a0\\u202f]",
+}
 
 /**
  * Joins a letter and its accent: names on Macs and texts from some PDFs have "ü" as two characters. Nobody can see
@@ -64,7 +68,7 @@ const truncatedFiles = new Set<string>()
  * drive that doesn't respond.
  */
 const links: string[] = []
-const large: { path: string; name: string }[] = []
+const largeFiles: { path: string; name: string }[] = []
 /** Large files that weren't searched to the end. */
 const unfinished: string[] = []
 
@@ -76,7 +80,7 @@ function compilePattern(text: string): RegExp {
   const flags = text.startsWith("(?i)") ? "i" : ""
   const source = text
     .replace(/^\(\?i\)/, "")
-    .replace(/\\.|\[(?:\\.|[^\]])*\]?|['" ]/gs, part => signs[part] ?? part)
+    .replace(/\\.|\[(?:\\.|[^\]])*\]?|['" ]/gs, part => typographicVariants[part] ?? part)
   try {
     return new RegExp(source, `${flags}u`)
   } catch {
@@ -124,9 +128,9 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
 /** Whether a link leads out of the searched folder. The target of any other link is found at its own path. */
 function leadsOut(link: string): boolean {
   try {
-    const way = relative(root, resolve(dirname(link), readlinkSync(link)))
+    const relativePath = relative(root, resolve(dirname(link), readlinkSync(link)))
     // On Windows, `relative` returns an absolute path for another drive.
-    return way.startsWith("..") || isAbsolute(way)
+    return relativePath.startsWith("..") || isAbsolute(relativePath)
   } catch {
     return false
   }
@@ -139,7 +143,7 @@ function searchFile(path: string, name: string) {
     // Reading a pipe or a device might never end, and neither might some system files whose size is 0.
     if (!info.isFile() || !info.size) return
     if (info.size > maxWholeBytes) {
-      large.push({ path, name })
+      largeFiles.push({ path, name })
       return
     }
     bytes = readFileSync(path)
@@ -218,13 +222,13 @@ function partsAroundMatches(line: string): string[] {
 for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   if (found.length >= maxMatches) break
   // In the form in which the model can pass it to its next tool call.
-  const way = relative(cwd, path)
-  const name = way.startsWith("..") ? path : way
+  const relativePath = relative(cwd, path)
+  const name = relativePath.startsWith("..") ? path : relativePath
   const usualName = toNfc(name)
   if (!wanted || matchesGlob(usualName, wanted) || matchesGlob(usualName, `**/${wanted}`))
     searchFile(path, name)
 }
-for (const { path, name } of large) {
+for (const { path, name } of largeFiles) {
   try {
     searchLarge(path, name)
   } catch {

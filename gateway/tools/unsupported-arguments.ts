@@ -42,9 +42,9 @@ export function unsupportedArguments(tool: string, given: Record<string, unknown
   return Object.entries(given).flatMap(([name, value]) => {
     if (name in known || value === null || value === "" || value === ".") return []
     const plain = `${String(value) === "false" ? "!" : ""}${name.replace(/[^a-z]/gi, "").toLowerCase()}:${value}`
-    const wish = Object.entries(alternatives[tool] ?? {}).find(([names]) =>
+    const alternative = Object.entries(alternatives[tool] ?? {}).find(([names]) =>
       new RegExp(`^(${names})(:|$)`).test(plain),
     )
-    return wish ? `${name}: ${wish[1]}` : []
+    return alternative ? `${name}: ${alternative[1]}` : []
   })
 }

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { chat, prompt, results, send, start, startWithProvider } from "../testing/chat.ts"
+import { chatKey, prompt, results, send, start, startWithProvider } from "../testing/chat.ts"
 import { completion } from "../testing/provider.ts"
 import { toolContext } from "../testing/tool-context.ts"
 import { versionOf } from "./text-file.ts"
@@ -113,7 +113,7 @@ test("a small model is sent a part of a long result, and replaces nothing by it"
   expect(results(gateway).at(-1).content[0].text).toContain("Only a part")
 
   provider.play(...turn)
-  await gateway.call("sessions.patch", { key: chat, model: "acme/of-80000" })
+  await gateway.call("sessions.patch", { key: chatKey, model: "acme/of-80000" })
   await send(gateway, "Go")
   expect(readFileSync(file, "utf8")).toBe("new")
 })
@@ -148,12 +148,12 @@ test("what can't be read is replaced only with the user's word, each time", asyn
     return { tool: { name: "write", input: { path, content: "new" } } }
   })
   gateway.setTurns([[...calls], [...calls]])
-  await gateway.call("acp.create", { sessionKey: chat, cwd: project })
+  await gateway.call("acp.create", { sessionKey: chatKey, cwd: project })
   await send(gateway, "Go")
   for (const { content } of results(gateway)) expect(content[0].text).toMatch(/^Not allowed: .+ as text$/)
 
   const text = [{ type: "text", text: "Go" }]
-  const answered = gateway.call("acp.prompt", { sessionKey: chat, messageId: "m", prompt: text })
+  const answered = gateway.call("acp.prompt", { sessionKey: chatKey, messageId: "m", prompt: text })
   for (const [index, optionId] of ["reject", "allow"].entries()) {
     const question = () => gateway.events.filter(({ event }) => event === "acp.question")[index]?.payload
     const { questionId, toolCall, options } = await gateway.until(question)

@@ -3,7 +3,7 @@ import { z } from "zod"
 import { byteOrderMark } from "./decode-text.ts"
 import { resolvePath } from "./paths.ts"
 import { rejectPlaceholders } from "./placeholder-comments.ts"
-import { replacedText, storableText, unreadable, withFormatOf } from "./replaced-text.ts"
+import { replacedText, storableText, unreadableReason, withFormatOf } from "./replaced-text.ts"
 import { seenFile } from "./seen-files.ts"
 import { saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
@@ -26,7 +26,7 @@ export const write = defineTool({
   check({ path, content }, context) {
     const before = replacedText(resolvePath(path, context.cwd), context)
     if (before) rejectPlaceholders(before, content)
-    return before === undefined ? unreadable : undefined
+    return before === undefined ? unreadableReason : undefined
   },
   async run({ path, content }, context) {
     const file = resolvePath(path, context.cwd)

@@ -1,7 +1,7 @@
 import { isPlainObject } from "../core/plain-object.ts"
 import { type AcpTraceInput, appendAcpTrace } from "./trace-ring.ts"
 
-const mediaDetails = [
+const allowedMediaDetails = [
   "source",
   "reason",
   "candidateCount",
@@ -39,7 +39,7 @@ function normalizeRendererTrace(payload: unknown): AcpTraceInput | null {
     ...(sessionKey && { sessionKey }),
     ...(Number.isFinite(generation) && { generation: generation as number }),
     ...(details !== undefined && {
-      details: event.startsWith("brantlix-media:") ? onlyMedia(details) : details,
+      details: event.startsWith("brantlix-media:") ? pickMediaDetails(details) : details,
     }),
   }
 }
@@ -49,7 +49,7 @@ function textUpTo(value: unknown, length: number): string | undefined {
 }
 
 /** Keeps file names and paths out of the trace. */
-function onlyMedia(details: unknown): unknown {
+function pickMediaDetails(details: unknown): unknown {
   if (!isPlainObject(details)) return details
-  return Object.fromEntries(Object.entries(details).filter(([name]) => mediaDetails.includes(name)))
+  return Object.fromEntries(Object.entries(details).filter(([name]) => allowedMediaDetails.includes(name)))
 }

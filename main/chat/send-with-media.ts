@@ -79,7 +79,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
   const attachments: Attachment[] = []
   const fileRefs: string[] = []
   const isImage = ({ mimeType }: ChatMediaItem) => inlineImageTypes.has(mimeType)
-  const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isImage)))
+  const withContent = mode === "native" && (await fitIntoMessage(media.filter(isImage)))
   for (const item of media) {
     const { filePath, fileName, mimeType } = item
     // An attached folder isn't a copy, and its network drive may be unreachable.
@@ -94,7 +94,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
       )
       continue
     }
-    if (!holdsBytes) {
+    if (!withContent) {
       attachments.push({ filePath, mimeType, fileName })
       continue
     }

@@ -1,6 +1,6 @@
 /**
- * Returns the value of an environment variable, or `usual` if it is unset or empty. Removes slashes at the end, since
+ * Returns the value of an environment variable, or `fallback` if it is unset or empty. Removes slashes at the end, since
  * most values are URLs.
  */
-export const envSetting = (variable: string, usual: string): string =>
-  process.env[variable]?.trim().replace(/\/+$/, "") || usual
+export const envSetting = (variable: string, fallback: string): string =>
+  process.env[variable]?.trim().replace(/\/+$/, "") || fallback

@@ -1,7 +1,7 @@
 import { appendFile, appendFileSync } from "node:fs"
 
 const flushThreshold = 20
-const flushDelay = 500
+const flushDelayMs = 500
 
 /** Logs contain paths and errors, which other users must not read. */
 export const ownerOnly = { mode: 0o600 }
@@ -24,7 +24,7 @@ export function openLogFile(path: string): LogFile {
     timer = setTimeout(() => {
       timer = undefined
       flush()
-    }, flushDelay).unref()
+    }, flushDelayMs).unref()
   }
 
   function flush(): void {

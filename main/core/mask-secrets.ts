@@ -7,7 +7,7 @@ const named = String.raw`(?:(?:api|access|secret)[-_ ]?key|token|secret|password
 const pathOrCall = String.raw`[.~]*/|[\w.]*\(`
 
 /** Patterns for secrets, whoever issued them. */
-const lookalikes = [
+const secretPatterns = [
   // OpenAI and others: finds `sk-proj-a1b2c3d4e5`, but not the folder `sk-learn-demo-2024`.
   new RegExp(String.raw`(?<![A-Za-z0-9])sk-(?=[\w-]{0,100}?${random})[\w-]{8,}`, "g"),
   // Google and GitHub.
@@ -22,7 +22,7 @@ const lookalikes = [
 
 /** Masks secrets in a text that may quote a request: providers repeat the key that they reject. */
 export function maskSecrets(text: string): string {
-  const masked = lookalikes.reduce((rest, pattern) => rest.replace(pattern, "[redacted]"), text)
+  const masked = secretPatterns.reduce((rest, pattern) => rest.replace(pattern, "[redacted]"), text)
   const platformKey = getPlatformApiKey()
   return platformKey ? masked.replaceAll(platformKey, "[redacted]") : masked
 }

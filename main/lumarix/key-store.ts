@@ -45,18 +45,18 @@ export const isSignedOut = () => state === "loaded" && current === undefined
 
 /** Throws, and changes nothing, if the key can't be stored. */
 export function savePlatformApiKey(key: string): void {
-  store().write({ apiKey: encryptSecret(key), formerKeys: withCurrent() })
+  store().write({ apiKey: encryptSecret(key), formerKeys: formerAndStoredKeys() })
   setCurrentKey(key)
 }
 
 /** Throws, and changes nothing, if the stored key can't be removed. */
 export function clearPlatformApiKey(): void {
-  store().write({ formerKeys: withCurrent() })
+  store().write({ formerKeys: formerAndStoredKeys() })
   setCurrentKey(undefined)
 }
 
 /** Returns the former keys together with the stored one, which is about to be replaced. */
-function withCurrent(): string[] {
+function formerAndStoredKeys(): string[] {
   const { apiKey, formerKeys = [] } = store().read()
   return apiKey ? [...formerKeys, apiKey] : formerKeys
 }

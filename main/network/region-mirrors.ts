@@ -20,10 +20,10 @@ interface Region {
   timeZone: string
 }
 
-export async function shouldUseRegionMirrors(place: Region = readRegion()): Promise<boolean> {
-  const { locale, timeZone } = place
+export async function shouldUseRegionMirrors(region: Region = readRegion()): Promise<boolean> {
+  const { locale, timeZone } = region
   const shown = `(locale=${locale || "unknown"}, tz=${timeZone || "unknown"})`
-  if (isMirrorRegion(place)) {
+  if (isMirrorRegion(region)) {
     logger.info(`Region optimization enabled via locale/timezone ${shown}`)
     return true
   }

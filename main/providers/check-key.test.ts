@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
-import { type Scripted, startProvider } from "../../gateway/testing/provider.ts"
+import { type ScriptedResponse, startProvider } from "../../gateway/testing/provider.ts"
 import { logger } from "../core/logger.ts"
 import { validateApiKey } from "./check-key.ts"
 
@@ -17,7 +17,7 @@ beforeEach(() => {
   }
 })
 
-const json = (status: number, body: object): Scripted => ({
+const json = (status: number, body: object): ScriptedResponse => ({
   status,
   message: JSON.stringify(body),
   headers: { "content-type": "application/json" },

@@ -2,7 +2,7 @@ import { isHeaderValue } from "../../common/header-value.ts"
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
 import { getProviderAccount } from "./accounts/records.ts"
-import { azureAddress } from "./gateway-files/base-url.ts"
+import { azureBaseUrl } from "./gateway-files/base-url.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
 import { getProviderConfig } from "./vendors.ts"
 
@@ -55,7 +55,7 @@ async function checkKey(
   if (!baseUrl) {
     return { valid: false, error: `Base URL is required for provider "${vendorId}" validation` }
   }
-  const checked = { vendorId, key, baseUrl: azureAddress(withoutSlashes(baseUrl), api) }
+  const checked = { vendorId, key, baseUrl: azureBaseUrl(withoutSlashes(baseUrl), api) }
   const isVendorsOwn = baseUrl === vendor?.baseUrl && api === vendor.api
   if (vendorId === "openrouter" && isVendorsOwn) return checkOpenRouterKey(checked)
   if (api === "anthropic-messages") return checkAnthropicKey(checked)

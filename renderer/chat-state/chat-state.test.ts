@@ -353,7 +353,7 @@ test("a model that fails says why, and the input is free", async () => {
 })
 
 /** Gives the other chat a transcript with this many turns. */
-function written(turns: number) {
+function writeTranscript(turns: number) {
   const transcript = Array.from({ length: turns }, (_, turn) => [
     { id: `u${turn}`, role: "user", content: [{ type: "text", text: `q${turn}` }], timestamp: 1e12 + turn },
     {
@@ -370,7 +370,7 @@ test.each<[what: string, answer: () => unknown]>([
   ["fails", () => new Error("Gateway not connected")],
   ["answers nothing", () => ({ messages: [] })],
 ])("the chat on disk is shown when the gateway %s", async (_what, answer) => {
-  written(1)
+  writeTranscript(1)
   gateway.methods["chat.history"] = answer
   chat().switchSession(other)
   await settled()
@@ -384,7 +384,7 @@ test.each<[what: string, answer: () => unknown]>([
 })
 
 test("a slow gateway shows the chat on disk meanwhile", async () => {
-  written(1)
+  writeTranscript(1)
   gateway.methods["chat.history"] = () => new Promise(() => {})
   chat().switchSession(other)
   await settled()
@@ -395,7 +395,7 @@ test("a slow gateway shows the chat on disk meanwhile", async () => {
 })
 
 test("earlier messages come above, and stay when the chat is loaded again", async () => {
-  written(250)
+  writeTranscript(250)
   chat().switchSession(other)
   await settled()
   expect(chat().hasMoreHistory).toBe(true)

@@ -23,19 +23,19 @@ const idOfCall = ({ toolCallId }: ChatMessage) => toolCallId
 
 const isFilled = (value: unknown) => typeof value === "string" && value.trim() !== ""
 
-function hasFailed(answer: ChatMessage): boolean {
-  if (!isToolResultRole(answer.role)) return false
-  const details = messageFields(answer.details)
-  const status = String(answer.status ?? details.status ?? "")
+function hasFailed(result: ChatMessage): boolean {
+  if (!isToolResultRole(result.role)) return false
+  const details = messageFields(result.details)
+  const status = String(result.status ?? details.status ?? "")
     .trim()
     .toLowerCase()
   return (
     ["error", "failed", "failure"].includes(status) ||
-    answer.isError === true ||
+    result.isError === true ||
     details.isError === true ||
     [
-      answer.errorMessage,
-      answer.error_message,
+      result.errorMessage,
+      result.error_message,
       details.error,
       details.errorMessage,
       details.error_message,

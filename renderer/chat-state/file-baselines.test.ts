@@ -6,7 +6,7 @@ const call = (id: string, path: string): ChatMessage => ({
   role: "assistant",
   content: [{ type: "toolCall", id, name: "write", arguments: { path, content: "new" } }],
 })
-const answer = (toolCallId: string, details: object): ChatMessage => ({
+const result = (toolCallId: string, details: object): ChatMessage => ({
   role: "toolResult",
   toolCallId,
   details,
@@ -15,15 +15,15 @@ const answer = (toolCallId: string, details: object): ChatMessage => ({
 test("a file is compared with what stood there before the turn", () => {
   const messages = attachBaselines([
     call("1", "/a"),
-    answer("1", { modified: 1, before: "old" }),
+    result("1", { modified: 1, before: "old" }),
     call("2", "/a"),
-    answer("2", { modified: 1, before: "between" }),
+    result("2", { modified: 1, before: "between" }),
     call("3", "constructor"),
-    answer("3", { added: 1 }),
+    result("3", { added: 1 }),
     call("4", "film"),
-    answer("4", { modified: 1 }),
+    result("4", { modified: 1 }),
     call("5", "/refused"),
-    answer("5", { status: "failed" }),
+    result("5", { status: "failed" }),
   ])
   expect(baselineOf(messages, "/a")).toEqual({ status: "ok", content: "old" })
   expect(baselineOf(messages, "constructor")).toEqual({ status: "missing" })

@@ -1,5 +1,5 @@
 /** A message of the user that has no reply yet. */
-export interface UnansweredText {
+export interface UnansweredMessage {
   sessionKey: string
   text: string
   /** Milliseconds. */
@@ -16,24 +16,24 @@ export interface SessionHooks {
   /** Whether something is in progress in a session that otherwise looks unused. */
   isInUse?(sessionKey: string): boolean
   /** Returns the unanswered messages, oldest first, including those from before the page was reloaded. */
-  unanswered?(): Promise<readonly UnansweredText[]>
+  unanswered?(): Promise<readonly UnansweredMessage[]>
 }
 
 /** A page is registered while it is shown, a store always. */
 export const sessionHooks = new Set<SessionHooks>()
 
 export async function loadElsewhere(quiet: boolean): Promise<void> {
-  await Promise.all([...sessionHooks].map(loader => loader.load?.(quiet)))
+  await Promise.all([...sessionHooks].map(hooks => hooks.load?.(quiet)))
 }
 
 export function forgetSessionsElsewhere(sessionKeys: readonly string[]): void {
-  for (const loader of sessionHooks) loader.forget?.(sessionKeys)
+  for (const hooks of sessionHooks) hooks.forget?.(sessionKeys)
 }
 
 export const isInUseElsewhere = (sessionKey: string): boolean =>
-  [...sessionHooks].some(loader => loader.isInUse?.(sessionKey))
+  [...sessionHooks].some(hooks => hooks.isInUse?.(sessionKey))
 
-export async function unansweredElsewhere(): Promise<UnansweredText[]> {
-  const texts = await Promise.all([...sessionHooks].map(loader => loader.unanswered?.() ?? []))
+export async function unansweredElsewhere(): Promise<UnansweredMessage[]> {
+  const texts = await Promise.all([...sessionHooks].map(hooks => hooks.unanswered?.() ?? []))
   return texts.flat()
 }

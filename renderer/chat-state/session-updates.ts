@@ -45,8 +45,8 @@ export const transcriptToSessionUpdates = (sessionId: string, messages: readonly
   )
 
 export async function fetchCronSessionHistory(sessionKey: string, limit = 200): Promise<ChatMessage[]> {
-  const answer = (await hostApi.cron.sessionHistory({ sessionKey, limit })) as
+  const response = (await hostApi.cron.sessionHistory({ sessionKey, limit })) as
     | { messages?: unknown }
     | undefined
-  return joinInterruptedReplies(Array.isArray(answer?.messages) ? answer.messages : [])
+  return joinInterruptedReplies(Array.isArray(response?.messages) ? response.messages : [])
 }

@@ -1,6 +1,6 @@
 import { startedTaskId } from "./image-task-ids.ts"
 import { contentBlocksText, messageFields } from "./message-text/content.ts"
-import { isImageAddress } from "./message-text/media-references.ts"
+import { isImageUrl } from "./message-text/media-references.ts"
 import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { isToolResultRole } from "./message-text/visibility.ts"
 import { toMillis } from "./to-millis.ts"
@@ -64,5 +64,5 @@ function holdsImage(message: ChatMessage): boolean {
   const details = messageFields(message.details)
   return [details, messageFields(details.sourceReply)]
     .flatMap(({ mediaUrl, mediaUrls }) => [mediaUrl, mediaUrls].flat())
-    .some(address => typeof address === "string" && isImageAddress(address.trim()))
+    .some(address => typeof address === "string" && isImageUrl(address.trim()))
 }

@@ -11,7 +11,7 @@ const call = (name: string, { id = "1", ...fields }: Partial<ChatMessage> = {}):
   content: [{ type: "toolCall", id, name }],
   ...fields,
 })
-const answer = (text: string, fields = {}): ChatMessage => ({
+const toolResult = (text: string, fields = {}): ChatMessage => ({
   role: "toolResult",
   toolName: "image_generate",
   toolCallId: "1",
@@ -38,32 +38,43 @@ const now = 1_800_000_000_000
 const secondsAgo = (seconds: number) => ({ timestamp: now / 1000 - seconds })
 
 test.each<[string, ChatMessage[], boolean]>([
-  ["just ordered", [call("image_generate"), answer(started)], true],
+  ["just ordered", [call("image_generate"), toolResult(started)], true],
   [
     "ordered three minutes ago",
-    [call("image_generate", secondsAgo(250)), answer(started, secondsAgo(180))],
+    [call("image_generate", secondsAgo(250)), toolResult(started, secondsAgo(180))],
     true,
   ],
-  ["ordered long ago", [call("image_generate", secondsAgo(250)), answer(started, secondsAgo(200))], false],
+  [
+    "ordered long ago",
+    [call("image_generate", secondsAgo(250)), toolResult(started, secondsAgo(200))],
+    false,
+  ],
   [
     "announced, and not there yet",
-    [answer(started), { role: "user", content: "[Inter-session message] sourceSession=image_generate:1" }],
+    [
+      toolResult(started),
+      { role: "user", content: "[Inter-session message] sourceSession=image_generate:1" },
+    ],
     true,
   ],
-  ["there", [call("image_generate"), answer(started), image], false],
-  ["refused", [call("image_generate"), answer("No model", { isError: true })], false],
+  ["there", [call("image_generate"), toolResult(started), image], false],
+  ["refused", [call("image_generate"), toolResult("No model", { isError: true })], false],
   [
     "ordered again after a refusal",
-    [call("image_generate"), answer("No size", { isError: true }), call("image_generate", { id: "2" })],
+    [call("image_generate"), toolResult("No size", { isError: true }), call("image_generate", { id: "2" })],
     true,
   ],
-  ["not made after all", [call("image_generate"), answer(started), says("Soon"), notice("failed")], false],
-  ["announced", [call("image_generate"), answer(started), says("Soon"), notice("ok")], true],
+  [
+    "not made after all",
+    [call("image_generate"), toolResult(started), says("Soon"), notice("failed")],
+    false,
+  ],
+  ["announced", [call("image_generate"), toolResult(started), says("Soon"), notice("ok")], true],
   [
     "sent as a message",
     [
       call("image_generate"),
-      answer("", { toolName: "message", details: { sourceReply: { mediaUrls: ["/a.PNG?1"] } } }),
+      toolResult("", { toolName: "message", details: { sourceReply: { mediaUrls: ["/a.PNG?1"] } } }),
     ],
     false,
   ],

@@ -8,6 +8,6 @@ import { create } from "zustand"
 export const expandedOverrides = create<Record<string, boolean>>()(() => ({}))
 
 export function useExpandedOverride(id: string) {
-  const wish = expandedOverrides(wishes => wishes[id])
-  return [wish, (open: boolean) => expandedOverrides.setState({ [id]: open })] as const
+  const override = expandedOverrides(overrides => overrides[id])
+  return [override, (open: boolean) => expandedOverrides.setState({ [id]: open })] as const
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react"
-import { useInView } from "../ui/use-in-view.ts"
+import { useHasBeenInView } from "../ui/use-has-been-in-view.ts"
 
 interface LazyRowsProps<Item> {
   items: readonly Item[]
@@ -48,7 +48,7 @@ function Group<Item>({
   children,
 }: Omit<LazyRowsProps<Item>, "data-testid"> & { isFirst: boolean }) {
   const group = useRef<HTMLDivElement>(null)
-  const wasSeen = useInView(group, isFirst)
+  const wasSeen = useHasBeenInView(group, isFirst)
   return (
     <div
       ref={group}

@@ -1,17 +1,17 @@
 import i18next from "i18next"
 
 /** The formatter for the last language. Cached, since creating one takes longer than rendering the rest of a card. */
-let format: { language: string; write: Intl.DateTimeFormat } | undefined
+let cached: { language: string; formatter: Intl.DateTimeFormat } | undefined
 
 /** Returns day and time in the user's language, or undefined if the date is invalid. */
 export function formatTime(time: Date): string | undefined {
   if (Number.isNaN(time.getTime())) return undefined
   const { language } = i18next
-  if (format?.language !== language) {
-    format = {
+  if (cached?.language !== language) {
+    cached = {
       language,
-      write: new Intl.DateTimeFormat(language, { dateStyle: "medium", timeStyle: "short" }),
+      formatter: new Intl.DateTimeFormat(language, { dateStyle: "medium", timeStyle: "short" }),
     }
   }
-  return format.write.format(time)
+  return cached.formatter.format(time)
 }

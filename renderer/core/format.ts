@@ -4,12 +4,12 @@ import i18next from "i18next"
 export const dateLocale = () => (i18next.language === "en" ? undefined : i18next.language)
 
 /** The formatter for the last language. Cached, since creating one takes longer than rendering the rest of a card. */
-let format: { language: string; write: Intl.RelativeTimeFormat } | undefined
+let cached: { language: string; formatter: Intl.RelativeTimeFormat } | undefined
 
 function ago(count: number, unit: Intl.RelativeTimeFormatUnit): string {
   const { language } = i18next
-  if (format?.language !== language) format = { language, write: new Intl.RelativeTimeFormat(language) }
-  return format.write.format(-count, unit)
+  if (cached?.language !== language) cached = { language, formatter: new Intl.RelativeTimeFormat(language) }
+  return cached.formatter.format(-count, unit)
 }
 
 /** Returns how long ago something was, in the user's language. After a week, returns the date. */

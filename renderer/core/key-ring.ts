@@ -7,10 +7,10 @@ import type { KeyRingUpdate } from "../../common/host-events.ts"
 export const useKeyRingStore = create(() => ({ isAwaited: false }))
 
 /** Warns the user while the key ring stays locked: stored API keys can't be read, and new ones aren't encrypted. */
-export function handleKeyRingEvent(news: KeyRingUpdate): void {
-  useKeyRingStore.setState({ isAwaited: news === "awaited" })
+export function handleKeyRingEvent(update: KeyRingUpdate): void {
+  useKeyRingStore.setState({ isAwaited: update === "awaited" })
   const id = "key-ring"
-  if (news === "closed")
+  if (update === "closed")
     toast.warning(i18next.t("common:keyRingClosed"), { id, duration: Number.POSITIVE_INFINITY })
   else toast.dismiss(id)
 }

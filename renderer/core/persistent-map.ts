@@ -25,7 +25,7 @@ export function createPersistentMap<Value, Stored>(
     }
   }
   let hasRead = false
-  const isRead = read().then(() => {
+  const whenRead = read().then(() => {
     hasRead = true
   })
 
@@ -37,11 +37,11 @@ export function createPersistentMap<Value, Stored>(
   return {
     values,
     /** Resolves once the stored values have been read. Never rejects. */
-    isRead,
+    whenRead,
     /** To be called after each change. Resolves once the values are on disk, or can't be written. */
     save: (): Promise<void> =>
       // Immediately if possible, so that other writes of the same moment share the transaction.
-      (hasRead ? write() : isRead.then(write)).catch(error =>
+      (hasRead ? write() : whenRead.then(write)).catch(error =>
         console.warn(`The ${storageKey} could not be stored:`, error),
       ),
   }

@@ -34,7 +34,7 @@ function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
 }
 
 /** Rejects when the database closes: if a full disk is the reason, the browser may emit no event for pending work. */
-async function untilClosed<Result>(opened: IDBDatabase, work: Promise<Result>): Promise<Result> {
+async function rejectIfClosed<Result>(opened: IDBDatabase, work: Promise<Result>): Promise<Result> {
   const closed = Promise.withResolvers<never>()
   const giveUp = () => closed.reject(new Error("The browser has closed its database. Is the disk full?"))
   opened.addEventListener("close", giveUp)
@@ -47,7 +47,7 @@ async function untilClosed<Result>(opened: IDBDatabase, work: Promise<Result>): 
 
 export async function readPersistent(key: string): Promise<unknown> {
   database ??= await open()
-  return untilClosed(database, resultOf(database.transaction(storeName).objectStore(storeName).get(key)))
+  return rejectIfClosed(database, resultOf(database.transaction(storeName).objectStore(storeName).get(key)))
 }
 
 let pendingWrites = new Map<string, unknown>()
@@ -84,7 +84,7 @@ async function writeAll(): Promise<void> {
   unflushedSince ??= Date.now()
   clearTimeout(flushTimer)
   flushTimer = setTimeout(flush, Math.min(flushDelayMs, unflushedSince + maxFlushDelayMs - Date.now()))
-  await untilClosed(database, written)
+  await rejectIfClosed(database, written)
 }
 
 const flushDelayMs = 1000

@@ -1,5 +1,5 @@
 import "../styles.css"
-import "./composer-answers.ts"
+import "./composer-services.ts"
 import { StrictMode, useLayoutEffect, useState } from "react"
 import { createRoot } from "react-dom/client"
 import { useChatStore } from "../chat-state/store.ts"

@@ -3,15 +3,15 @@ import type { HostService } from "../../common/host-api.ts"
 import { fakeSignIns } from "./fake-sign-ins.ts"
 import { fakeUsage } from "./fake-usage.ts"
 import { fakeWallet } from "./fake-wallet.ts"
-import type { PlatformRows } from "./platform-rows.ts"
+import type { PlatformHandlers } from "./platform-handlers.ts"
 import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates the LumarixAI platform, as far as the pages use it. With "?account=out" in the page's URL, nobody is signed
  * in, and with "?account=none", the platform has no URL.
  */
-const start = urlOptions.get("account")
-let saved = start === null
+const accountOption = urlOptions.get("account")
+let saved = accountOption === null
 
 const info: PlatformUserInfo = {
   userId: 1042,
@@ -22,7 +22,7 @@ const info: PlatformUserInfo = {
   roles: ["master"],
 }
 
-async function answerFrom(rows: PlatformRows, request: PlatformRequest): Promise<PlatformResponse> {
+async function answerFrom(rows: PlatformHandlers, request: PlatformRequest): Promise<PlatformResponse> {
   const { pathname, searchParams } = new URL(request.path, "https://platform.example")
   const name = `${request.method ?? "GET"} ${pathname}`
   const row = rows[name]
@@ -33,7 +33,7 @@ async function answerFrom(rows: PlatformRows, request: PlatformRequest): Promise
 export const fakeAccount: HostService<"apiKey"> = {
   status: () => ({
     saved,
-    hasAddress: start !== "none",
+    hasAddress: accountOption !== "none",
     wechatLoginScript: "https://wechat.example/login.js",
     transferImage: "/fake-transfer.png",
     utcOffset: "",

@@ -1,6 +1,6 @@
 import type { DesktopBridge, EventListener, HostBridge } from "../../common/bridge.ts"
 import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
-import { fakeAnswers } from "./fake-answers.ts"
+import { fakeServices } from "./fake-services.ts"
 import { registerSampleExtension } from "./sample-extension.tsx"
 
 /** Simulates the main process while the page runs in an ordinary browser. */
@@ -19,7 +19,7 @@ export function sendHostEvent<Channel extends PageEventChannel>(
 
 const tessro: HostBridge = {
   async hostInvoke({ id, module, action, payload }) {
-    const actions = (fakeAnswers as Record<string, Record<string, Answer>>)[module]
+    const actions = (fakeServices as Record<string, Record<string, Answer>>)[module]
     const answer = actions && Object.hasOwn(actions, action) ? actions[action] : undefined
     if (!answer) {
       const message = `Unsupported host request: ${module}.${action}`

@@ -2,8 +2,8 @@ import type { AcpSessionUpdateEnvelope } from "../../common/acp-events.ts"
 import type { HostService } from "../../common/host-api.ts"
 import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
 import { sleep } from "../core/sleep.ts"
+import { longChat, sampleTool, sampleUpdates } from "./sample-chats.ts"
 import { sampleTexts, sampleThoughts } from "./sample-texts.ts"
-import { longChat, sampleTool, sampleUpdates } from "./transcripts.ts"
 import { urlOptions } from "./url-options.ts"
 
 /**
@@ -73,7 +73,7 @@ export const fakeChat: Partial<HostService<"chat">> = {
       const content = [{ type: "content", content: { type: "text", text: output } }]
       send({ sessionUpdate: "tool_call_update", toolCallId, status: "completed", content })
     }
-    if (!isStopped()) await ask(sessionKey, turn)
+    if (!isStopped()) await askPermission(sessionKey, turn)
     const text = `${sampleTexts.join("\n\n")}\n\n`.repeat(100)
     const words = text.split(/(?<=\s)/).slice(0, numberOf("words", 300))
     const step = numberOf("step", 3)
@@ -98,7 +98,7 @@ export const fakeChat: Partial<HostService<"chat">> = {
   },
 }
 
-function ask(sessionKey: string, turn: string): Promise<void> {
+function askPermission(sessionKey: string, turn: string): Promise<void> {
   const requestId = `${turn}/question`
   window.sendHostEvent("chat:acp-permission-request", {
     sessionKey,

@@ -7,7 +7,7 @@ import { urlOptions } from "./url-options.ts"
  * With "?gateway=stopped" in the page's URL, the gateway is stopped and can be started. With "?gateway=failing", it
  * fails to start.
  */
-const wish = urlOptions.get("gateway")
+const option = urlOptions.get("gateway")
 
 const port = 18789
 const running: GatewayStatus = {
@@ -19,15 +19,15 @@ const running: GatewayStatus = {
 const error = "The gateway ended with code 1 before it was ready."
 
 let status: GatewayStatus =
-  wish === "stopped"
+  option === "stopped"
     ? { state: "stopped", port }
-    : wish === "failing"
+    : option === "failing"
       ? { state: "error", port, error }
       : running
 
 async function start(): Promise<{ success: true }> {
-  if (wish) await sleep(1000)
-  if (wish === "failing") throw new Error(error)
+  if (option) await sleep(1000)
+  if (option === "failing") throw new Error(error)
   status = running
   return { success: true }
 }

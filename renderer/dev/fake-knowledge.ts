@@ -58,7 +58,7 @@ function find(relPath: string): Note {
   return note
 }
 
-const placeOf = (relPath: string) => ({
+const pathsOf = (relPath: string) => ({
   ...vault,
   relPath: `${localRoot}/${inside(relPath)}`,
   absPath: `${root}/${inside(relPath)}`,
@@ -79,7 +79,7 @@ function readTree(): KnowledgeEntry[] {
       above.children!.push(made)
       return made
     }, local)
-    const { relPath, absPath } = placeOf(path)
+    const { relPath, absPath } = pathsOf(path)
     parent.children!.push({ name, relPath, absPath, isDir: false, size: content.length, ctime, mtime: ctime })
   }
   return [local, folder(cloudRoot, cloudRoot, "")]
@@ -90,7 +90,7 @@ const search = (query: string) =>
     .filter(([path, { content }]) => `${path}\n${content}`.toLowerCase().includes(query.toLowerCase()))
     .slice(0, 50)
     .map(([path, { content, ctime }]) => ({
-      relPath: placeOf(path).relPath,
+      relPath: pathsOf(path).relPath,
       title: noteTitle(content, path),
       excerpt: content.slice(0, 180),
       mtime: ctime,
@@ -102,11 +102,11 @@ export const fakeKnowledge: HostService<"knowledge"> = {
   tree: () => ({ ...vault, entries: readTree() }),
   read(payload) {
     const { content, ctime } = find(payload.relPath)
-    return { ...placeOf(payload.relPath), content, readOnly: false, size: content.length, mtime: ctime }
+    return { ...pathsOf(payload.relPath), content, readOnly: false, size: content.length, mtime: ctime }
   },
   write({ relPath, content }) {
     notes.set(inside(relPath), { ctime: Date.now(), ...notes.get(inside(relPath)), content })
-    return placeOf(relPath)
+    return pathsOf(relPath)
   },
   delete({ relPath }) {
     find(relPath)
@@ -117,7 +117,7 @@ export const fakeKnowledge: HostService<"knowledge"> = {
     if (category.includes("..")) throw new Error("outsideVault")
     const relPath = `${category}/${title.trim().replace(/\s+/g, "-")}.md`
     notes.set(inside(relPath), { content: `# ${title}\n\n${content}\n`, ctime: Date.now() })
-    return placeOf(relPath)
+    return pathsOf(relPath)
   },
   search: ({ query }) => ({ ...vault, results: search(query) }),
   searchAll: ({ queries }) => ({ ...vault, results: queries.map(search) }),

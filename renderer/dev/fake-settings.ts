@@ -19,7 +19,7 @@ const defaults: AppSettings = {
 // Settings survive a reload, as they do in the application.
 let settings: AppSettings = { ...defaults, ...JSON.parse(localStorage.getItem(storageKey) ?? "{}") }
 
-function keep(next: AppSettings): AppSettings {
+function storeSettings(next: AppSettings): AppSettings {
   settings = next
   localStorage.setItem(storageKey, JSON.stringify(settings))
   return settings
@@ -29,9 +29,9 @@ export const fakeSettings: HostService<"settings"> = {
   getAll: () => settings,
   get: ({ key }) => settings[key],
   set({ key, value }) {
-    keep({ ...settings, [key]: value })
+    storeSettings({ ...settings, [key]: value })
     return { success: true }
   },
-  setMany: ({ patch }) => ({ success: true, settings: keep({ ...settings, ...patch }) }),
-  reset: () => ({ success: true, settings: keep(defaults) }),
+  setMany: ({ patch }) => ({ success: true, settings: storeSettings({ ...settings, ...patch }) }),
+  reset: () => ({ success: true, settings: storeSettings(defaults) }),
 }

@@ -1,4 +1,4 @@
-import type { PlatformRows } from "./platform-rows.ts"
+import type { PlatformHandlers } from "./platform-handlers.ts"
 
 /** An image with the text "3 + 4 =". */
 const captcha =
@@ -7,7 +7,7 @@ const captcha =
 const signedIn = { code: 200, data: { apiKey: "sk-fake-platform-key" } }
 
 /** Simulates the platform's sign-ins. The password "wrong" and the code "0000" are rejected. */
-export const fakeSignIns: PlatformRows = {
+export const fakeSignIns: PlatformHandlers = {
   "GET /captchaImage": () => ({
     code: 200,
     captchaEnabled: true,

@@ -29,9 +29,9 @@ let hasPython = true
 
 export const fakeUv: HostService<"uv"> = {
   async installAll() {
-    const wish = urlOptions.get("python")
-    await sleep(wish === "slow" ? 600_000 : 1500)
-    if (wish === "failing") return { success: false, error: installError }
+    const option = urlOptions.get("python")
+    await sleep(option === "slow" ? 600_000 : 1500)
+    if (option === "failing") return { success: false, error: installError }
     hasPython = true
     return { success: true }
   },

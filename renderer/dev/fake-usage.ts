@@ -1,12 +1,12 @@
 import { sleep } from "../core/sleep.ts"
-import type { PlatformRows } from "./platform-rows.ts"
+import type { PlatformHandlers } from "./platform-handlers.ts"
 import { urlOptions } from "./url-options.ts"
 
 /**
  * Simulates a company's account with 26 charges. With "?usage=staff" in the page's URL, it belongs to a staff member,
  * and with "?usage=none", there are no records. The platform is unreachable while the browser is offline.
  */
-const wanted = urlOptions.get("usage")
+const usageOption = urlOptions.get("usage")
 
 const time = (hoursAgo: number) => new Date(Date.now() - hoursAgo * 3_600_000).toLocaleString("sv-SE")
 
@@ -69,16 +69,17 @@ const sources = [
 ]
 
 const pageOf =
-  (all: { createTime?: string; time?: string }[]): PlatformRows[string] =>
+  (all: { createTime?: string; time?: string }[]): PlatformHandlers[string] =>
   ({ query, body }) => {
     const start = query.get("startTime") ?? (body as { startDate?: string })?.startDate ?? ""
-    const rows = wanted === "none" ? [] : all.filter(({ createTime, time = createTime }) => time! >= start)
+    const rows =
+      usageOption === "none" ? [] : all.filter(({ createTime, time = createTime }) => time! >= start)
     const size = Number(query.get("pageSize"))
     const first = (Number(query.get("pageNum")) - 1) * size
     return { code: 200, rows: rows.slice(first, first + size), total: rows.length }
   }
 
-const answers: PlatformRows = {
+const answers: PlatformHandlers = {
   "POST /ai/consumeSource/list": () => ({ code: 200, rows: sources }),
   "GET /system/dict/data/type/sys_openai_chat_model": () => ({
     code: 200,
@@ -88,14 +89,14 @@ const answers: PlatformRows = {
   "GET /ai/vip/consumption/detail": () => ({ code: 200, data: [] }),
   "GET /system/user/getMasterSubUserInfo": () => ({
     code: 200,
-    data: { isMaster: wanted === "staff" ? "0" : "1", currentUser: { userId: 1042 } },
+    data: { isMaster: usageOption === "staff" ? "0" : "1", currentUser: { userId: 1042 } },
   }),
   "POST /ai/order/signRecord": pageOf(signings),
   "POST /ai/order/ormiTokenRecord": pageOf(recharges),
-  "GET /ai/user/allocation/log/list": () => ({ code: 200, data: wanted === "none" ? [] : transfers }),
+  "GET /ai/user/allocation/log/list": () => ({ code: 200, data: usageOption === "none" ? [] : transfers }),
 }
 
-export const fakeUsage: PlatformRows = Object.fromEntries(
+export const fakeUsage: PlatformHandlers = Object.fromEntries(
   Object.entries(answers).map(([name, answer]) => [
     name,
     async request => {

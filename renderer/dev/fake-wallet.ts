@@ -1,4 +1,4 @@
-import type { PlatformRows } from "./platform-rows.ts"
+import type { PlatformHandlers } from "./platform-handlers.ts"
 
 let balance = 1234.5
 
@@ -16,7 +16,7 @@ const tier = (id: number, description: string, actualPrice: string, discountRate
   originalRate: "1",
 })
 
-export const fakeWallet: PlatformRows = {
+export const fakeWallet: PlatformHandlers = {
   "GET /ai/vip/balance": () => ({ code: 200, data: balance }),
   "GET /system/config/configKey/CNY_TO_ORMICOIN": () => ({ code: 200, msg: "10" }),
   "GET /system/config/configKey/sys_minimum_recharge": () => ({ code: 200, msg: "100" }),

@@ -5,7 +5,7 @@ type Content = string | Uint8Array
 
 /** Encrypts a PDF so that no password fits, not even an empty one. */
 const key = "x".repeat(32)
-const lock = `/ID[(a)(a)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(${key})/U(${key})>>`
+const encryption = `/ID[(a)(a)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(${key})/U(${key})>>`
 
 const css = `.pricing {
   display: grid;
@@ -74,7 +74,7 @@ export const sampleFiles: Record<string, () => Content | Promise<Content>> = {
   "problems/damaged.pdf": () => samplePdf(["Lost"]).slice(0, 60),
   "problems/damaged.png": () => "PNG",
   "problems/damaged.xlsx": () => new Uint8Array(3000),
-  "problems/locked.pdf": () => samplePdf(["Secret"]).replace("/Root", `${lock}/Root`),
+  "problems/locked.pdf": () => samplePdf(["Secret"]).replace("/Root", `${encryption}/Root`),
   "problems/program.bin": () => "\0\0",
   "styles/pricing.css": () => css,
   "package.json": () => `{\n  "name": "site-redesign"\n}\n`,

@@ -19,11 +19,11 @@ export function samplePdf(lines: string[]): string {
     ...pages,
   ]
   let text = "%PDF-1.4\n"
-  const places = objects.map((object, index) => {
-    const place = text.length
+  const offsets = objects.map((object, index) => {
+    const offset = text.length
     text += `${index + 1} 0 obj\n${object}\nendobj\n`
-    return `${String(place).padStart(10, "0")} 00000 n \n`
+    return `${String(offset).padStart(10, "0")} 00000 n \n`
   })
-  const table = text.length
-  return `${text}xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join("")}trailer\n<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${table}\n%%EOF`
+  const tableOffset = text.length
+  return `${text}xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${offsets.join("")}trailer\n<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${tableOffset}\n%%EOF`
 }

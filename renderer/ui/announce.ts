@@ -1,7 +1,7 @@
-let area: ShadowRoot | undefined
+let liveRegion: ShadowRoot | undefined
 
 /** Creates the live region, which stays for the life of the page: screen readers only announce what is added to one. */
-function createArea(): ShadowRoot {
+function createLiveRegion(): ShadowRoot {
   const place = document.createElement("div")
   place.ariaLive = "polite"
   place.className = "sr-only"
@@ -15,11 +15,11 @@ function createArea(): ShadowRoot {
  * rows that scroll, it is announced again and again.
  */
 export function announce(text: string): void {
-  area ??= createArea()
+  liveRegion ??= createLiveRegion()
   const line = document.createElement("p")
   line.textContent = text
   // Waits until the element that has just got the focus has been announced.
-  setTimeout(() => area?.append(line), 300)
+  setTimeout(() => liveRegion?.append(line), 300)
   // Somebody who reads on to the end of the page has already heard it.
   setTimeout(() => line.remove(), 1000)
 }

@@ -85,7 +85,7 @@ function htmlOf(range: Range): string {
   const whole = document.implementation.createHTMLDocument().createElement("div")
   whole.append(range.cloneContents())
   const images = [...document.images].filter(image => range.intersectsNode(image))
-  for (const [index, copy] of whole.querySelectorAll("img").entries()) carryImage(copy, images[index]!)
+  for (const [index, copy] of whole.querySelectorAll("img").entries()) setImageSource(copy, images[index]!)
   const { commonAncestorContainer: common } = range
   let around = common instanceof Element ? common : common.parentElement
   const typed = [...whole.querySelectorAll(asTyped), ...(around?.closest(asTyped) ? [whole] : [])]
@@ -95,12 +95,12 @@ function htmlOf(range: Range): string {
     element.append(...whole.childNodes)
     whole.append(element)
   }
-  removeStyles(whole)
+  simplifyHtml(whole)
   return whole.innerHTML
 }
 
 /** Removes what a word processor doesn't need: classes, buttons, and what only serves this page. */
-export function removeStyles(whole: Element): void {
+export function simplifyHtml(whole: Element): void {
   // Word processors omit formulas, so the source replaces them.
   for (const formula of whole.querySelectorAll("math")) formula.replaceWith(sourceOf(formula))
   for (const box of whole.querySelectorAll("input")) box.replaceWith(box.checked ? "☑" : "☐")
@@ -122,15 +122,15 @@ export function removeStyles(whole: Element): void {
 }
 
 /** Sets a copied image's source and size. By default, a word processor would make a photo as large as it has pixels. */
-function carryImage(copy: HTMLImageElement, shown: HTMLImageElement): void {
+function setImageSource(copy: HTMLImageElement, shown: HTMLImageElement): void {
   const { src, dataset, width, height } = shown
   // If the image is out of view, its file may not have been loaded yet.
   copy.src = dataset.file ?? drawingAsPng(shown) ?? portableUrl(src)
   if (width) Object.assign(copy, { width, height })
-  if (isGone(shown)) copy.replaceWith(copy.alt)
+  if (hasFailedToLoad(shown)) copy.replaceWith(copy.alt)
 }
 
-const isGone = ({ complete, naturalWidth, dataset }: HTMLImageElement) =>
+const hasFailedToLoad = ({ complete, naturalWidth, dataset }: HTMLImageElement) =>
   complete && !naturalWidth && !dataset.file
 
 /** Few programs accept SVG. Twice the resolution on the screen is enough for printing. */

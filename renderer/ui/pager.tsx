@@ -5,7 +5,7 @@ export interface PagerProps {
   /** The total number of entries. */
   count: ReactNode
   /** For example "Page 1 of 2". */
-  place: ReactNode
+  position: ReactNode
   previous: string
   next: string
   /** This and `onNext` are undefined if there is no such page. */
@@ -16,7 +16,7 @@ export interface PagerProps {
 }
 
 /** The buttons below a long table that lead from page to page. */
-export function Pager({ count, place, previous, next, onPrevious, onNext, children }: PagerProps) {
+export function Pager({ count, position, previous, next, onPrevious, onNext, children }: PagerProps) {
   return (
     <footer className="flex flex-wrap items-center gap-x-3 gap-y-2 py-[7px] pr-[3px] pl-3.5 text-[13px] text-muted">
       <span className="tabular-nums">{count}</span>
@@ -27,7 +27,7 @@ export function Pager({ count, place, previous, next, onPrevious, onNext, childr
           {previous}
         </Button>
         <span className="tabular-nums" aria-live="polite">
-          {place}
+          {position}
         </span>
         <Button variant="ghost" size="sm" disabled={!onNext} onClick={onNext}>
           {next}

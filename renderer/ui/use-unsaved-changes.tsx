@@ -7,14 +7,14 @@ import { ConfirmDialog } from "./confirm-dialog.tsx"
  * The dialog closes as soon as there is nothing left to lose.
  */
 export function useUnsavedChanges(
-  holdsWork: boolean,
+  hasUnsavedChanges: boolean,
   close: () => void,
 ): [leave: () => void, question: ReactNode] {
   const { t } = useTranslation(["agents", "common"])
   const [isAsking, setAsking] = useState(false)
-  if (isAsking && !holdsWork) setAsking(false)
+  if (isAsking && !hasUnsavedChanges) setAsking(false)
   return [
-    () => (holdsWork ? setAsking(true) : close()),
+    () => (hasUnsavedChanges ? setAsking(true) : close()),
     <ConfirmDialog
       key="question"
       open={isAsking}

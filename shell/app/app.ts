@@ -3,7 +3,7 @@ import { EventEmitter } from "node:events"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import packageFile from "../../package.json" with { type: "json" }
-import { getBrowser, runningBrowser } from "../browser/running.ts"
+import { getBrowser, runningBrowser } from "../browser/running-browser.ts"
 import { switches } from "../browser/switches.ts"
 import { windowClasses } from "../browser/window-classes.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
@@ -14,7 +14,7 @@ import { releaseInstanceLock, takeInstanceLock } from "./instance-lock.ts"
 import { preferredLanguages, systemLocale } from "./languages.ts"
 import { installationFolder, release } from "./release.ts"
 
-const notHere = (what: string) => new Error(`${what} is not supported on this platform.`)
+const notSupported = (what: string) => new Error(`${what} is not supported on this platform.`)
 
 class Application extends EventEmitter<EventsOf<App>> implements App {
   readonly isPackaged = release !== undefined
@@ -49,11 +49,11 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
   }
 
   setAppUserModelId(): void {
-    throw notHere("An application user model id")
+    throw notSupported("An application user model id")
   }
 
   setLoginItemSettings(): void {
-    throw notHere("A login item")
+    throw notSupported("A login item")
   }
 
   requestSingleInstanceLock(): Promise<boolean> {

@@ -24,7 +24,7 @@ export class PageBridge {
   #outbox: PageMessage[] = []
   #sending = false
   /** Set while a slow response is on its way. Settles when the page has it. */
-  #slowAnswer: Promise<void> | undefined
+  #slowResponse: Promise<void> | undefined
   #large = new LargeValues()
   readonly serveLargeValues = this.#large.serve
 
@@ -103,7 +103,7 @@ export class PageBridge {
     const page = this.#page
     // An event after a response is sent in a later call: code that awaits the response must get it first.
     const next = this.#outbox.findIndex(({ kind }, index) => {
-      const isAfterAnswer = index > 0 ? this.#outbox[index - 1]!.kind !== "event" : this.#slowAnswer
+      const isAfterAnswer = index > 0 ? this.#outbox[index - 1]!.kind !== "event" : this.#slowResponse
       return kind === "event" && isAfterAnswer
     })
     const messages = this.#outbox.splice(0, next < 0 ? this.#outbox.length : next)
@@ -126,11 +126,11 @@ export class PageBridge {
     const text = JSON.stringify(messages)
     if (text.length <= maxArgumentLength) return deliverText(page, text)
     if (text.length < slowTextLength || messages[0]!.kind === "event") return this.#deliverLong(page, text)
-    await this.#slowAnswer
-    this.#slowAnswer = this.#deliverLong(page, text)
+    await this.#slowResponse
+    this.#slowResponse = this.#deliverLong(page, text)
       .catch(() => this.#fail(page, messages))
       .finally(() => {
-        this.#slowAnswer = undefined
+        this.#slowResponse = undefined
         this.#flush()
       })
   }

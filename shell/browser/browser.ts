@@ -35,12 +35,12 @@ export class Browser {
 
   #command: BrowserCommand
   #process: ChildProcess
-  #words: () => string
-  #firstPage: string | undefined = randomUUID()
-  #awaited = new Map<string, (page: BrowserPage) => void>()
-  #known = new Set<string>()
+  #readErrorOutput: () => string
+  #firstPageId: string | undefined = randomUUID()
+  #pendingPages = new Map<string, (page: BrowserPage) => void>()
+  #handledPageIds = new Set<string>()
   /** The target ids of all pages that ever appeared, foreign ones included. */
-  #windows = new Set<string>()
+  #seenPageIds = new Set<string>()
   #pages = new Map<string, () => void>()
   /** Whether the process has ended or is about to: it ends with its last window. */
   isEnding = false
@@ -50,13 +50,13 @@ export class Browser {
     this.headless = command.headless
     // With a process group of its own, the browser isn't ended by Ctrl+C in the terminal before the application can do
     // so.
-    this.#process = spawn(command.program, command.browserFlags(startPage(this.#firstPage!, background)), {
+    this.#process = spawn(command.program, command.browserFlags(startPage(this.#firstPageId!, background)), {
       detached: true,
       env: command.env,
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     })
-    this.#words = followErrorOutput(this.#process.stderr!)
-    this.#process.stderr!.on("data", () => this.#endIfForbidden(this.#words()))
+    this.#readErrorOutput = followErrorOutput(this.#process.stderr!)
+    this.#process.stderr!.on("data", () => this.#endIfForbidden(this.#readErrorOutput()))
     this.ended = new Promise(resolve => {
       const end = (crashed: boolean) => {
         this.isEnding = true
@@ -72,8 +72,8 @@ export class Browser {
   async #connect(): Promise<Connection> {
     const connection = await connect(this.#process)
     connection.on("Target.targetCreated", ({ targetInfo }) => {
-      this.#windows.add(targetInfo.targetId)
-      this.#consider(connection, targetInfo)
+      this.#seenPageIds.add(targetInfo.targetId)
+      this.#acceptOrClose(connection, targetInfo)
     })
     connection.on("Target.targetDestroyed", ({ targetId }) => {
       const closed = this.#pages.get(targetId)
@@ -82,8 +82,8 @@ export class Browser {
       this.isEnding = !this.#pages.size
       closed()
     })
-    connection.on("Target.targetInfoChanged", ({ targetInfo }) => this.#consider(connection, targetInfo))
-    connection.on("Fetch.requestPaused", event => this.#considerDocument(connection, event))
+    connection.on("Target.targetInfoChanged", ({ targetInfo }) => this.#acceptOrClose(connection, targetInfo))
+    connection.on("Fetch.requestPaused", event => this.#handleDocumentRequest(connection, event))
     // Requests for the window's own page don't get here: they are answered in that page's session first.
     const patterns = [{ urlPattern: "*", resourceType: "Document" as const }]
     connection.send("Fetch.enable", { patterns }).catch(() => {})
@@ -92,10 +92,10 @@ export class Browser {
 
   /** Opens a window, which shows an empty page at first. */
   async openPage(background = ""): Promise<BrowserPage> {
-    const id = this.#firstPage ?? randomUUID()
-    const page = new Promise<BrowserPage>(resolve => this.#awaited.set(id, resolve))
-    if (this.#firstPage) {
-      this.#firstPage = undefined
+    const id = this.#firstPageId ?? randomUUID()
+    const page = new Promise<BrowserPage>(resolve => this.#pendingPages.set(id, resolve))
+    if (this.#firstPageId) {
+      this.#firstPageId = undefined
       // Only now does the browser report its pages: if it had reported the first one before this call, that would have
       // been closed as a foreign page.
       this.connection
@@ -108,7 +108,7 @@ export class Browser {
     if ("crashed" in opened) {
       // The end of the browser's error output may still be on its way.
       await wait(100)
-      throw startFailure(this.#command, this.#words())
+      throw startFailure(this.#command, this.#readErrorOutput())
     }
     return opened
   }
@@ -124,13 +124,13 @@ export class Browser {
       }).on("error", () => {})
   }
 
-  #consider(connection: Connection, { targetId, type, url }: Protocol.Target.TargetInfo): void {
-    if (type !== "page" || this.#known.has(targetId) || !url || url.startsWith("devtools:")) return
-    this.#known.add(targetId)
+  #acceptOrClose(connection: Connection, { targetId, type, url }: Protocol.Target.TargetInfo): void {
+    if (type !== "page" || this.#handledPageIds.has(targetId) || !url || url.startsWith("devtools:")) return
+    this.#handledPageIds.add(targetId)
     const id = startPageId(url)
-    const resolve = id && this.#awaited.get(id)
+    const resolve = id && this.#pendingPages.get(id)
     if (resolve) {
-      this.#awaited.delete(id)
+      this.#pendingPages.delete(id)
       const closed = new Promise<void>(resolve => this.#pages.set(targetId, resolve))
       connection.createSession({ targetId } as Protocol.Target.TargetInfo).then(
         session => resolve({ targetId, session, closed }),
@@ -145,9 +145,9 @@ export class Browser {
    * Aborts what foreign pages request. A framed page could otherwise send data out in the URL of a new window, even of
    * one that is closed immediately.
    */
-  #considerDocument(connection: Connection, event: Protocol.Fetch.RequestPausedEvent): void {
+  #handleDocumentRequest(connection: Connection, event: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, frameId, request } = event
-    const isForeign = this.#windows.has(frameId) && !this.#pages.has(frameId)
+    const isForeign = this.#seenPageIds.has(frameId) && !this.#pages.has(frameId)
     if (isForeign) this.onForeignPage(request.url, request.headers.Referer ?? "")
     connection
       .send(isForeign ? "Fetch.failRequest" : "Fetch.continueRequest", {
@@ -171,7 +171,7 @@ export class Browser {
   /** Kills a browser that a policy doesn't let the shell control. It would stay open with an empty window. */
   #endIfForbidden(words: string): void {
     if (!isForbidden(words) || this.isEnding) return
-    this.#words = () => words
+    this.#readErrorOutput = () => words
     this.#kill(this.#process.pid!)
   }
 

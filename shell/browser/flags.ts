@@ -34,7 +34,7 @@ const wantedFeatures = [
 ]
 
 /** A URL where nothing listens, for those of the browser's own requests that can't be switched off. */
-const nowhere = "http://127.0.0.1:9"
+const unreachableUrl = "http://127.0.0.1:9"
 
 /** Returns the flags for another window of a browser that already runs with this profile. */
 export function windowFlags({ profile, startPage, isRoot }: WindowFlagOptions): string[] {
@@ -66,8 +66,8 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-background-networking",
     "--disable-client-side-phishing-detection",
     "--disable-component-update",
-    `--component-updater=url-source=${nowhere}`,
-    `--gaia-url=${nowhere}`,
+    `--component-updater=url-source=${unreachableUrl}`,
+    `--gaia-url=${unreachableUrl}`,
     "--disable-default-apps",
     "--disable-domain-reliability",
     "--disable-quic",

@@ -26,7 +26,7 @@ const firstWindow = "_text/html,"
  *   password.
  * - The theme's colour shows until the page is painted, and affects no page.
  */
-const preferences = (isDark: boolean, { left = 10, top = 10 }: Place) => ({
+const preferences = (isDark: boolean, { left = 10, top = 10 }: WindowPosition) => ({
   download: { prompt_for_download: true },
   download_bubble: { partial_view_enabled: false },
   net: { network_prediction_options: 2 },
@@ -70,8 +70,8 @@ function removeSavedPasswords(folder: string): void {
 
 function writePreferences(file: string, isDark: boolean): void {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-  const noted = readPreferences(file)
-  const text = JSON.stringify(merge(noted, preferences(isDark, lastPlace(noted))))
+  const stored = readPreferences(file)
+  const text = JSON.stringify(merge(stored, preferences(isDark, lastPosition(stored))))
   // An atomic write: on a full disk, the old preferences stay intact.
   const temporary = `${file}.tessro`
   try {
@@ -82,13 +82,13 @@ function writePreferences(file: string, isDark: boolean): void {
   }
 }
 
-interface Place {
+interface WindowPosition {
   left?: number
   top?: number
 }
 
 /** Returns where the user has left the window, perhaps on the second screen. */
-const lastPlace = ({ browser }: Tree): Place =>
+const lastPosition = ({ browser }: Tree): WindowPosition =>
   Object(Object(browser).app_window_placement)[firstWindow] ?? {}
 
 /** Returns {} for a new profile, which has no such file, and for the empty one that a full disk leaves. */

@@ -7,12 +7,12 @@ const maxOutputLength = 4000
  * Returns a function that returns the end of the browser's error output: there, the browser says why it can't start.
  */
 export function followErrorOutput(output: Readable): () => string {
-  let words = ""
+  let errorOutput = ""
   output.setEncoding("utf8").on("data", (piece: string) => {
-    words = (words + piece).slice(-maxOutputLength)
+    errorOutput = (errorOutput + piece).slice(-maxOutputLength)
   })
   output.on("error", () => {})
-  return () => words.trim()
+  return () => errorOutput.trim()
 }
 
 const sandboxAdvice =
@@ -33,19 +33,19 @@ export const addressAdvice = (reason: string) =>
  * Whether a policy forbids the shell to control the browser. The browser says so in its error output or, if only its
  * pages are protected, in its response to a command.
  */
-export const isForbidden = (words: string) =>
-  /debugging is disallowed|attachToTarget\): Not allowed/.test(words)
+export const isForbidden = (errorOutput: string) =>
+  /debugging is disallowed|attachToTarget\): Not allowed/.test(errorOutput)
 
 /** The message is for the user. The stack, which only the log shows, also has the browser's error output. */
-export function startFailure({ program, profile }: BrowserCommand, words: string): Error {
+export function startFailure({ program, profile }: BrowserCommand, errorOutput: string): Error {
   // A sandboxed browser can't use its profile or the shell's pipe. Its message then names the lock file or the pipe.
-  const isSandboxed = /SingletonLock|debugging pipe/.test(words)
+  const isSandboxed = /SingletonLock|debugging pipe/.test(errorOutput)
   // In a container, and on Ubuntu if the browser wasn't installed from a package.
-  const lacksSandbox = words.includes("No usable sandbox")
+  const lacksSandbox = errorOutput.includes("No usable sandbox")
   const advice = ` It can't use ${profile}, or can't be spoken to, as a Snap, as a Flatpak or in Firejail. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path, such as /usr/bin/chromium.`
   const error = new Error(
-    `The browser ended before its window was open (${program}).${isSandboxed ? advice : ""}${lacksSandbox ? sandboxAdvice : ""}${isForbidden(words) ? policyAdvice : ""}`,
+    `The browser ended before its window was open (${program}).${isSandboxed ? advice : ""}${lacksSandbox ? sandboxAdvice : ""}${isForbidden(errorOutput) ? policyAdvice : ""}`,
   )
-  error.stack += `\nThe browser's message:\n${words || "none"}`
+  error.stack += `\nThe browser's message:\n${errorOutput || "none"}`
   return error
 }

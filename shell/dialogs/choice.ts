@@ -1,5 +1,5 @@
 import { dirname } from "node:path"
-import type { FileDialogAction, FileDialogMode } from "../page/dialogs/contents.ts"
+import type { FileDialogAction, FileDialogMode } from "../page/dialogs/dialog-messages.ts"
 import { absolutePath, kindOf, withExtension } from "./paths.ts"
 
 export type Choice =

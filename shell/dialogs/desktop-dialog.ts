@@ -15,7 +15,7 @@ import { openPortalDialog, type PortalAnswer } from "./portal-dialog.ts"
 const startTimeoutMs = 4000
 
 let isUsable = true
-let closeOpenOne = () => {}
+let closeOpenDialog = () => {}
 
 /**
  * Shows the desktop's own file dialog. Returns the chosen paths, or an empty list if the user cancels. Returns
@@ -25,15 +25,15 @@ export async function showDesktopDialog(options: FileDialogOptions): Promise<str
   // A browser without a display, as in tests, has no user who would see the desktop's dialog.
   if (!isUsable || !hasDisplay(process.env)) return undefined
   // The page isn't blocked meanwhile. So a dialog that got lost behind other windows is replaced by the next one.
-  closeOpenOne()
+  closeOpenDialog()
   const { promise: replaced, resolve: replace } = Promise.withResolvers<PortalAnswer>()
-  closeOpenOne = () => replace({ status: 1, uris: [] })
+  closeOpenDialog = () => replace({ status: 1, uris: [] })
   const connecting = connectSessionBus()
   try {
     const answer = await Promise.race([replaced, ask(connecting, options)])
     if (!answer) return undefined
     const paths = await Promise.all(answer.uris.map(localPath))
-    return options.mode === "save" ? paths.map(path => complete(path, options, answer.filter)) : paths
+    return options.mode === "save" ? paths.map(path => addExtension(path, options, answer.filter)) : paths
   } catch (error) {
     console.warn("The desktop's file dialog can't be used:", error)
     return undefined
@@ -70,7 +70,7 @@ async function ask(
  * Adds the selected filter's extension if the path has none, unless such a file exists: nobody was asked whether to
  * replace it.
  */
-function complete(path: string, { filters }: FileDialogOptions, name?: string): string {
+function addExtension(path: string, { filters }: FileDialogOptions, name?: string): string {
   const { extensions } = filters.find(filter => filter.name === name) ?? filters[0]!
   const completed = withExtension(path, extensions)
   return kindOf(completed) ? path : completed

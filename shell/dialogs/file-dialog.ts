@@ -1,6 +1,10 @@
 import { mkdir } from "node:fs/promises"
 import { basename, join } from "node:path"
-import type { FileDialogAction, FileDialogContent, FileDialogUpdate } from "../page/dialogs/contents.ts"
+import type {
+  FileDialogAction,
+  FileDialogContent,
+  FileDialogUpdate,
+} from "../page/dialogs/dialog-messages.ts"
 import { resolveChoice } from "./choice.ts"
 import { folderContent } from "./folder-content.ts"
 import { absolutePath, kindOf } from "./paths.ts"
@@ -40,11 +44,11 @@ export async function showFileDialog(options: FileDialogOptions): Promise<string
     }
     return enter(folder, name)
   }
-  const answerTo = async (wish: FileDialogAction): Promise<string[] | FileDialogUpdate> => {
-    if (wish.kind === "cancel") return []
-    if (wish.kind === "go") return enter(absolutePath(wish.path, folder))
-    if (wish.kind === "create") return create(wish.name)
-    const choice = resolveChoice(options.mode, folder, wish)
+  const answerTo = async (action: FileDialogAction): Promise<string[] | FileDialogUpdate> => {
+    if (action.kind === "cancel") return []
+    if (action.kind === "go") return enter(absolutePath(action.path, folder))
+    if (action.kind === "create") return create(action.name)
+    const choice = resolveChoice(options.mode, folder, action)
     if ("enter" in choice) return enter(choice.enter)
     if ("missing" in choice) return problem(words.missing, choice.missing)
     if ("existing" in choice) {
@@ -59,8 +63,8 @@ export async function showFileDialog(options: FileDialogOptions): Promise<string
     entered.kind === "folder" ? [entered] : [{ kind: "folder", path: folder, entries: [] }, entered]
   const content: FileDialogContent = { ...options, language: words.language, words, start }
   const window = { title: options.title, width: 760, height: 560 }
-  return showDialog({ name: "files", content, window }, [], async (wish: FileDialogAction, dialog) => {
-    const answer = await answerTo(wish)
+  return showDialog({ name: "files", content, window }, [], async (action: FileDialogAction, dialog) => {
+    const answer = await answerTo(action)
     if (Array.isArray(answer)) return answer
     dialog.send(answer)
     return undefined

@@ -1,6 +1,6 @@
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
-import type { FolderEntry } from "../page/dialogs/contents.ts"
+import type { FolderEntry } from "../page/dialogs/dialog-messages.ts"
 
 /** Lists a folder, subfolders first. Leaves out entries that can't be read, such as broken links. */
 export async function folderContent(folder: string, language: string): Promise<FolderEntry[]> {

@@ -1,5 +1,5 @@
 import type { MessageBoxOptions } from "../../common/host/dialog.ts"
-import type { MessageBoxAnswer, MessageBoxContent } from "../page/dialogs/contents.ts"
+import type { MessageBoxAnswer, MessageBoxContent } from "../page/dialogs/dialog-messages.ts"
 import type { Dialog } from "../types.ts"
 import { showDialog } from "./show-dialog.ts"
 import { dialogTexts } from "./translations.ts"

@@ -29,7 +29,7 @@ const english = {
 
 export type DialogTexts = typeof english
 
-const words: Record<UiLanguage, DialogTexts> = {
+const translations: Record<UiLanguage, DialogTexts> = {
   en: english,
   zh: {
     ok: "确定",
@@ -111,5 +111,5 @@ const words: Record<UiLanguage, DialogTexts> = {
 /** Returns the dialogs' own texts, in the menu's language. */
 export const dialogTexts = (): DialogTexts & { language: UiLanguage } => {
   const language = menuLanguage()
-  return { ...words[language], language }
+  return { ...translations[language], language }
 }

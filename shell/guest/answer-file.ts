@@ -55,13 +55,13 @@ export interface FileAnswer {
 export async function answerFile(
   { url: address, headers }: Protocol.Network.Request,
   kind: Protocol.Network.ResourceType,
-  asker: Requester,
+  requester: Requester,
   session: Session,
 ): Promise<FileAnswer> {
   const url = guestUrlToFileUrl(address)
   const { handle, path, size } = await openFile(fileURLToPath(url))
   try {
-    if (!session.allows({ url, path, ...asker, page: asker.page ?? path }))
+    if (!session.allows({ url, path, ...requester, page: requester.page ?? path }))
       throw new Error(`${url} is not for this page.`)
     if (size > maxFileBytes) throw new Error(`${url} is too large for a page.`)
     const part = wantedPart(headers.Range, size)

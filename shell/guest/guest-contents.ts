@@ -22,11 +22,11 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
   readonly session: Session
   #element: Promise<FrameElement>
   #frame: SandboxedFrame | undefined
-  #process: CDPSession | undefined
+  #cdpSession: CDPSession | undefined
   #url = "about:blank"
   #load: Load | undefined
   #isDestroyed = false
-  #openAddress: (details: { url: string }) => unknown = () => undefined
+  #windowOpenHandler: (details: { url: string }) => unknown = () => undefined
 
   constructor(session: Session, element: Promise<FrameElement>) {
     super()
@@ -40,14 +40,14 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
   isDestroyed = () => this.#isDestroyed
 
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void {
-    this.#openAddress = handler
+    this.#windowOpenHandler = handler
   }
 
   loadURL(url: string): Promise<void> {
     this.#abort()
     const load: Load = { address: toGuestUrl(url), state: "asked", done: Promise.withResolvers() }
     this.#load = load
-    this.#tell("did-start-loading")
+    this.#dispatch("did-start-loading")
     this.#element
       .then(element => (this.#load === load ? element.navigate(load.address) : undefined))
       .catch(error => this.#fail(error))
@@ -60,20 +60,20 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
 
   stop(): void {
     this.#abort()
-    this.#process?.send("Page.stopLoading").catch(() => {})
+    this.#cdpSession?.send("Page.stopLoading").catch(() => {})
   }
 
   #abort(): void {
     const load = this.#load
     if (!load) return
     this.#load = undefined
-    this.#tell("did-stop-loading")
+    this.#dispatch("did-stop-loading")
     load.done.reject(loadError("ERR_ABORTED", -3, guestUrlToFileUrl(load.address)))
   }
 
   async insertCSS(css: string): Promise<void> {
     const { frameId } = await this.#element
-    if (this.#process) await insertSheet(this.#process, frameId, css)
+    if (this.#cdpSession) await insertSheet(this.#cdpSession, frameId, css)
   }
 
   /** To be called when the element was removed from the document, or the document is gone. */
@@ -85,21 +85,21 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
   }
 
   /** Creates the frame once its element is known. */
-  frameIn(element: FrameElement): SandboxedFrame {
+  createFrame(element: FrameElement): SandboxedFrame {
     const rules: FrameRules = {
       session: this.session,
       isGuest: true,
-      mayGo: address => this.#mayGo(address),
-      mayInnerFrameGo: address => this.#agreesTo("will-frame-navigate", address),
+      mayNavigate: address => this.#mayNavigate(address),
+      mayInnerFrameNavigate: address => this.#agreesTo("will-frame-navigate", address),
       onFailure: error => this.#fail(error),
-      onAddress: url => this.#openAddress({ url }),
+      onAddress: url => this.#windowOpenHandler({ url }),
       onProcess: session => this.#watch(session, element.frameId),
     }
     this.#frame = new SandboxedFrame(element, rules)
     return this.#frame
   }
 
-  #mayGo(address: string): boolean {
+  #mayNavigate(address: string): boolean {
     // The same request comes twice if an earlier load of the same URL was interrupted.
     const isLoad = this.#load?.address === address && this.#load.state !== "shown"
     if (!isLoad && !this.#agreesTo("will-navigate", address)) return false
@@ -115,7 +115,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
   }
 
   #watch(session: CDPSession, frameId: string): void {
-    this.#process = session
+    this.#cdpSession = session
     session.on("Page.frameNavigated", ({ frame }) => {
       // `SandboxedFrame` handles a page that has left its file.
       if (frame.id !== frameId || !isGuestUrl(frame.url)) return
@@ -133,9 +133,9 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       if (event.frameId === frameId) this.#finish()
     })
     session.on("Inspector.targetCrashed", () => {
-      this.#process = undefined
+      this.#cdpSession = undefined
       this.#abort()
-      this.#tell("process-gone")
+      this.#dispatch("process-gone")
     })
     session.send("Inspector.enable").catch(() => {})
   }
@@ -144,7 +144,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     if (this.#load?.state === "shown") {
       const { done } = this.#load
       this.#load = undefined
-      this.#tell("did-stop-loading")
+      this.#dispatch("did-stop-loading")
       done.resolve()
     }
     this.emit("did-finish-load")
@@ -155,12 +155,12 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     if (!load) return
     this.#load = undefined
     const error = loadError("ERR_FAILED", -2, guestUrlToFileUrl(load.address), cause)
-    this.#tell("did-stop-loading")
-    this.#tell("did-fail-load", { errorCode: error.errno, isMainFrame: true })
+    this.#dispatch("did-stop-loading")
+    this.#dispatch("did-fail-load", { errorCode: error.errno, isMainFrame: true })
     load.done.reject(error)
   }
 
-  #tell(type: string, detail?: object): void {
+  #dispatch(type: string, detail?: object): void {
     this.#element.then(element => element.dispatch(type, detail)).catch(() => {})
   }
 }

@@ -32,7 +32,7 @@ export class PageGuests {
     })
   }
 
-  frame = (id: string): SandboxedFrame | undefined => this.#frames.get(id)
+  findFrame = (id: string): SandboxedFrame | undefined => this.#frames.get(id)
 
   /** To be called when the page's document is gone, and all frames with it. */
   clear(): void {
@@ -58,7 +58,7 @@ export class PageGuests {
     if (!this.#contents.emit("will-attach-webview", event, attributes) || event.defaultPrevented) return
     const element = this.#findElement(id)
     const guest = new GuestContents(sessions.fromPartition(attributes.partition ?? ""), element)
-    element.then(found => this.#frames.set(found.frameId, guest.frameIn(found))).catch(() => {})
+    element.then(found => this.#frames.set(found.frameId, guest.createFrame(found))).catch(() => {})
     this.#guests.set(id, guest)
     this.#contents.emit("did-attach-webview", guest)
   }
@@ -76,7 +76,7 @@ export class PageGuests {
   }
 
   /** Answers the request for a frame's first document, which still comes from the page's own process. */
-  async answerFirst(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+  async answerFirstRequest(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { frameId, requestId, request } = event
     const frame = this.#frames.get(frameId) ?? (await findPlainFrame(this.#session, frameId, request.url))
     if (!frame) {

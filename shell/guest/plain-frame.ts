@@ -25,12 +25,12 @@ export async function findPlainFrame(
   return new SandboxedFrame(element, {
     session: sessions.fromPartition(partition),
     isGuest: false,
-    mayGo() {
+    mayNavigate() {
       const isFirst = !isFilled
       isFilled = true
       return isFirst
     },
-    mayInnerFrameGo: () => false,
+    mayInnerFrameNavigate: () => false,
     onFailure: () => element.dispatch("did-fail-load"),
     onAddress() {},
     onProcess(session) {

@@ -18,9 +18,9 @@ export interface FrameRules {
   session: Session
   isGuest: boolean
   /** Whether the frame may load another document. */
-  mayGo(address: string): boolean
+  mayNavigate(address: string): boolean
   /** Whether an inner frame that has already loaded a document may load another. */
-  mayInnerFrameGo(address: string): boolean
+  mayInnerFrameNavigate(address: string): boolean
   /** Called if a document could not be loaded although it was admitted. */
   onFailure(error: unknown): void
   /** Called with a URL that would open in a new window. */
@@ -36,11 +36,11 @@ export class SandboxedFrame {
   readonly rules: FrameRules
   /** The ids of inner frames that have already requested a document. */
   #filled = new Set<string>()
-  #shown = ""
+  #shownUrl = ""
   /** The path of the file behind `#shown`. */
   #page: string | undefined
   #isRestoring = false
-  #turns = new Semaphore(maxConcurrentFiles)
+  #fileSlots = new Semaphore(maxConcurrentFiles)
   #sessions = new Set<CDPSession>()
 
   constructor(element: FrameElement, rules: FrameRules) {
@@ -71,9 +71,9 @@ export class SandboxedFrame {
 
   /** Undoes that a page has replaced itself by a document of its own making, which no request announces. */
   #restore(): void {
-    if (!this.#shown) return
+    if (!this.#shownUrl) return
     this.#isRestoring = true
-    this.element.navigate(this.#shown).catch(() => {})
+    this.element.navigate(this.#shownUrl).catch(() => {})
   }
 
   /** Handles a message from the shell's isolated world in this or an inner frame. */
@@ -87,10 +87,10 @@ export class SandboxedFrame {
 
   async answer(session: CDPSession, event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     if (event.resourceType === "Document") return this.#answer(session, event)
-    const turns = this.#turns
-    await turns.take(async () => {
+    const slots = this.#fileSlots
+    await slots.run(async () => {
       // Skips files that the previous page has requested.
-      if (turns === this.#turns) await this.#answer(session, event)
+      if (slots === this.#fileSlots) await this.#answer(session, event)
     })
   }
 
@@ -99,18 +99,18 @@ export class SandboxedFrame {
     const isDocument = resourceType === "Document"
     const isMain = isDocument && frameId === this.id
     const { isGuest, session: partition } = this.rules
-    const asker = {
+    const requester = {
       isGuest,
       resourceType: isMain ? "mainFrame" : isDocument ? "subFrame" : "other",
       page: isMain ? undefined : this.#page,
     } as const
-    const isRestored = isMain && this.#isRestoring && request.url === this.#shown
+    const isRestored = isMain && this.#isRestoring && request.url === this.#shownUrl
     if (isMain) this.#isRestoring = false
-    const isAdmitted = !isDocument || isRestored || this.#mayGo(request.url, frameId)
+    const isAdmitted = !isDocument || isRestored || this.#mayNavigate(request.url, frameId)
     let answer: FileAnswer
     try {
       if (!isAdmitted || request.method !== "GET" || !isGuestUrl(request.url)) throw new Error("Refused")
-      answer = await answerFile(request, resourceType, asker, partition)
+      answer = await answerFile(request, resourceType, requester, partition)
     } catch (error) {
       if (isMain && isAdmitted) this.rules.onFailure(error)
       // Status 204 keeps the previous document. After a failed request, the browser would show its own error page.
@@ -120,9 +120,9 @@ export class SandboxedFrame {
     }
     const { path, status, headers, body } = answer
     if (isMain) {
-      this.#shown = request.url
+      this.#shownUrl = request.url
       this.#page = path
-      this.#turns = new Semaphore(maxConcurrentFiles)
+      this.#fileSlots = new Semaphore(maxConcurrentFiles)
     }
     // Disables scripts, or the page would leave again.
     if (isRestored) headers["Content-Security-Policy"] += ", sandbox"
@@ -134,10 +134,10 @@ export class SandboxedFrame {
     })
   }
 
-  #mayGo(address: string, frameId: string): boolean {
-    if (frameId === this.id) return this.rules.mayGo(address)
+  #mayNavigate(address: string, frameId: string): boolean {
+    if (frameId === this.id) return this.rules.mayNavigate(address)
     const isFirst = !this.#filled.has(frameId)
     this.#filled.add(frameId)
-    return isFirst || this.rules.mayInnerFrameGo(address)
+    return isFirst || this.rules.mayInnerFrameNavigate(address)
   }
 }

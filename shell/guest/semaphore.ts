@@ -2,11 +2,11 @@ export class Semaphore {
   #free: number
   #waiting: (() => void)[] = []
 
-  constructor(most: number) {
-    this.#free = most
+  constructor(limit: number) {
+    this.#free = limit
   }
 
-  async take(task: () => Promise<void>): Promise<void> {
+  async run(task: () => Promise<void>): Promise<void> {
     if (this.#free) this.#free--
     else await new Promise<void>(resolve => this.#waiting.push(resolve))
     try {

@@ -4,18 +4,18 @@ import { Listeners } from "./listeners.ts"
 import type { BridgeMessage, PageMessage, SentValue } from "./messages.ts"
 import { packValue, unpackValue } from "./serialize-values.ts"
 
-type Waiting = { resolve(value: unknown): void; reject(error: Error): void }
+type PendingRequest = { resolve(value: unknown): void; reject(error: Error): void }
 
 /** Sends requests to the main process, and receives its events. */
 export class Bridge {
   readonly ipcRenderer: IpcRenderer
   #post: (message: BridgeMessage) => void
   #listeners = new Listeners()
-  #requests = new Map<number, Waiting>()
+  #requests = new Map<number, PendingRequest>()
   #large = new Map<number, Uint8Array[]>()
   #lastId = 0
   /** Set while an event's large values are being fetched. Later events wait for it, to keep their order. */
-  #events: Promise<void> | undefined
+  #eventQueue: Promise<void> | undefined
 
   constructor(post: (message: BridgeMessage) => void) {
     this.#post = post
@@ -56,7 +56,7 @@ export class Bridge {
     }
   }
 
-  #settle(id: number): Waiting | undefined {
+  #settle(id: number): PendingRequest | undefined {
     const request = this.#requests.get(id)
     this.#requests.delete(id)
     return request
@@ -64,18 +64,18 @@ export class Bridge {
 
   #receiveEvent({ channel, args, untilHeard }: PageMessage & { kind: "event" }): void {
     const emit = (values: unknown) => this.#listeners.emit(channel, values as unknown[], untilHeard)
-    if (!args.large && !this.#events) {
+    if (!args.large && !this.#eventQueue) {
       emit(unpackValue({ tree: args.tree, large: [] }))
       return
     }
-    const delivery = (this.#events ?? Promise.resolve())
+    const delivery = (this.#eventQueue ?? Promise.resolve())
       .then(() => unpackSent(args))
       .then(emit)
       .catch(reportError)
       .then(() => {
-        if (this.#events === delivery) this.#events = undefined
+        if (this.#eventQueue === delivery) this.#eventQueue = undefined
       })
-    this.#events = delivery
+    this.#eventQueue = delivery
   }
 }
 

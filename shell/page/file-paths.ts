@@ -6,7 +6,7 @@ export class FilePaths {
   #ask: (id: number, count: number) => void
   #paths = new WeakMap<File, string>()
   #held = new Map<number, { files: File[]; resume: () => void }>()
-  #passed = new WeakSet<Event>()
+  #redispatched = new WeakSet<Event>()
   #lastId = 0
 
   constructor(ask: (id: number, count: number) => void) {
@@ -44,14 +44,14 @@ export class FilePaths {
   }
 
   #dispatch(target: EventTarget, event: Event): void {
-    this.#passed.add(event)
+    this.#redispatched.add(event)
     target.dispatchEvent(event)
   }
 
   #holdDrop(event: DragEvent | ClipboardEvent, brought: DataTransfer | null): void {
     const files = [...(brought?.files ?? [])]
     const target = event.composedPath()[0]
-    if (this.#passed.has(event) || !files.length || !target) return
+    if (this.#redispatched.has(event) || !files.length || !target) return
     // The original event loses its data after its dispatch. The `File` objects stay the same.
     const dataTransfer = new DataTransfer()
     for (const type of brought!.types) {
@@ -71,7 +71,7 @@ export class FilePaths {
 
   #holdPick(event: Event): void {
     const input = event.composedPath()[0]
-    if (this.#passed.has(event) || !(input instanceof HTMLInputElement) || input.type !== "file") return
+    if (this.#redispatched.has(event) || !(input instanceof HTMLInputElement) || input.type !== "file") return
     const files = [...(input.files ?? [])]
     if (!files.length) return
     // The browser fires "input" right before "change". Both are dispatched again together.

@@ -6,7 +6,7 @@ import { watchLinks } from "./links.ts"
 import { watchContextMenu } from "./menu/context-menu.ts"
 import type { OverlayMessage, ScriptStart, ShellMessage } from "./messages.ts"
 import { watchWindowRequests } from "./new-windows.ts"
-import { createOverlays, overlayFrameName } from "./overlay.ts"
+import { createOverlays, overlayFrameName } from "./overlay-stack.ts"
 import { withPopupBlocker } from "./popup-blocker.ts"
 import { watchWindowState } from "./window-state.ts"
 

@@ -22,7 +22,7 @@ function wantedProxy(): PageProxy {
 const appliedProxies = new WeakMap<Browser, PageProxy>()
 /** The browser process with the application's windows. */
 let current: Browser | undefined
-let last: Promise<void> = Promise.resolve()
+let queue: Promise<void> = Promise.resolve()
 
 /** Returns the flags for a new browser process, and the function to call with that process. */
 export function proxyAtStart(): { flags: string[]; startedWith(browser: Browser): void } {
@@ -45,11 +45,11 @@ export async function setPageProxy(config: ProxyConfig): Promise<void> {
 /** To be awaited before a window loads its page. */
 export function applyProxy(browser: Browser): Promise<void> {
   current = browser
-  last = last.catch(() => {}).then(() => follow(browser))
-  return last
+  queue = queue.catch(() => {}).then(() => applyWantedProxy(browser))
+  return queue
 }
 
-async function follow(browser: Browser): Promise<void> {
+async function applyWantedProxy(browser: Browser): Promise<void> {
   const proxy = wantedProxy()
   const before = appliedProxies.get(browser)
   if (isDeepStrictEqual(before, proxy)) return

@@ -21,9 +21,9 @@ export async function downloadArchive(
   const damaged = () => new Error(`The download of Tessro ${version} is damaged. Try it again.`)
   const brokeOff = (cause?: unknown) =>
     new Error(`The download of Tessro ${version} broke off. Try it again.`, { cause })
-  const silence = new AbortController()
-  const timer = setTimeout(() => silence.abort(brokeOff()), readTimeoutMs).unref()
-  const { body } = await fetchOverHttps(archive, AbortSignal.any([signal, silence.signal]))
+  const readTimeout = new AbortController()
+  const timer = setTimeout(() => readTimeout.abort(brokeOff()), readTimeoutMs).unref()
+  const { body } = await fetchOverHttps(archive, AbortSignal.any([signal, readTimeout.signal]))
   const hash = createHash("sha512")
   const start = performance.now()
   let transferred = 0

@@ -26,7 +26,7 @@ export async function installVersion(offer: Offer, download: Download): Promise<
   if (existsSync(checksum) && readFileSync(checksum, "utf8") === sha512) return
 
   const draftName = "download"
-  const draft = join(installation.versions, draftName)
+  const draft = join(installation.versionsFolder, draftName)
   const archive = join(draft, "archive.tar.gz")
   try {
     // A download that was killed may have left its folder.
@@ -35,13 +35,13 @@ export async function installVersion(offer: Offer, download: Download): Promise<
     await downloadArchive(offer, archive, signal, report)
     await unpack(archive, version, draft, signal)
     const fresh = join(draft, "tessro/versions", version)
-    copyTool("bin/uv", join(installation.versions, running), fresh)
+    copyTool("bin/uv", join(installation.versionsFolder, running), fresh)
     writeFileSync(join(fresh, basename(checksum)), sha512)
     // This will soon be the only version that starts, and a power cut would leave empty files. Not every system has
     // `sync`.
     await run("sync", ["--file-system", draft], { signal }).catch(() => signal.throwIfAborted())
     await installation.remove(version)
-    renameSync(fresh, join(installation.versions, version))
+    renameSync(fresh, join(installation.versionsFolder, version))
   } catch (error) {
     throw explained(error, version, installation.folder)
   } finally {

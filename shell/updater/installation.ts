@@ -9,11 +9,11 @@ import { join } from "node:path"
  */
 export class Installation {
   readonly folder: string
-  readonly versions: string
+  readonly versionsFolder: string
 
   constructor(folder: string) {
     this.folder = folder
-    this.versions = join(folder, "versions")
+    this.versionsFolder = join(folder, "versions")
   }
 
   /** Makes the start script open `version` from now on. Removes all others except the previous one. */
@@ -24,7 +24,7 @@ export class Installation {
     writeFileSync(draft, `${version}\n`, { flush: true })
     // An atomic write: half a file would leave nothing to start.
     renameSync(draft, join(this.folder, "current"))
-    const old = readdirSync(this.versions).filter(name => name !== version && name !== before)
+    const old = readdirSync(this.versionsFolder).filter(name => name !== version && name !== before)
     for (const name of old) await this.remove(name)
   }
 
@@ -41,11 +41,11 @@ export class Installation {
    * been started yet.
    */
   checksumOf(version: string): string {
-    return join(this.versions, version, "archive.sha512")
+    return join(this.versionsFolder, version, "archive.sha512")
   }
 
   remove(version: string): Promise<void> {
-    return rm(join(this.versions, version), { recursive: true, force: true })
+    return rm(join(this.versionsFolder, version), { recursive: true, force: true })
   }
 
   /** Starts `version` in another process, which waits for the end of this one. */
@@ -71,7 +71,7 @@ export class Installation {
   #workingFolder(): string {
     try {
       const folder = process.cwd()
-      if (!folder.startsWith(this.versions)) return folder
+      if (!folder.startsWith(this.versionsFolder)) return folder
     } catch {
       // The folder is gone already.
     }

@@ -14,11 +14,11 @@ export interface Offer {
 export async function readFeed(feed: string): Promise<Offer> {
   const address = URL.parse(recordName(process.platform, process.arch), feed)
   if (!address) throw new Error(`The address for updates is none: ${feed}`)
-  const record = checkedRecord(await answerOf(address))
+  const record = checkedRecord(await fetchJson(address))
   return { record, archive: new URL(record.file, address) }
 }
 
-async function answerOf(address: URL): Promise<unknown> {
+async function fetchJson(address: URL): Promise<unknown> {
   const signal = AbortSignal.timeout(feedTimeoutMs)
   try {
     const text = await (await fetchOverHttps(address, signal)).text()

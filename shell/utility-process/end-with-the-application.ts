@@ -1,9 +1,9 @@
-const timeToEndMs = 5000
+const killTimeoutMs = 5000
 
 /** The IPC channel closes when the application ends, however that happens. */
 export function endWithTheApplication(): void {
   process.once("disconnect", () => {
-    setTimeout(() => process.kill(process.pid, "SIGKILL"), timeToEndMs).unref()
+    setTimeout(() => process.kill(process.pid, "SIGKILL"), killTimeoutMs).unref()
     process.kill(process.pid, "SIGTERM")
   })
   // Otherwise the listener alone would keep short commands alive forever.

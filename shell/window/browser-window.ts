@@ -8,7 +8,7 @@ import { projectFolder } from "../app/folders.ts"
 import type { Browser } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import { isDisplayGone } from "../browser/display.ts"
-import { getBrowser } from "../browser/running.ts"
+import { getBrowser } from "../browser/running-browser.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { ShellMessage } from "../page/messages.ts"
 import { applyProxy } from "../session/page-proxy.ts"
@@ -43,11 +43,11 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
 
   readonly webContents = new WebContents()
   readonly overlays = new Overlays(message => {
-    this.#do(({ page }) => page.sendToShellWorld(message))
+    this.#whenOpen(({ page }) => page.sendToShellWorld(message))
   })
   #options: BrowserWindowOptions
   #source: PageSource | undefined
-  #living: Promise<ShownWindow> | undefined
+  #shownWindow: Promise<ShownWindow> | undefined
   #placement: Placement | undefined
   /** Whether the application wants the window to be visible. The user may still have minimised it. */
   #shown: boolean
@@ -87,11 +87,11 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   async #openPage(source: PageSource): Promise<void> {
-    this.#living ??= this.#open().catch(error => {
-      this.#living = undefined
+    this.#shownWindow ??= this.#open().catch(error => {
+      this.#shownWindow = undefined
       throw error
     })
-    const { browser, page } = await this.#living
+    const { browser, page } = await this.#shownWindow
     await applyProxy(browser).catch(error => console.warn("The window's proxy can't be set:", error))
     await page.load(source)
   }
@@ -164,7 +164,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
 
   /** If the page was closed against the application's will, the window counts as hidden. `show` opens it again. */
   #end(crashed: boolean): void {
-    this.#living = undefined
+    this.#shownWindow = undefined
     this.#placement = undefined
     this.#focused = false
     this.webContents.detach()
@@ -183,7 +183,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
    * ends some time after the window.
    */
   async #quitWithDisplay(): Promise<void> {
-    while (!this.#living && !this.#destroyed) {
+    while (!this.#shownWindow && !this.#destroyed) {
       if (await isDisplayGone(process.env)) return app.quit()
       await wait(2000)
     }
@@ -224,8 +224,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       this.#focused = focused
       this.emit(focused ? "focus" : "blur")
     }
-    this.#do(() => this.webContents.followZoom())
-    this.#do(async ({ page, placement }) => {
+    this.#whenOpen(() => this.webContents.followZoom())
+    this.#whenOpen(async ({ page, placement }) => {
       await placement.keepMinimum(this.#options, page.session)
       // Some window managers restore the window without the keyboard focus. A window that is about to be minimised must
       // not get this command, since it would come back.
@@ -234,18 +234,18 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   /** Runs a command when the window is open. Drops the command if there is no window, or if it is gone by then. */
-  #do(command: (living: ShownWindow) => unknown): void {
-    this.#living?.then(command).catch(() => {})
+  #whenOpen(command: (living: ShownWindow) => unknown): void {
+    this.#shownWindow?.then(command).catch(() => {})
   }
 
   show(): void {
     if (this.#destroyed) return
     const wasShown = this.#shown
     this.#shown = true
-    if (!this.#living && this.#source) {
+    if (!this.#shownWindow && this.#source) {
       this.#openPage(this.#source).catch(error => console.error("The window could not be opened:", error))
     }
-    this.#do(async ({ page, placement }) => {
+    this.#whenOpen(async ({ page, placement }) => {
       const minimized = placement.state === "minimized"
       if (minimized) await placement.restore()
       await page.session.send("Page.bringToFront")
@@ -261,7 +261,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   hide(): void {
     if (this.#destroyed || !this.#shown) return
     this.#shown = false
-    this.#do(async ({ page, placement }) => {
+    this.#whenOpen(async ({ page, placement }) => {
       // The browser may have asked whether to leave the page. After the answer, it brings the window to the front.
       await page.answering
       await wait(150)
@@ -271,27 +271,27 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   focus(): void {
-    this.#do(({ page }) => page.session.send("Page.bringToFront"))
+    this.#whenOpen(({ page }) => page.session.send("Page.bringToFront"))
   }
 
   restore(): void {
-    this.#do(({ placement }) => placement.restore())
+    this.#whenOpen(({ placement }) => placement.restore())
   }
 
   minimize(): void {
-    this.#do(({ placement }) => placement.setState("minimized"))
+    this.#whenOpen(({ placement }) => placement.setState("minimized"))
   }
 
   maximize(): void {
-    this.#do(({ placement }) => placement.setState("maximized"))
+    this.#whenOpen(({ placement }) => placement.setState("maximized"))
   }
 
   unmaximize(): void {
-    this.#do(({ placement }) => placement.setState("normal"))
+    this.#whenOpen(({ placement }) => placement.setState("normal"))
   }
 
   toggleFullScreen(): void {
-    this.#do(({ placement }) =>
+    this.#whenOpen(({ placement }) =>
       placement.setState(placement.state === "fullscreen" ? "normal" : "fullscreen"),
     )
   }
@@ -305,8 +305,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   close(): void {
     if (this.#destroyed || !this.agreesToClose()) return
     this.#closing = true
-    if (!this.#living) this.#finish()
-    this.#do(async ({ browser, page }) =>
+    if (!this.#shownWindow) this.#finish()
+    this.#whenOpen(async ({ browser, page }) =>
       (await browser.connection).send("Target.closeTarget", { targetId: page.targetId }),
     )
   }
@@ -315,7 +315,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     this.#closing = true
   }
 
-  isReady = (): boolean => this.#painted && this.#living !== undefined
+  isReady = (): boolean => this.#painted && this.#shownWindow !== undefined
   /** On Wayland, nothing reports that the desktop has minimised the window. Only the focus shows that it is visible. */
   isVisible = (): boolean =>
     this.#shown && !this.isMinimized() && (this.#focused || !process.env.WAYLAND_DISPLAY)

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { pageServerVariable } from "../../common/development.ts"
+import { pageServerVariable } from "../../common/dev-server.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import type { ScriptStart } from "../page/messages.ts"
 

@@ -46,8 +46,8 @@ export class OpenPage {
   #contexts: FrameContexts
   #source: PageSource | undefined
   /** Who has started the next navigation: the window or the page itself ("own"), or a frame ("foreign"). */
-  #leaving: "own" | "foreign" | undefined
-  #forgetting: NodeJS.Timeout | undefined
+  #navigationBy: "own" | "foreign" | undefined
+  #forgetTimer: NodeJS.Timeout | undefined
   #isLoading = false
   /** The id of the page's document. Empty while there is only the empty page before it. */
   #loader = ""
@@ -145,19 +145,19 @@ export class OpenPage {
       this.#events.onLoad()
     })
     session.on("Page.frameRequestedNavigation", ({ frameId, reason, disposition }) => {
-      if (disposition === "currentTab") this.#noteLeaving(frameId, reason)
+      if (disposition === "currentTab") this.#noteNavigation(frameId, reason)
     })
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
-      if (!/sameDocument/i.test(navigationType)) this.#noteLeaving(frameId, navigationType)
+      if (!/sameDocument/i.test(navigationType)) this.#noteNavigation(frameId, navigationType)
     })
     session.on("Page.navigatedWithinDocument", ({ frameId }) => {
-      if (frameId === this.targetId) this.#forgetWish()
+      if (frameId === this.targetId) this.#forgetFrameNavigation()
     })
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       // The user answers all other dialogs, in the browser's own form.
       if (type !== "beforeunload") return
-      const accept = this.#leaving ? this.#leaving === "own" : this.#events.onCloseRequest()
-      this.#leaving = undefined
+      const accept = this.#navigationBy ? this.#navigationBy === "own" : this.#events.onCloseRequest()
+      this.#navigationBy = undefined
       this.answering = session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {})
       const guests = this.#guests
       const loader = this.#loader
@@ -171,7 +171,7 @@ export class OpenPage {
       if (frame.parentId || frame.url.startsWith("data:")) return
       this.#loader = frame.loaderId
       this.#address = frame.url
-      this.#leaving = undefined
+      this.#navigationBy = undefined
       this.#isLoading = false
       this.#guests?.clear()
       this.#events.onDocument()
@@ -183,19 +183,19 @@ export class OpenPage {
   }
 
   /** The page's own scripts only reload it. Any other navigation is a frame's, unless the window itself is loading. */
-  #noteLeaving(frameId: string, how: string): void {
+  #noteNavigation(frameId: string, how: string): void {
     if (frameId !== this.targetId) return
-    this.#leaving = this.#isLoading || how.startsWith("reload") ? "own" : "foreign"
-    clearTimeout(this.#forgetting)
-    this.#forgetting = setTimeout(() => this.#forgetWish(), 1000).unref()
+    this.#navigationBy = this.#isLoading || how.startsWith("reload") ? "own" : "foreign"
+    clearTimeout(this.#forgetTimer)
+    this.#forgetTimer = setTimeout(() => this.#forgetFrameNavigation(), 1000).unref()
   }
 
   /**
    * A navigation that a frame has started may never happen, and the next question is then about a click on the close
    * button. The window's own always happens, and its question waits until the page has time for it.
    */
-  #forgetWish(): void {
-    if (this.#leaving === "foreign") this.#leaving = undefined
+  #forgetFrameNavigation(): void {
+    if (this.#navigationBy === "foreign") this.#navigationBy = undefined
   }
 
   async #answer(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
@@ -208,7 +208,7 @@ export class OpenPage {
     const isOwn = wanted.origin === start.origin
     const isTop = frameId === this.targetId
     if (!isTop && isGuestUrl(request.url)) {
-      await (await this.#loadGuests()).answerFirst(event)
+      await (await this.#loadGuests()).answerFirstRequest(event)
       return
     }
     // Only the window itself may show the application's page, and it shows no other.
@@ -239,7 +239,7 @@ export class OpenPage {
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
       const child = session.connection()?.session(sessionId)
       if (!child) return
-      const inGuest = guest ?? this.#guests?.frame(targetId)
+      const inGuest = guest ?? this.#guests?.findFrame(targetId)
       inGuest?.interceptSession(child, targetId)
       if (type === "iframe") this.#watchFrames(child, script, inGuest).catch(() => {})
       send(child, "Runtime.runIfWaitingForDebugger")

@@ -11,9 +11,9 @@ export class Placement {
   #targetId: string
   #windowId: number | undefined
   #beforeMinimizing: Bounds["windowState"] = "normal"
-  #renewing: Promise<void> | undefined
+  #replacing: Promise<void> | undefined
   /** Set while the window fills a screen that is too small for its first size: the size that it gets afterwards. */
-  #unfilled: { width: number; height: number } | undefined
+  #sizeAfterMaximized: { width: number; height: number } | undefined
   /** The size that was too small when the window was last enlarged. Empty once the window is large enough. */
   #tooSmall = ""
 
@@ -37,7 +37,7 @@ export class Placement {
     const available = await readScreen(page).catch(() => readScreen(page))
     if (width <= available.width && height < available.height) return this.#setSize(width, height)
     await this.setState("maximized")
-    this.#unfilled = {
+    this.#sizeAfterMaximized = {
       width: Math.min(width, maxWindowSize(available.width)),
       height: Math.min(height, maxWindowSize(available.height)),
     }
@@ -47,9 +47,9 @@ export class Placement {
   async keepMinimum(least: { minWidth?: number; minHeight?: number }, page: CDPSession): Promise<void> {
     const { width = 0, height = 0, windowState } = await this.#read()
     if (windowState !== "normal") return
-    if (this.#unfilled) {
-      await this.#setSize(this.#unfilled.width, this.#unfilled.height)
-      this.#unfilled = undefined
+    if (this.#sizeAfterMaximized) {
+      await this.#setSize(this.#sizeAfterMaximized.width, this.#sizeAfterMaximized.height)
+      this.#sizeAfterMaximized = undefined
       return
     }
     // Large fonts make a screen small. With the usual minimum, the message field would be below its edge.
@@ -83,13 +83,13 @@ export class Placement {
    * window.
    */
   replaceWindow(): Promise<void> {
-    this.#renewing ??= this.#renew().finally(() => {
-      this.#renewing = undefined
+    this.#replacing ??= this.#replace().finally(() => {
+      this.#replacing = undefined
     })
-    return this.#renewing
+    return this.#replacing
   }
 
-  async #renew(): Promise<void> {
+  async #replace(): Promise<void> {
     const { width, height } = await this.#read()
     const before = this.#beforeMinimizing
     await moveToNewWindow(this.#connection, this.#windowId!, { width, height }).catch(error =>

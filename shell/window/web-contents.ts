@@ -14,7 +14,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
   #page: { connection: Connection; page: OpenPage } | undefined
   #zoom = new Zoom()
   #devTools: string | undefined
-  #openAddress: (details: { url: string }) => unknown = () => undefined
+  #windowOpenHandler: (details: { url: string }) => unknown = () => undefined
 
   /** These handlers get the page's requests before the one for the page's own files. */
   readonly requestHandlers: PageRequestHandler[] = [
@@ -70,12 +70,12 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
   }
 
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void {
-    this.#openAddress = handler
+    this.#windowOpenHandler = handler
   }
 
   /** Passes a URL to the application that the page itself must not load. */
   offerAddress(url: string): void {
-    if (url !== "about:blank") this.#openAddress({ url })
+    if (url !== "about:blank") this.#windowOpenHandler({ url })
   }
 
   getZoomLevel(): number {

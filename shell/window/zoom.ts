@@ -4,8 +4,8 @@ import { readPersistedState, updatePersistedState } from "./persisted-state.ts"
 
 const factorOfLevel = 1.2
 /** The browser's own limits. Levels beyond them have no effect, so the keys would seem dead on the way back. */
-const lowest = -7
-const highest = 8
+const minLevel = -7
+const maxLevel = 8
 
 /**
  * The zoom level of the page. Only an extension can set the browser's page zoom. The browser stores it for the page's
@@ -51,7 +51,7 @@ export class Zoom {
   }
 }
 
-const clamp = (level: number) => Math.min(highest, Math.max(lowest, level))
+const clamp = (level: number) => Math.min(maxLevel, Math.max(minLevel, level))
 
 async function setZoom(connection: Connection, factor: number): Promise<void> {
   const page = await openExtensionPage(connection)

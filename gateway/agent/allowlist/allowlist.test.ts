@@ -4,10 +4,10 @@ import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
 import { exec } from "../../tools/exec.ts"
-import { allowanceFor, allowanceForFiles } from "./allowlist.ts"
-import { runsByItself } from "./auto-run-files.ts"
-import { knownCommand } from "./known-command.ts"
-import { notePackages } from "./package-scripts.ts"
+import { permissionForCall, permissionForFiles } from "./allowlist.ts"
+import { isAutoRunFile } from "./auto-run-files.ts"
+import { commandPrefix } from "./command-prefix.ts"
+import { countPackageWrites } from "./package-scripts.ts"
 
 const call = (command: string, cwd?: string) => ({
   toolCallId: "call",
@@ -43,7 +43,7 @@ test.each([
   ["cargo build --release", "cargo build"],
   ["cargo test parse-order -- --nocapture", "cargo test"],
   ["go test -run Exec ./tool-exec", "go test"],
-])("%s is allowed as %s", (command, known) => expect(knownCommand(command)).toBe(known))
+])("%s is allowed as %s", (command, known) => expect(commandPrefix(command)).toBe(known))
 
 test.each([
   "npm test --prefix /other",
@@ -61,7 +61,7 @@ test.each([
   "npm test --prefix /other -- a",
   "pnpm test --dir /other",
 ])("%s needs more than the word for the tests alone", command => {
-  const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(knownCommand)
+  const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(commandPrefix)
   expect(asked).not.toBe(tests)
 })
 
@@ -139,22 +139,22 @@ test.each([
   "go test -C .. ./...",
   "",
 ])("%j can be allowed only as it stands", command => {
-  expect(knownCommand(command)).toBeUndefined()
-  const { keys, name } = allowanceFor(call(command), "/a")
-  expect(name).toBe("Allow this command in this chat")
-  expect(keys).not.toEqual(allowanceFor(call(`${command} `), "/a").keys)
+  expect(commandPrefix(command)).toBeUndefined()
+  const { keys, label } = permissionForCall(call(command), "/a")
+  expect(label).toBe("Allow this command in this chat")
+  expect(keys).not.toEqual(permissionForCall(call(`${command} `), "/a").keys)
 })
 
 test("a command is allowed for its folder alone", () => {
-  const keys = (cwd?: string, folder = "/a") => allowanceFor(call("git status -s", cwd), folder).keys
-  expect(keys()).toEqual(allowanceFor(call("git status"), "/a").keys)
+  const keys = (cwd?: string, folder = "/a") => permissionForCall(call("git status -s", cwd), folder).keys
+  expect(keys()).toEqual(permissionForCall(call("git status"), "/a").keys)
   expect(keys("b")).toEqual(keys("/a/b"))
   expect(keys("..")).not.toEqual(keys())
   expect(keys()).not.toEqual(keys(undefined, "/b"))
 })
 
 test("going to the folder where a command runs anyway changes nothing", () => {
-  const keys = (command: string, folder = "/a") => allowanceFor(call(command), folder).keys
+  const keys = (command: string, folder = "/a") => permissionForCall(call(command), folder).keys
   expect(keys("cd /a && git status -s")).toEqual(keys("git status"))
   for (const command of ["cd /b && git status", "git status cd /a && rm x"])
     expect(keys(command)).toEqual([JSON.stringify(["/a", "same text", command])])
@@ -177,7 +177,7 @@ test("a script is allowed as it reads", () => {
     mkdirSync(folder, { recursive: true })
     writeFileSync(join(folder, "package.json"), JSON.stringify(content))
   }
-  const keys = (command: string) => allowanceFor(call(command, "src"), project).keys
+  const keys = (command: string) => permissionForCall(call(command, "src"), project).keys
   /** Returns the commands for which the user is asked again after a change. */
   const askedAfter = (change: () => void) => {
     const commands = ["npm test", "yarn run test", "npm test --workspace=a", "git commit"]
@@ -200,7 +200,7 @@ test("a script is allowed as it reads", () => {
   expect(askedAfter(() => write(join(project, "src"), {}))).toEqual(usual)
   // With `--workspace`, the command can run the script of any package.
   const elsewhere = [join(project, "a", "package.json")]
-  expect(askedAfter(() => notePackages(elsewhere))).toEqual(["npm test --workspace=a"])
+  expect(askedAfter(() => countPackageWrites(elsewhere))).toEqual(["npm test --workspace=a"])
   writeFileSync(join(project, "src", "package.json"), "{")
   expect(keys("npm test")).toHaveLength(1)
 })
@@ -208,18 +208,18 @@ test("a script is allowed as it reads", () => {
 test("files are allowed with the others directly in their folder, by where they really are", () => {
   mkdirSync(join(home, "notes"))
   symlinkSync(join(home, ".bashrc"), join(home, "notes", "link"))
-  const allow = (...paths: string[]) => allowanceForFiles(paths, "/elsewhere")
+  const allow = (...paths: string[]) => permissionForFiles(paths, "/elsewhere")
   const keys = (...names: string[]) => allow(...names.map(name => join(home, "notes", name)))?.keys
   expect(keys("a.txt")).toEqual(keys("b.txt"))
   expect(keys("a.txt", "b.txt")).toEqual(keys("a.txt"))
   expect(keys("sub/a.txt")).not.toEqual(keys("a.txt"))
   expect(keys("a.txt", "sub/a.txt")).toHaveLength(2)
   for (const asked of [".env", "link"]) expect(keys("a.txt", asked)).toBeUndefined()
-  expect(allow(join(homedir(), "notes", "a.txt"))?.name).toBe("Allow writing in ~/notes in this chat")
+  expect(allow(join(homedir(), "notes", "a.txt"))?.label).toBe("Allow writing in ~/notes in this chat")
 })
 
 const found = async (folder: string, names: string[]) => {
-  const answers = await Promise.all(names.map(name => runsByItself(join(folder, name), folder)))
+  const answers = await Promise.all(names.map(name => isAutoRunFile(join(folder, name), folder)))
   return names.filter((_, index) => answers[index])
 }
 

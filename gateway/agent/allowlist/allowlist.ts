@@ -3,43 +3,47 @@ import { basename, dirname } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
 import { isInside, resolvePath } from "../../tools/paths.ts"
-import { knownCommand } from "./known-command.ts"
+import { commandPrefix } from "./command-prefix.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
 /** What the user can allow for the rest of a chat. It covers what the question shows, and nothing beyond it. */
-export type Allowance = {
+export type ChatPermission = {
   /** The call runs without a question only if all of these were allowed before. */
   keys: string[]
   /** The label of the button. The page recognises these texts, and translates them. */
-  name: string
+  label: string
 }
 
 /** Returns what the user can allow if a call needs permission for other reasons than the files that it writes. */
-export function allowanceFor({ kind, name, input }: ToolCall, cwd: string): Allowance {
+export function permissionForCall({ kind, name, input }: ToolCall, cwd: string): ChatPermission {
   const { command, cwd: folder = "." } = input
   if (kind !== "execute" || typeof command !== "string") {
-    return { keys: [`${name} ${JSON.stringify(input)}`], name: "Allow this in this chat" }
+    return { keys: [`${name} ${JSON.stringify(input)}`], label: "Allow this in this chat" }
   }
-  const place = resolvePath(String(folder), cwd)
-  const known = knownCommand(withoutWay(command, place))
-  const what = known ? ["any arguments", known, ...scriptsOf(known, place)] : ["same text", command]
+  const workingFolder = resolvePath(String(folder), cwd)
+  const prefix = commandPrefix(withoutLeadingCd(command, workingFolder))
+  const what = prefix
+    ? ["any arguments", prefix, ...scriptsOf(prefix, workingFolder)]
+    : ["same text", command]
   return {
-    keys: [JSON.stringify([place, ...what])],
-    name: `Allow ${known ?? "this command"} in this chat`,
+    keys: [JSON.stringify([workingFolder, ...what])],
+    label: `Allow ${prefix ?? "this command"} in this chat`,
   }
 }
 
 /** Removes a leading `cd` to the folder in which the command runs anyway, since many models add it. */
-function withoutWay(command: string, place: string): string {
-  const way = `cd ${place} && `
-  return /^[\w./-]+$/.test(place) && command.startsWith(way) ? command.slice(way.length) : command
+function withoutLeadingCd(command: string, workingFolder: string): string {
+  const leadingCd = `cd ${workingFolder} && `
+  return /^[\w./-]+$/.test(workingFolder) && command.startsWith(leadingCd)
+    ? command.slice(leadingCd.length)
+    : command
 }
 
 /**
  * Returns the permission to write to the folders of these files, and to the chat's folder as a whole if one is there.
  * Returns undefined if a file's name begins with a dot: each write then needs permission.
  */
-export function allowanceForFiles(paths: string[], cwd: string): Allowance | undefined {
+export function permissionForFiles(paths: string[], cwd: string): ChatPermission | undefined {
   const files = paths.map(realTarget)
   if (files.some(path => basename(path).startsWith("."))) return undefined
   const folders = [...new Set(files.map(file => (isInside(cwd, file) ? realTarget(cwd) : dirname(file))))]
@@ -48,7 +52,7 @@ export function allowanceForFiles(paths: string[], cwd: string): Allowance | und
   )
   return {
     keys: folders.map(folder => `write ${folder}`),
-    name: `Allow writing in ${names.join(" and ")} in this chat`,
+    label: `Allow writing in ${names.join(" and ")} in this chat`,
   }
 }
 

@@ -8,24 +8,24 @@ import { closestWith, isInside } from "../../tools/paths.ts"
 import { isPathInside } from "./is-path-inside.ts"
 
 /** Files and folders from which git, npm, ssh and the like start programs at their next command, whoever runs it. */
-const names = [
+const autoRunNames = [
   ...[".git", ".gitconfig", ".husky", ".lintstagedrc", ".pre-commit-config.yaml"],
   ...[".npmrc", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo", ".ssh"],
 ]
 /** The same for tools that accept several formats, such as `lefthook.yml` and `.lintstagedrc.json`. */
-const namesWithAnyEnding = /^(\.?lefthook(-local)?|\.lintstagedrc|lint-staged\.config|\.pnpmfile)\.\w+$/
+const autoRunPattern = /^(\.?lefthook(-local)?|\.lintstagedrc|lint-staged\.config|\.pnpmfile)\.\w+$/
 
 /** Whether writing this file can make another program execute code later, like a git hook or a shell profile does. */
-export async function runsByItself(file: string, chatFolder: string): Promise<boolean> {
+export async function isAutoRunFile(file: string, chatFolder: string): Promise<boolean> {
   const paths = [file, realTarget(file)]
   const isNamed = (path: string) =>
     path
       .toLowerCase()
       .split(/[/\\]/)
-      .some(part => names.includes(part) || namesWithAnyEnding.test(part))
+      .some(part => autoRunNames.includes(part) || autoRunPattern.test(part))
   return (
-    paths.some(path => isNamed(path) || isOfRepository(path)) ||
-    (isInside(chatFolder, homedir()) && isOfHome(file)) ||
+    paths.some(path => isNamed(path) || isInBareRepository(path)) ||
+    (isInside(chatFolder, homedir()) && isDotfile(file)) ||
     (await isHook(file))
   )
 }
@@ -34,7 +34,7 @@ export async function runsByItself(file: string, chatFolder: string): Promise<bo
  * A folder with a `HEAD` file can be a bare repository, even the one in which git is started: git then obeys the
  * `config` and `hooks` there.
  */
-function isOfRepository(path: string): boolean {
+function isInBareRepository(path: string): boolean {
   const [name, folder] = [basename(path).toLowerCase(), dirname(path)]
   const repository = basename(folder).toLowerCase() === "hooks" ? dirname(folder) : folder
   const canRun = repository !== folder || /^config(\.worktree)?$/.test(name)
@@ -42,7 +42,7 @@ function isOfRepository(path: string): boolean {
 }
 
 /** Whether a file is in the home folder's dotfiles: shell profiles, autostart entries, the settings of all programs. */
-function isOfHome(file: string): boolean {
+function isDotfile(file: string): boolean {
   const home = homedir()
   const [top, path] = [home, file].map(place => realTarget(place).toLowerCase())
   if (/^\.[^.]/.test(relative(top!, path!))) return true
@@ -57,7 +57,7 @@ function isOfHome(file: string): boolean {
 async function isHook(file: string): Promise<boolean> {
   const repository = closestWith(".git", dirname(realTarget(file)))
   // Starts git only in a repository: on a Mac without git, each start offers to install it.
-  const hooks = repository && (await hooksOf(repository))
+  const hooks = repository && (await hooksPathOf(repository))
   return hooks ? isPathInside(resolve(repository, hooks), file) : false
 }
 
@@ -66,16 +66,16 @@ const run = promisify(execFile)
  * Shares one git process between concurrent calls: a patch can change hundreds of files, and each start takes
  * milliseconds.
  */
-const asked = new Map<string, Promise<string>>()
+const pendingLookups = new Map<string, Promise<string>>()
 
 /** Returns "" if `core.hooksPath` isn't set or git is missing. Only git itself can resolve all of its settings. */
-function hooksOf(repository: string): Promise<string> {
-  const known = asked.get(repository)
-  if (known) return known
-  const answer = run("git", ["config", "--type=path", "core.hooksPath"], { cwd: repository, timeout: 5000 })
+function hooksPathOf(repository: string): Promise<string> {
+  const pending = pendingLookups.get(repository)
+  if (pending) return pending
+  const lookup = run("git", ["config", "--type=path", "core.hooksPath"], { cwd: repository, timeout: 5000 })
     .then(({ stdout }) => stdout.trimEnd())
     .catch(() => "")
-    .finally(() => asked.delete(repository))
-  asked.set(repository, answer)
-  return answer
+    .finally(() => pendingLookups.delete(repository))
+  pendingLookups.set(repository, lookup)
+  return lookup
 }

@@ -7,22 +7,22 @@ import { versionOf } from "../../tools/text-file.ts"
 const manifest = "package.json"
 
 /** Counts how often agents have written a `package.json`. */
-let written = 0
+let packageWriteCount = 0
 
-export function notePackages(files: string[]) {
-  if (files.some(file => basename(realTarget(file)).toLowerCase() === manifest)) written++
+export function countPackageWrites(files: string[]) {
+  if (files.some(file => basename(realTarget(file)).toLowerCase() === manifest)) packageWriteCount++
 }
 
 /**
  * Returns the package scripts that a known command runs. They are part of what the user allows: a changed script is
  * asked about again.
  */
-export function scriptsOf(knownCommand: string, folder: string): unknown[] {
-  if (knownCommand === "git commit") return scriptsOfHooks(realTarget(folder))
-  const [, name, options] = /^(?:p?npm|yarn) +(?:run +)?([^ ]+)(.*)/.exec(knownCommand) ?? []
+export function scriptsOf(commandPrefix: string, folder: string): unknown[] {
+  if (commandPrefix === "git commit") return scriptsOfHooks(realTarget(folder))
+  const [, name, options] = /^(?:p?npm|yarn) +(?:run +)?([^ ]+)(.*)/.exec(commandPrefix) ?? []
   if (!name) return []
   // Options can select any other package, so each `package.json` that an agent writes ends the permission.
-  if (options) return [written]
+  if (options) return [packageWriteCount]
   const scripts = closestPackage(realTarget(folder))?.scripts
   return ["pre", "", "post"].map(when => scripts?.[when + name])
 }

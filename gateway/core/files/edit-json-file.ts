@@ -5,7 +5,7 @@ import { writeFileAtomic } from "./write-file-atomic.ts"
 type Content = Record<string, unknown>
 
 /** Returns undefined if the file is missing. A folder in its place counts as a corrupt file. */
-export function readText(path: string): string | undefined {
+export function readTextIfExists(path: string): string | undefined {
   try {
     return readFileSync(path, "utf8")
   } catch (error) {
@@ -26,10 +26,10 @@ export function editJsonFile(
   parse: (text: string) => Content = parseObject,
 ) {
   for (;;) {
-    const before = readText(path)
+    const before = readTextIfExists(path)
     const changed = change(parse(before ?? "{}"))
     if (!changed) return
     const text = JSON.stringify(changed, null, 2)
-    if (writeFileAtomic(path, text, () => readText(path) === before)) return
+    if (writeFileAtomic(path, text, () => readTextIfExists(path) === before)) return
   }
 }

@@ -46,16 +46,16 @@ export async function unresponsiveDrivesBelow(folder: string): Promise<string[]>
  * Whether a drive responds in time. Queries its free space: unlike information about its files, that is never cached.
  */
 function checkDrive(share: string): Promise<boolean> {
-  const question = spawn("stat", ["-f", share], { stdio: "ignore" })
+  const stat = spawn("stat", ["-f", share], { stdio: "ignore" })
   // Without the program `stat`, the drive counts as responsive.
-  const answer = once(question, "exit")
+  const exited = once(stat, "exit")
     .catch(() => {})
     .then(() => {
       pendingChecks.delete(share)
       return true
     })
-  const silence = new Promise<boolean>(end => setTimeout(end, checkTimeoutMs, false).unref())
-  return Promise.race([answer, silence])
+  const timeout = new Promise<boolean>(end => setTimeout(end, checkTimeoutMs, false).unref())
+  return Promise.race([exited, timeout])
 }
 
 /** Returns the mount points of network drives, except the one with the user's home: without that, nothing works. */

@@ -26,7 +26,7 @@ export type NewFile = { path: string; file: number; content: string | Buffer }
  * Linux's `O_PATH`, which Node's constants lack. It opens a folder without permission to read it, since one can have
  * permission to write there all the same.
  */
-const asPlace = 0o10000000
+const O_PATH = 0o10000000
 
 /**
  * Calls `work` with a path that leads to this same folder even if a colleague replaces the folder with a link in the
@@ -34,8 +34,8 @@ const asPlace = 0o10000000
  */
 export function inSameFolder<T>(folder: string, work: (folder: string) => T): T {
   if (process.platform !== "linux") return work(folder)
-  const held = openSync(folder, constants.O_DIRECTORY | asPlace)
-  const place = `/proc/self/fd/${held}`
+  const descriptor = openSync(folder, constants.O_DIRECTORY | O_PATH)
+  const place = `/proc/self/fd/${descriptor}`
   try {
     return work(lstatSync(place, { throwIfNoEntry: false }) ? place : folder)
   } catch (error) {
@@ -43,7 +43,7 @@ export function inSameFolder<T>(folder: string, work: (folder: string) => T): T 
     const { message } = error as Error
     throw Object.assign(error as Error, { message: message.replaceAll(place, folder) })
   } finally {
-    closeSync(held)
+    closeSync(descriptor)
   }
 }
 
@@ -54,11 +54,11 @@ export function inSameFolder<T>(folder: string, work: (folder: string) => T): T 
  */
 export function replacePreservingOwner({ path, file, content }: NewFile, target: string) {
   const old = lstatSync(target, { throwIfNoEntry: false })
-  const made = fstatSync(file)
+  const newStats = fstatSync(file)
   // A private file can have any group, for instance after a restored backup from another computer. It is replaced
   // atomically all the same.
-  const isForGroup = (made.mode & 0o070) !== 0
-  if (old && (old.uid !== made.uid || (isForGroup && old.gid !== made.gid))) {
+  const isForGroup = (newStats.mode & 0o070) !== 0
+  if (old && (old.uid !== newStats.uid || (isForGroup && old.gid !== newStats.gid))) {
     try {
       fchownSync(file, old.uid, old.gid)
     } catch {
@@ -87,9 +87,9 @@ export function overwrite(target: string, content: string | Buffer, old: Stats) 
       throw new Error(`${target} has just been replaced by somebody else`)
     const before = readFileSync(file)
     try {
-      put(file, typeof content === "string" ? Buffer.from(content) : content)
+      writeContent(file, typeof content === "string" ? Buffer.from(content) : content)
     } catch (error) {
-      put(file, before)
+      writeContent(file, before)
       throw error
     }
   } finally {
@@ -97,7 +97,7 @@ export function overwrite(target: string, content: string | Buffer, old: Stats) 
   }
 }
 
-function put(file: number, text: Buffer) {
+function writeContent(file: number, text: Buffer) {
   for (let place = 0; place < text.length; ) place += writeSync(file, text, place, text.length - place, place)
   // Truncated only after the write, so that the file is never empty.
   ftruncateSync(file, text.length)

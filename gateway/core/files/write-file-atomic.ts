@@ -58,16 +58,16 @@ function replace(target: string, content: string | Buffer, options: Options): bo
   let file: number | undefined
   try {
     file = openSync(temporary, "wx", mode)
-    const made = { path: temporary, file, content }
+    const newFile = { path: temporary, file, content }
     writeFileSync(file, content, { flush: true })
-    copyAccessList(target, made)
+    copyAccessList(target, newFile)
     if (mode !== undefined) fchmodSync(file, mode)
-    const exchange = () => {
+    const replaceTarget = () => {
       if (!mayReplace(target)) return false
-      replacePreservingOwner(made, target)
+      replacePreservingOwner(newFile, target)
       return true
     }
-    return isShared ? underWriteLock(exchange) : exchange()
+    return isShared ? underWriteLock(replaceTarget) : replaceTarget()
   } finally {
     if (file !== undefined) closeSync(file)
     rmSync(temporary, { force: true })

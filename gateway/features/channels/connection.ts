@@ -31,7 +31,7 @@ export class Connection {
   /** Why the account isn't connected. Undefined while it is, and before the first attempt has failed. */
   error?: string
   /** Why the latest answer or report couldn't be sent. Cleared when one is accepted, or when a message arrives. */
-  #refusal?: string
+  #sendError?: string
   lastConnectedAt?: number
   lastInboundAt?: number
   lastOutboundAt?: number
@@ -51,7 +51,7 @@ export class Connection {
   }
 
   get problem() {
-    return this.error ?? this.#refusal ?? policyProblem(this.settings)
+    return this.error ?? this.#sendError ?? policyProblem(this.settings)
   }
 
   /** Stays "disconnected" during retries, until one succeeds. */
@@ -102,14 +102,14 @@ export class Connection {
 
   #makeLink(): Link {
     const ifCurrent =
-      <Values extends unknown[]>(hear: (...values: Values) => void) =>
+      <Values extends unknown[]>(callback: (...values: Values) => void) =>
       (...values: Values) => {
-        if (this.#link === link) hear(...values)
+        if (this.#link === link) callback(...values)
       }
     const link: Link = {
       receive: ifCurrent(message => {
         this.lastInboundAt = Date.now()
-        this.#noteRefusal(undefined)
+        this.#setSendError(undefined)
         try {
           this.#listener.received(message, this)
         } catch (error) {
@@ -176,16 +176,16 @@ export class Connection {
     try {
       await this.#client.send(to, text, answered)
     } catch (error) {
-      this.#noteRefusal(this.#reasonOf(error))
+      this.#setSendError(this.#reasonOf(error))
       throw error
     }
     this.lastOutboundAt = Date.now()
-    this.#noteRefusal(undefined)
+    this.#setSendError(undefined)
   }
 
-  #noteRefusal(reason: string | undefined) {
-    if (reason === this.#refusal) return
-    this.#refusal = reason
+  #setSendError(reason: string | undefined) {
+    if (reason === this.#sendError) return
+    this.#sendError = reason
     if (reason) this.#log(`The service rejected an answer: ${reason}`)
     this.#listener.changed()
   }

@@ -1,6 +1,6 @@
 import { setImmediate } from "node:timers/promises"
 import { afterEach, expect, onTestFinished, test, vi } from "vitest"
-import { moveClock } from "../cron/clock.ts"
+import { setClockOffset } from "../cron/clock.ts"
 import type { Connection } from "./connection.ts"
 import { connections } from "./connections.ts"
 import { deliver } from "./deliver.ts"
@@ -28,7 +28,7 @@ function connect(isConnected: boolean, attempt: () => Promise<void> | void) {
 
 afterEach(() => {
   connections.clear()
-  moveClock(0)
+  setClockOffset(0)
 })
 
 test("an answer waits until the network is back, a task's report behind it only for ten minutes", async () => {
@@ -40,7 +40,7 @@ test("an answer waits until the network is back, a task's report behind it only 
   let isAtWork = true
   const note = deliver(recipient, "I am still at work", question, () => isAtWork)
   await setImmediate()
-  moveClock(hour)
+  setClockOffset(hour)
   await expect(report).rejects.toThrow("No connection to Telegram")
   connection.isConnected = true
   isAtWork = false
@@ -53,7 +53,7 @@ test("answers arrive in their order when the computer slept while the first was 
   const { sent } = connect(true, async () => {
     if (attempts++) return
     await setImmediate()
-    moveClock(8 * hour)
+    setClockOffset(8 * hour)
     throw new Error("The connection broke")
   })
   await Promise.all([deliver(recipient, "Yes", question), deliver(recipient, "No", question)])

@@ -1,6 +1,5 @@
 import { currentConfig, onConfigChange } from "../../config/config.ts"
 import { log } from "../../core/log.ts"
-import { answerLeftOver } from "./answer.ts"
 import { usableChannel } from "./available.ts"
 import { Connection } from "./connection.ts"
 import { connections } from "./connections.ts"
@@ -8,6 +7,7 @@ import { mutePackageLogs } from "./mute-package-logs.ts"
 import { notifyStatus } from "./notify-status.ts"
 import { accountProblem, loginOf } from "./problems.ts"
 import { receive } from "./receive.ts"
+import { answerLeftOver } from "./send-reply.ts"
 import { type AccountSettings, configuredAccounts } from "./settings.ts"
 
 let stopFollowing = () => {}

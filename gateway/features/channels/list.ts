@@ -13,7 +13,7 @@ export const channels: Channel[] = [telegram, discord, feishu, wecom, dingtalk, 
 /** The messengers that need no plug-in. */
 export const builtIn: Channel[] = [telegram]
 
-const withoutClient: Record<string, string> = {
+const unsupportedNames: Record<string, string> = {
   "brantlix-weixin": "WeChat",
   googlechat: "Google Chat",
   imessage: "iMessage",
@@ -27,4 +27,4 @@ const withoutClient: Record<string, string> = {
 
 export const findChannel = (id: string) => channels.find(channel => channel.id === id)
 
-export const channelName = (id: string) => findChannel(id)?.name ?? withoutClient[id] ?? id
+export const channelName = (id: string) => findChannel(id)?.name ?? unsupportedNames[id] ?? id

@@ -6,7 +6,7 @@ import { deliver, type Recipient } from "./deliver.ts"
 import { translations } from "./translations.ts"
 
 /** The questions of which a sender has been notified. */
-const told = new WeakSet<Question>()
+const notifiedQuestions = new WeakSet<Question>()
 
 /**
  * Notifies the sender if their message is queued behind an open question in the application, perhaps for hours: the
@@ -17,10 +17,10 @@ export function notifyQuestion(
   recipient: Recipient,
   message: Incoming,
 ) {
-  const look = () => {
+  const notifyIfAsked = () => {
     const question = runsOf(sessionKey).find(run => run.question)?.question
-    if (!question || told.has(question)) return
-    told.add(question)
+    if (!question || notifiedQuestions.has(question)) return
+    notifiedQuestions.add(question)
     stop()
     const { waitsForAnswer, howToStop } = translations(message)
     const isOpen = () => runsOf(sessionKey).some(run => run.question === question)
@@ -28,8 +28,8 @@ export function notifyQuestion(
     deliver(recipient, isGuest ? waitsForAnswer : waitsForAnswer + howToStop, message, isOpen).catch(() => {})
   }
   const stop = onRunEvent(({ type }, run) => {
-    if (type === "question" && run.sessionKey === sessionKey) look()
+    if (type === "question" && run.sessionKey === sessionKey) notifyIfAsked()
   })
   done.finally(stop)
-  look()
+  notifyIfAsked()
 }

@@ -4,7 +4,7 @@ import { deliver, type Recipient } from "./deliver.ts"
 const pauseMs = 60_000
 
 /** Timestamps of the latest refusals, by recipient and reason. */
-const said = new Map<string, number>()
+const lastRefusals = new Map<string, number>()
 
 /**
  * Tells a chat why its messages aren't read, at most once a minute. Services ban bots that respond to a flood of
@@ -12,9 +12,9 @@ const said = new Map<string, number>()
  */
 export function refuse(recipient: Recipient, reason: string, message: Incoming) {
   const now = Date.now()
-  for (const [key, time] of said) if (now - time >= pauseMs) said.delete(key)
+  for (const [key, time] of lastRefusals) if (now - time >= pauseMs) lastRefusals.delete(key)
   const key = JSON.stringify([recipient, reason])
-  if (said.has(key)) return
-  said.set(key, now)
+  if (lastRefusals.has(key)) return
+  lastRefusals.set(key, now)
   deliver(recipient, reason, message).catch(() => {})
 }

@@ -22,7 +22,7 @@ export function configuredAccounts(config: Config): AccountSettings[] {
     const channelPath = `channels.${channelId}`
     const own = Object.entries(accounts ?? {}).filter(([, account]) => account)
     if (own.length) {
-      const common = withoutRepeated(shared, partOf(accounts?.[defaultAccountId(config, channelId)]))
+      const common = withoutRepeated(shared, objectOrEmpty(accounts?.[defaultAccountId(config, channelId)]))
       return own.flatMap(([accountId, account]) => {
         const fields = { ...common, ...account }
         const isOff = account?.enabled === false
@@ -78,4 +78,4 @@ export function textOf(value: unknown): string | undefined {
 export const idsIn = (value: unknown): string[] =>
   (Array.isArray(value) ? value : [value]).flatMap(id => textOf(id)?.replace(/^\+/, "") ?? [])
 
-export const partOf = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {})
+export const objectOrEmpty = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {})

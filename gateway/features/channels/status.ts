@@ -8,7 +8,7 @@ import { type AccountSettings, configuredAccounts, defaultAccountId } from "./se
 import { withTimeout } from "./with-timeout.ts"
 
 /** Milliseconds. The application's own timeout is five seconds. */
-const probeLimitMs = 4000
+const probeTimeoutMs = 4000
 
 /** Returns the status of all configured accounts. With `probe`, checks all connections as well, in parallel. */
 export async function channelsStatus(probe: boolean) {
@@ -63,7 +63,7 @@ const whyNotConnected = (account: AccountSettings) =>
   whyUnusable(account.channelId) ?? accountProblem(account) ?? whyRestartWaits(account.channelId)
 
 const probeConnection = (connection: Connection): Promise<{ ok: boolean; error?: string }> =>
-  withTimeout(probeLimitMs, connection.check(), "No answer").then(
+  withTimeout(probeTimeoutMs, connection.check(), "No answer").then(
     () => ({ ok: true }),
     error => ({ ok: false, error: messageOf(error) }),
   )

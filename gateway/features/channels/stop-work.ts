@@ -9,11 +9,11 @@ import { translations } from "./translations.ts"
  * Finds "stop" in the languages of the application, also behind a mention (", stop!") or as a command ("/stop"), but
  * not "Stop the server".
  */
-const stop =
+const stopWord =
   /^[\s,，:：/]*(stop|стоп|останови(ть|сь|тесь)?|停|停止|停下|停下来|止めて|やめて|ストップ)[\s.!…。！]*$/i
 
 /** Whether a message only says "stop". As a prompt, it would be queued behind the very work that it should end. */
-export const asksToStop = (text = ""): boolean => stop.test(text)
+export const asksToStop = (text = ""): boolean => stopWord.test(text)
 
 /**
  * Stops the work of a chat if the message asks for that. Returns false if it doesn't, or if there is no work that the

@@ -12,10 +12,11 @@ const keptRuns = 100
 /** Prepares the chat of a task for its next run: its name follows the task, and old runs are moved to another file. */
 export function openChat(job: Job) {
   const sessionKey = sessionKeyOf(job)
-  const own = `Cron: ${job.name}`
-  const { label } = ensureEntry(sessionKey, { label: own })
+  const taskLabel = `Cron: ${job.name}`
+  const { label } = ensureEntry(sessionKey, { label: taskLabel })
   // A name that the user gave the chat stays.
-  if (label !== own && (!label || label.startsWith("Cron: "))) changeEntry(sessionKey, { label: own })
+  if (label !== taskLabel && (!label || label.startsWith("Cron: ")))
+    changeEntry(sessionKey, { label: taskLabel })
 
   const records = readRecords(sessionKey)
   if (countRuns(records) >= maxRuns) archiveOldRuns(transcriptPath(sessionKey)!, records)
@@ -31,11 +32,11 @@ function archiveOldRuns(transcript: string, records: readonly TranscriptRecord[]
   const folder = dirname(transcript)
   const latest = start + new Date().toISOString().replaceAll(":", "-")
   // If the program ends between these writes, the next run repeats both, and deletes this archive as an earlier one.
-  write(join(folder, latest), old)
-  write(transcript, staying)
+  writeRecords(join(folder, latest), old)
+  writeRecords(transcript, staying)
   for (const name of readdirSync(folder))
     if (name.startsWith(start) && name !== latest) rmSync(join(folder, name))
 }
 
-const write = (path: string, records: readonly TranscriptRecord[]) =>
+const writeRecords = (path: string, records: readonly TranscriptRecord[]) =>
   replaceFile(path, records.map(record => `${JSON.stringify(record)}\n`).join(""), { mode: 0o600 })

@@ -16,16 +16,16 @@ let timer: NodeJS.Timeout | undefined
 export const clockTime = () => Date.now() + offset
 
 /** Sets how far this clock is ahead of the computer's, for tests. */
-export function moveClock(ms: number) {
+export function setClockOffset(ms: number) {
   offset = ms
   checkSchedule()
 }
 
-/** Calls `look` whenever something is due, and at least every 30 seconds, until the returned function is called. */
-export function addScheduler(look: Scheduler): () => void {
-  schedulers.add(look)
+/** Calls `scheduler` whenever something is due, and at least every 30 seconds, until the returned function is called. */
+export function addScheduler(scheduler: Scheduler): () => void {
+  schedulers.add(scheduler)
   checkSchedule()
-  return () => void schedulers.delete(look)
+  return () => void schedulers.delete(scheduler)
 }
 
 /** Checks soon what is due. To be called when a time was added or changed, or a run has ended. */
@@ -38,9 +38,9 @@ function runSchedulers() {
   // Makes Node look up the computer's time zone again. Otherwise it keeps the one from its start.
   if (!process.env.TZ) delete process.env.TZ
   const now = clockTime()
-  const next = [...schedulers].map(look => {
+  const next = [...schedulers].map(scheduler => {
     try {
-      return look(now) ?? Infinity
+      return scheduler(now) ?? Infinity
     } catch (error) {
       log.error(`Scheduled work could not be started: ${(error as Error).stack}`)
       return Infinity

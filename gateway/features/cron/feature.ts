@@ -5,7 +5,7 @@ import { jobFaults } from "./jobs-file.ts"
 /** Imported on demand: every command loads this file, but only the running gateway needs the rest. */
 const work = () => import("./runtime.ts")
 
-let leaveClock = () => {}
+let stopScheduling = () => {}
 
 export const cron: Feature = {
   name: "tasks",
@@ -19,8 +19,8 @@ export const cron: Feature = {
   instructions: taskInstructions,
   problems: jobFaults,
   start: async () => {
-    leaveClock = (await work()).startTasks()
+    stopScheduling = (await work()).startTasks()
   },
   // Must act immediately: each run that is stopped now releases a slot, and a due task would take it.
-  stop: () => leaveClock(),
+  stop: () => stopScheduling(),
 }

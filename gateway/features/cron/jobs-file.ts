@@ -1,5 +1,5 @@
 import { parseObject } from "../../config/parse.ts"
-import { readText } from "../../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { homePath } from "../../core/paths.ts"
 import { clockTime } from "./clock.ts"
@@ -11,12 +11,12 @@ type Content = { text?: string; others: object; entries: Entry[] }
 
 const file = () => homePath("cron", "cron.json")
 
-let known: Content | undefined
+let cached: Content | undefined
 
 /** Uses the cache only if the file's text is unchanged, since users edit it, too. */
 function load(): Content {
-  const text = readText(file())
-  if (known && known.text === text) return known
+  const text = readTextIfExists(file())
+  if (cached && cached.text === text) return cached
   try {
     const { jobs, ...others } = parseObject(text ?? "{}")
     const ids = new Set<string>()
@@ -27,8 +27,8 @@ function load(): Content {
       if (id) ids.add(id)
       return entry
     })
-    known = { text, others, entries }
-    return known
+    cached = { text, others, entries }
+    return cached
   } catch (error) {
     throw new Error(`${file()} cannot be read, ${(error as Error).message}`)
   }
@@ -56,8 +56,8 @@ function save(change: (entries: Entry[]) => Entry[]) {
     const changed = change(entries)
     if (changed.length === entries.length && changed.every((entry, index) => entry === entries[index])) return
     const text = JSON.stringify({ ...others, jobs: changed.map(({ raw }) => raw) }, null, 2)
-    if (!writeFileAtomic(file(), text, () => readText(file()) === before)) continue
-    known = { text, others, entries: changed }
+    if (!writeFileAtomic(file(), text, () => readTextIfExists(file()) === before)) continue
+    cached = { text, others, entries: changed }
     return
   }
 }
@@ -67,7 +67,7 @@ const jobsIn = ({ entries }: Content): Job[] => entries.flatMap(({ job }) => job
 export const readJobs = () => jobsIn(load())
 
 /** Returns the tasks as they were last read. Never throws. */
-export const knownJobs = () => (known ? jobsIn(known) : [])
+export const cachedJobs = () => (cached ? jobsIn(cached) : [])
 
 export const findJob = (id: string): Job | undefined => readJobs().find(job => job.id === id)
 
@@ -85,7 +85,7 @@ export function changeJobs(change: (job: Job) => Partial<Job> | undefined) {
   save(entries =>
     entries.map(entry => {
       const fields = entry.job && change(entry.job)
-      return fields ? planned({ ...(entry.raw as object), ...fields }) : entry
+      return fields ? withNextTime({ ...(entry.raw as object), ...fields }) : entry
     }),
   )
 }
@@ -93,12 +93,12 @@ export function changeJobs(change: (job: Job) => Partial<Job> | undefined) {
 export const changeState = (id: string, change: (state: JobState) => Partial<JobState>) =>
   changeJobs(({ id: other, state }) => (other === id ? { state: { ...state, ...change(state) } } : undefined))
 
-export const addJob = (job: Omit<Job, "state">) => save(entries => [...entries, planned(job)])
+export const addJob = (job: Omit<Job, "state">) => save(entries => [...entries, withNextTime(job)])
 
 export const removeJob = (id: string) => save(entries => entries.filter(({ job }) => job?.id !== id))
 
 /** Stores the next time with the task: without it, nobody would notice after a restart that it was missed. */
-function planned(raw: object): Entry {
+function withNextTime(raw: object): Entry {
   const entry = entryOf(raw)
   return entry.fault ? entry : { ...entry, raw: { ...raw, state: entry.job?.state } }
 }

@@ -33,10 +33,10 @@ export function updateTask(params: Params): Job {
   const job = findTask(params)
   const patch = jobPatch(params.patch)
   const { schedule = job.schedule, enabled = job.enabled } = patch
-  const begins = enabled && !job.enabled
-  if (patch.schedule || begins) requireTime({ ...job, schedule })
+  const isBeingEnabled = enabled && !job.enabled
+  if (patch.schedule || isBeingEnabled) requireTime({ ...job, schedule })
   // A time of the old schedule, or one during a pause, doesn't count as missed.
-  const state = patch.schedule || begins ? { ...job.state, nextRunAtMs: undefined } : job.state
+  const state = patch.schedule || isBeingEnabled ? { ...job.state, nextRunAtMs: undefined } : job.state
   const delivery = withChanges(job.delivery, patch.delivery)
   const fields = { ...patch, delivery, state, updatedAtMs: clockTime() }
   changeJobs(({ id }) => (id === job.id ? fields : undefined))

@@ -17,21 +17,21 @@ export function splitOldRuns(records: readonly TranscriptRecord[], latest: numbe
   const waiting = new Set(queuedPromptsIn(records).map(({ id }) => id))
   /** Whether the user ordered an image, by image task: it can be finished during a later run. */
   const images = new Map<string, boolean>()
-  let isUsers = true
+  let isFromUser = true
 
   const stays = (record: TranscriptRecord, index: number): boolean => {
     if (index >= firstLatest) return true
     if (record.type === "waiting") return waiting.has(record.id)
-    if (isRunStart(record)) isUsers = false
-    if (record.type !== "message" || !record.message) return isUsers
+    if (isRunStart(record)) isFromUser = false
+    if (record.type !== "message" || !record.message) return isFromUser
     const { message, prompt } = record
     if ("provenance" in message && message.provenance)
-      return images.get(taskOfSource(message.provenance.sourceSessionKey)) ?? isUsers
+      return images.get(taskOfSource(message.provenance.sourceSessionKey)) ?? isFromUser
     // The task's own prompt directly follows the start of its run.
-    if (message.role === "user") isUsers = Boolean(prompt) || !isRunStart(records[index - 1])
+    if (message.role === "user") isFromUser = Boolean(prompt) || !isRunStart(records[index - 1])
     const image = message.role === "toolResult" && taskOfOrder(messageText(message))
-    if (image) images.set(image, isUsers)
-    return isUsers
+    if (image) images.set(image, isFromUser)
+    return isFromUser
   }
   const old: TranscriptRecord[] = []
   const staying: TranscriptRecord[] = []

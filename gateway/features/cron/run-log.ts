@@ -1,8 +1,8 @@
 import { rmSync } from "node:fs"
-import { readText } from "../../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { replaceFile } from "../../core/files/write-file-atomic.ts"
 import { homePath } from "../../core/paths.ts"
-import { knownJobs } from "./jobs-file.ts"
+import { cachedJobs } from "./jobs-file.ts"
 
 const keptLines = 200
 
@@ -34,11 +34,11 @@ type FailedReport = Omit<RunLine, "sessionId">
 
 const file = (jobId: string) => homePath("cron", "runs", `${jobId}.jsonl`)
 
-const linesOf = (jobId: string) => readText(file(jobId))?.split("\n").filter(Boolean) ?? []
+const linesOf = (jobId: string) => readTextIfExists(file(jobId))?.split("\n").filter(Boolean) ?? []
 
 export function logRun(line: RunLine | FailedReport) {
   // A task's log is deleted with the task, and the last line of its run must not restore it.
-  if (!knownJobs().some(({ id }) => id === line.jobId)) return
+  if (!cachedJobs().some(({ id }) => id === line.jobId)) return
   const lines = [...linesOf(line.jobId), JSON.stringify(line)].slice(-keptLines)
   replaceFile(file(line.jobId), `${lines.join("\n")}\n`, { mode: 0o600 })
 }

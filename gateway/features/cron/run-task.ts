@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { failureText } from "../../agent/failures.ts"
+import { failureText } from "../../agent/failure-text.ts"
 import { acceptRun, cancelRuns } from "../../agent/run.ts"
 import { refreshConfig } from "../../config/config.ts"
 import { findAgent } from "../../config/find-agent.ts"
@@ -45,8 +45,8 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
       wasDue,
       text: wasDue ? messageAt(run.runAtMs, job) : job.payload.message,
       // All runs share a chat, but each begins with an empty context.
-      beginsAnew: true,
-      onEnd: (end, { stop }) => recordEnd(run, resultOf(run, end, stop.signal.reason)),
+      clearsContext: true,
+      onEnd: (end, { abortController }) => recordEnd(run, resultOf(run, end, abortController.signal.reason)),
     })
   } catch (error) {
     const message = failureText(error)

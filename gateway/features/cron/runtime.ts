@@ -7,7 +7,7 @@ export { addTask, listTasks, removeTask, runTask, updateTask } from "./methods.t
 
 /** Runs the tasks on schedule until the returned function is called. */
 export function startTasks(): () => void {
-  const leaveClock = addScheduler(startDue)
+  const removeScheduler = addScheduler(startDue)
   // A due task may have waited for a free slot, or for the end of the user's run in its chat.
   const stopListening = onRunEvent(({ type }) => {
     if (type === "ended") checkSchedule()
@@ -15,6 +15,6 @@ export function startTasks(): () => void {
   sendPendingReports()
   return () => {
     stopListening()
-    leaveClock()
+    removeScheduler()
   }
 }

@@ -1,5 +1,5 @@
 import { runsOf } from "../../agent/active-run.ts"
-import { hasPlace } from "../../agent/queue.ts"
+import { hasFreeSlot } from "../../agent/queue.ts"
 import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
 import { changeJobs, readJobs } from "./jobs-file.ts"
 import { isRunning, recordInterrupted, startTask } from "./run-task.ts"
@@ -23,7 +23,7 @@ export function startDue(now: number): number | undefined {
   )
 
   const jobs = readJobs()
-  if (hasPlace("task")) {
+  if (hasFreeSlot("task")) {
     const due = jobs.filter(job => timeOf(job) <= now)
     // Skips a task while the user is writing in its chat: they would have to wait for it.
     const free = due.filter(job => !runsOf(sessionKeyOf(job)).length)
@@ -42,12 +42,12 @@ let latest = 0
  * Milliseconds. Smaller corrections of the clock are ignored: if the times were recalculated, a task that has just run
  * would be due again.
  */
-const setBackMs = 5 * 60_000
+const minSetBackMs = 5 * 60_000
 
 /** Recalculates the times of all tasks if the computer is in another time zone, or its clock was set back. */
 function recalculateTimes(now: number) {
   const found = Intl.DateTimeFormat().resolvedOptions().timeZone
-  if (found !== timeZone || latest - now > setBackMs) changeJobs(() => ({}))
+  if (found !== timeZone || latest - now > minSetBackMs) changeJobs(() => ({}))
   timeZone = found
   latest = now
 }

@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto"
-import { failureText } from "../../agent/failures.ts"
-import { betweenTurns } from "../../agent/queue.ts"
+import { failureText } from "../../agent/failure-text.ts"
+import { whenIdle } from "../../agent/queue.ts"
 import { persistentRecords } from "../../core/files/persistent-records.ts"
 import { log } from "../../core/log.ts"
 import { onJoin } from "../../server/presence.ts"
 import { isStopping } from "../../server/stop.ts"
 import { readEntry } from "../../sessions/index-file.ts"
-import type { ImageRequest } from "./ask-service.ts"
 import { type Outcome, reportOutcome } from "./notice.ts"
+import type { ImageRequest } from "./request-images.ts"
 
 /** An image that was ordered in a chat, stored until the chat has been notified. */
 type Task = { id: string; sessionKey: string; sessionId?: string; outcome?: Outcome }
@@ -16,12 +16,12 @@ const tasks = persistentRecords<Task>("pictures")
 const retryDelayMs = 30_000
 
 /** Starts to generate an image, and returns the id of its task immediately. */
-export function beginImage(wish: ImageRequest, sessionKey: string): string {
+export function beginImage(imageRequest: ImageRequest, sessionKey: string): string {
   const task: Task = { id: randomUUID(), sessionKey, sessionId: readEntry(sessionKey)?.sessionId }
   tasks.keep(task.id, task)
   // Imported on demand: each start loads this file, but few starts generate images.
   import("./generate-image.ts")
-    .then(({ makeImage }) => makeImage(wish, sessionKey))
+    .then(({ makeImage }) => makeImage(imageRequest, sessionKey))
     .then(
       path => finish(task, { path }),
       error => finish(task, { reason: failureText(error) }),
@@ -31,7 +31,7 @@ export function beginImage(wish: ImageRequest, sessionKey: string): string {
 }
 
 /** Delivers the finished images that the last process has left, and reports all others as failed. */
-export function goOnWithImages() {
+export function finishLeftoverTasks() {
   const left = tasks.all()
   // The page gets the events only when it is connected.
   onJoin(() => {
@@ -48,7 +48,7 @@ function finish(task: Task, outcome: Outcome) {
   } catch (error) {
     log.error(`Image ${task.id} is kept in memory only: ${failureText(error)}`)
   }
-  betweenTurns(task.sessionKey, () => deliver(finished, outcome))
+  whenIdle(task.sessionKey, () => deliver(finished, outcome))
 }
 
 function deliver(task: Task, outcome: Outcome) {

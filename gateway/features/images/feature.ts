@@ -4,5 +4,5 @@ import { imageGenerate } from "./tool.ts"
 export const images: Feature = {
   name: "pictures",
   tools: [imageGenerate],
-  start: async () => (await import("./background.ts")).goOnWithImages(),
+  start: async () => (await import("./background.ts")).finishLeftoverTasks(),
 }

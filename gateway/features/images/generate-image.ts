@@ -2,25 +2,29 @@ import { currentConfig } from "../../config/config.ts"
 import { log } from "../../core/log.ts"
 import { referencesIn, resolveModel } from "../../models/resolve.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
-import { askService, type ImageRequest } from "./ask-service.ts"
+import { type ImageRequest, requestImages } from "./request-images.ts"
 import { saveImage } from "./save-image.ts"
 
 /** Milliseconds for all models together. The page waits hardly longer. */
-const longestWait = 180_000
+const totalTimeoutMs = 180_000
 
 /** Generates an image with the configured model or one of its fallbacks. Returns the image's path. */
-export async function makeImage(wish: ImageRequest, sessionKey: string, stop?: AbortSignal): Promise<string> {
+export async function makeImage(
+  imageRequest: ImageRequest,
+  sessionKey: string,
+  stop?: AbortSignal,
+): Promise<string> {
   const { agentId } = parseSessionKey(sessionKey)
   const choice = currentConfig().agents?.defaults?.imageGenerationModel
   const { timeoutMs } = typeof choice === "object" ? choice : {}
-  const giveUpAt = Date.now() + longestWait
+  const giveUpAt = Date.now() + totalTimeoutMs
   let first: unknown
   for (const reference of referencesIn(choice)) {
-    const timeout = Math.min(timeoutMs || longestWait, giveUpAt - Date.now())
+    const timeout = Math.min(timeoutMs || totalTimeoutMs, giveUpAt - Date.now())
     if (timeout <= 0) break
     try {
-      const [image] = await askService(resolveModel(reference, agentId), wish, { timeout, stop })
-      return saveImage(image!.bytes, wish.prompt, image!.extension)
+      const [image] = await requestImages(resolveModel(reference, agentId), imageRequest, { timeout, stop })
+      return saveImage(image!.bytes, imageRequest.prompt, image!.extension)
     } catch (error) {
       stop?.throwIfAborted()
       log.info(`${reference} generated no image: ${(error as Error).name}`)

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { afterEach, expect, test } from "vitest"
-import { chat, ended, messages, send, start } from "../../testing/chat.ts"
+import { chatKey, ended, messages, send, start } from "../../testing/chat.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
 import { completion, startProvider } from "../../testing/provider.ts"
 import { startImages } from "../../testing/services/images.ts"
@@ -35,7 +35,7 @@ const isFinished = (gateway: TestGateway) =>
 
 test("a chat goes on at once, and gets its picture between two turns", async () => {
   const images = await openImages()
-  images.will("wait")
+  images.respondWith("wait")
   const turns = [onItsWay, [{ stall: true }], [{ text: "Third" }]]
   const gateway = await start({ config: images.config, turns })
   await send(gateway, "Draw a red circle")
@@ -47,16 +47,16 @@ test("a chat goes on at once, and gets its picture between two turns", async () 
 
   const others = ["second", "third"]
   for (const key of others)
-    await gateway.call("chat.send", { sessionKey: chat, message: key, idempotencyKey: key })
-  images.will("picture")
+    await gateway.call("chat.send", { sessionKey: chatKey, message: key, idempotencyKey: key })
+  images.respondWith("picture")
   await isFinished(gateway)
   expect(JSON.stringify(messages(gateway))).not.toContain("Inter-session")
-  await gateway.call("chat.abort", { sessionKey: chat, runId: "second" })
+  await gateway.call("chat.abort", { sessionKey: chatKey, runId: "second" })
 
   const { runId, sessionKey, state, text, message } = await told(gateway)
   expect({ runId, sessionKey, state }).toEqual({
     runId: `image_generate:${id}`,
-    sessionKey: chat,
+    sessionKey: chatKey,
     state: "final",
   })
   expect(readFileSync(pathIn(text)).equals(redCircle)).toBe(true)
@@ -93,7 +93,7 @@ test("a picture is no part of a chat's title and preview", async () => {
   })
 })
 
-type Row = [string, Parameters<Awaited<ReturnType<typeof startImages>>["will"]>[0], object, RegExp]
+type Row = [string, Parameters<Awaited<ReturnType<typeof startImages>>["respondWith"]>[0], object, RegExp]
 test.each<Row>([
   [
     "a link to the picture",
@@ -117,7 +117,7 @@ test.each<Row>([
   ],
 ])("the service answers with %s", async (_, behaviour, choice, expected) => {
   const [images, spare] = [await openImages(), await openImages()]
-  images.will(behaviour)
+  images.respondWith(behaviour)
   const { models, agents } = images.config
   const { imageGenerationModel } = agents.defaults
   const config = {
@@ -134,7 +134,7 @@ test.each([
   ["waiting for the end of the turn", /MEDIA:/],
 ])("the program dies with a picture %s: its chat is told, and the turn goes on", async (stage, expected) => {
   const images = await openImages()
-  images.will("wait")
+  images.respondWith("wait")
   const call = completion.call(0, {
     id: "a",
     name: "image_generate",
@@ -152,10 +152,10 @@ test.each([
     agents: { defaults: { ...agents.defaults, model: "acme/large" } },
   }
   const first = await start({ config })
-  await first.call("chat.send", { sessionKey: chat, message: "Draw", idempotencyKey: "draw" })
+  await first.call("chat.send", { sessionKey: chatKey, message: "Draw", idempotencyKey: "draw" })
   await first.event("agent", ({ stream, data }) => stream === "assistant" && data.delta)
   if (stage !== "being made") {
-    images.will("picture")
+    images.respondWith("picture")
     await isFinished(first)
   }
   await first.end("SIGKILL")
@@ -163,7 +163,7 @@ test.each([
   provider.play({ events: [...completion.text(", as I said"), completion.end()] })
   const second = await start({ home: first.home })
   expect((await told(second)).text).toMatch(expected)
-  await second.call("chat.recover", { sessionKey: chat, runId: "draw" })
+  await second.call("chat.recover", { sessionKey: chatKey, runId: "draw" })
   await second.event("chat.admission", ({ state }) => state === "completed")
   const sent = provider.requests.at(-1)?.body.messages.slice(-4)
   expect(sent.map((one: { role: string }) => one.role)).toEqual(["assistant", "tool", "assistant", "user"])
@@ -172,12 +172,12 @@ test.each([
 
 test("a chat that was deleted meanwhile is not brought back", async () => {
   const images = await openImages()
-  images.will("wait")
+  images.respondWith("wait")
   const gateway = await start({ config: images.config, turns: [onItsWay] })
   await send(gateway, "Draw")
   const index = gateway.path("agents", "main", "sessions", "sessions.json")
   writeFileSync(index, "{}")
-  images.will("picture")
+  images.respondWith("picture")
   await gateway.until(() => !tasks(gateway).length, "the end of the task")
   expect(readFileSync(index, "utf8")).toBe("{}")
 })

@@ -4,7 +4,7 @@ import { referencesIn } from "../../models/resolve.ts"
 import { defineTool } from "../../tools/tool.ts"
 import { imageTool, orderText } from "./transcript-texts.ts"
 
-const inBackground = ["acp", "chat"]
+const backgroundOrigins = ["acp", "chat"]
 
 export const imageGenerate = defineTool({
   name: imageTool,
@@ -21,12 +21,12 @@ export const imageGenerate = defineTool({
   origins: ["acp", "chat", "task"],
   title: ({ prompt }) => prompt,
   isOffered: () => referencesIn(currentConfig().agents?.defaults?.imageGenerationModel).length > 0,
-  async run(wish, { run, signal }) {
-    if (inBackground.includes(run.origin)) {
+  async run(imageRequest, { run, signal }) {
+    if (backgroundOrigins.includes(run.origin)) {
       const { beginImage } = await import("./background.ts")
-      return orderText(beginImage(wish, run.sessionKey))
+      return orderText(beginImage(imageRequest, run.sessionKey))
     }
     const { makeImage } = await import("./generate-image.ts")
-    return `The picture is ready: ${await makeImage(wish, run.sessionKey, signal)}`
+    return `The picture is ready: ${await makeImage(imageRequest, run.sessionKey, signal)}`
   },
 })

@@ -1,9 +1,9 @@
-import { readText } from "../../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { saveFile } from "../../tools/text-file.ts"
 import { clockTime } from "../cron/clock.ts"
 import { appendLines } from "./append-lines.ts"
 import { updateSignals } from "./light-phase.ts"
-import { keyOf, type Note, readKnown, readNotes } from "./lines.ts"
+import { keyOf, type Note, readMemoryKeys, readNotes } from "./lines.ts"
 import { memoryFile } from "./paths.ts"
 import { editSignals, readSignals, type Signal, weightOf } from "./signals.ts"
 
@@ -16,7 +16,7 @@ export async function promoteNotes(workspace: string) {
     signal => !signal.promotedAt && weightOf(signal) >= minWeight,
   )
   if (!ready.length) return
-  const known = readKnown(workspace)
+  const known = readMemoryKeys(workspace)
   const notes = new Map((await readNotes(workspace)).map(note => [note.key, note]))
   for (const signal of ready) if (!known.has(signal.key)) insertNote(workspace, signal, notes)
   const kept = new Set(ready.map(({ key }) => key))
@@ -30,7 +30,7 @@ export async function promoteNotes(workspace: string) {
  */
 function insertNote(workspace: string, { text, day, number }: Signal, notes: Map<string, Note>) {
   const file = memoryFile(workspace)
-  const lines = (readText(file) ?? "").split("\n")
+  const lines = (readTextIfExists(file) ?? "").split("\n")
   const later = lines.findIndex(line => {
     const note = notes.get(keyOf(line))
     return note && (note.day > day || (note.day === day && note.number > number))

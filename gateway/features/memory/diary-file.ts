@@ -1,4 +1,4 @@
-import { readText } from "../../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { replaceFile } from "../../core/files/write-file-atomic.ts"
 import { modeOf, readText as readEditable } from "../../tools/text-file.ts"
 import { emptyDiary, entriesIn } from "./diary.ts"
@@ -6,7 +6,7 @@ import { diaryFile } from "./paths.ts"
 
 export function readDiary(workspace: string) {
   const path = diaryFile(workspace)
-  const content = readText(path)
+  const content = readTextIfExists(path)
   return { found: content !== undefined, path, content: content ?? "" }
 }
 
@@ -24,6 +24,6 @@ export function editDiary(workspace: string, change: (text: string) => string) {
     const before = mode === undefined ? undefined : readEditable(path)
     const after = change(before || emptyDiary)
     if (after === (before || emptyDiary)) return
-    if (replaceFile(path, after, { mode, mayReplace: target => readText(target) === before })) return
+    if (replaceFile(path, after, { mode, mayReplace: target => readTextIfExists(target) === before })) return
   }
 }

@@ -8,7 +8,7 @@ import { areDreamsEnabled, dreamer } from "./dreamer.ts"
 import { updateSignals } from "./light-phase.ts"
 import { type Phase, phases, phaseTimes } from "./phases.ts"
 import { writeDiary } from "./rem-phase.ts"
-import { beginNow, editSignals, resetIfCorrupt, type Signals } from "./signals.ts"
+import { allDoneNow, editSignals, resetIfCorrupt, type Signals } from "./signals.ts"
 
 const work: Record<Phase, (agentId: string, workspace: string, stop: AbortSignal) => Promise<void>> = {
   light: (_agentId, workspace) => updateSignals(workspace),
@@ -16,22 +16,22 @@ const work: Record<Phase, (agentId: string, workspace: string, stop: AbortSignal
   deep: (_agentId, workspace) => promoteNotes(workspace),
 }
 
-const faults = new Map<Phase, string>()
+const errors = new Map<Phase, string>()
 
 /** Returns the error of a phase that failed the last time, if there is one. */
-export const dreamError = () => faults.values().next().value
+export const dreamError = () => errors.values().next().value
 
 /** Runs the dreams while the settings enable them, until the returned function is called. */
 export function startDreams(): () => void {
   let end = areDreamsEnabled() ? tryToSchedule(() => {}) : undefined
-  const leave = onConfigChange(() => {
+  const unsubscribe = onConfigChange(() => {
     if (areDreamsEnabled() === Boolean(end)) return
     end?.()
     // The nights before the dreams were enabled don't count as missed.
-    end = end ? undefined : tryToSchedule(signals => Object.assign(signals.doneAt, beginNow()))
+    end = end ? undefined : tryToSchedule(signals => Object.assign(signals.doneAt, allDoneNow()))
   })
   return () => {
-    leave()
+    unsubscribe()
     end?.()
   }
 }
@@ -58,7 +58,7 @@ function scheduleDreams(prepare: (signals: Signals) => void): () => void {
   return () => {
     for (const end of ends) end()
     stop.abort()
-    faults.clear()
+    errors.clear()
   }
 }
 
@@ -71,10 +71,10 @@ async function dream(phase: Phase, stop: AbortSignal) {
     editSignals(workspace, ({ doneAt }) => {
       doneAt[phase] = clockTime()
     })
-    faults.delete(phase)
+    errors.delete(phase)
   } catch (error) {
     if (stop.aborted) return
-    faults.set(phase, (error as Error).message)
+    errors.set(phase, (error as Error).message)
     throw error
   }
 }

@@ -1,10 +1,10 @@
 import { setImmediate as letOthersWork } from "node:timers/promises"
 import type { Line } from "./lines.ts"
 
-const mostLines = 20
+const maxLines = 20
 
 /** Lines that are split into words in one batch. Years of notes would otherwise block every chat. */
-const linesAtOnce = 5000
+const linesPerBatch = 5000
 
 /** These languages write words without spaces, or attach endings to them, so their words are searched as substrings. */
 const unspacedScripts =
@@ -21,7 +21,7 @@ export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
   const texts: { text: string; words: string[] }[] = []
   for (const line of lines) {
     const text = fold(line.text)
-    if (texts.push({ text, words: wordsOf(text) }) % linesAtOnce === 0) await letOthersWork()
+    if (texts.push({ text, words: wordsOf(text) }) % linesPerBatch === 0) await letOthersWork()
   }
   const scores = new Array<number>(lines.length).fill(0)
   for (const term of termsOf(query)) {
@@ -37,7 +37,7 @@ export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
     .map((line, index) => ({ line, score: scores[index]! }))
     .filter(({ score }) => score > 0 && score >= best / 2)
     .sort((one, other) => other.score - one.score)
-    .slice(0, mostLines)
+    .slice(0, maxLines)
     .map(({ line }) => line)
 }
 

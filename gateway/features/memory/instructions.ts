@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { keepWithin, quoteFile } from "../../agent/quote-file.ts"
+import { escapeClosingTag, quoteFile } from "../../agent/quote-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { versionOf } from "../../tools/text-file.ts"
@@ -8,7 +8,7 @@ import type { RunContext } from "../feature.ts"
 import { dayOfNote, noteOf, notesFolder, today, yesterday } from "./paths.ts"
 
 /** Characters of the notes from before yesterday. They are included since a wish holds for longer than two days. */
-const longestOlder = 8000
+const maxOlderLength = 8000
 
 /** Returns what the system prompt says about earlier chats, the newest last. */
 export function memoryInstructions({ sessionKey }: RunContext): string {
@@ -24,22 +24,22 @@ const introduction = (workspace: string) =>
 
 /** Returns as many of the newest lines as there is space for. The agent can find the others with `recall`. */
 function olderNotes(workspace: string): string {
-  const names = ifThere(() => readdirSync(notesFolder(workspace))) ?? []
+  const names = undefinedOnError(() => readdirSync(notesFolder(workspace))) ?? []
   const days = names.flatMap(name => dayOfNote(`memory/${name}`) ?? []).filter(day => day < yesterday())
   let notes = ""
   for (const name of days.sort().reverse().map(noteOf)) {
     const file = join(workspace, name)
     // Reading a pipe would block. `versionOf` returns undefined for one.
-    const text = ifThere(() => versionOf(file) && readFileSync(file, "utf8").trim())
+    const text = undefinedOnError(() => versionOf(file) && readFileSync(file, "utf8").trim())
     if (text) notes = `${name}:\n${text}\n${notes}`
-    if (notes.length > longestOlder) break
+    if (notes.length > maxOlderLength) break
   }
-  const surplus = notes.length - longestOlder
+  const surplus = notes.length - maxOlderLength
   const told = surplus > 0 ? notes.slice(notes.indexOf("\n", surplus) + 1) : notes
-  return told && `<older-notes>\n${keepWithin("older-notes", told)}</older-notes>`
+  return told && `<older-notes>\n${escapeClosingTag("older-notes", told)}</older-notes>`
 }
 
-function ifThere<T>(read: () => T): T | undefined {
+function undefinedOnError<T>(read: () => T): T | undefined {
   try {
     return read()
   } catch {

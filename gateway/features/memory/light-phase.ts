@@ -6,7 +6,7 @@ import { editSignals, newSignal, type Signal, type Signals } from "./signals.ts"
 export async function updateSignals(workspace: string) {
   if (!existsSync(workspace)) throw new Error(`The agent's folder is gone: ${workspace}`)
   const notes = await readNotes(workspace)
-  editSignals(workspace, signals => takeIn(signals, notes))
+  editSignals(workspace, signals => applyNotes(signals, notes))
 }
 
 /** Creates signals for the notes of earlier days that were backfilled in the diary. */
@@ -16,7 +16,7 @@ export function addBackfilledSignals(signals: Signals, notes: Note[]) {
   signals.signals.push(...added.map((note): Signal => ({ ...newSignal(note), isGrounded: true })))
 }
 
-function takeIn(signals: Signals, notes: Note[]) {
+function applyNotes(signals: Signals, notes: Note[]) {
   const known = new Map(signals.signals.map(signal => [signal.key, signal]))
   for (const [key, same] of Map.groupBy(notes, ({ key }) => key)) {
     const latest = same.at(-1)!
@@ -25,6 +25,6 @@ function takeIn(signals: Signals, notes: Note[]) {
     const { recalled = 0 } = before ?? {}
     known.set(key, { ...before, ...newSignal(latest), noted: same.length, recalled })
   }
-  const stands = new Set(notes.map(({ key }) => key))
-  signals.signals = [...known.values()].filter(({ key, promotedAt }) => stands.has(key) || promotedAt)
+  const noteKeys = new Set(notes.map(({ key }) => key))
+  signals.signals = [...known.values()].filter(({ key, promotedAt }) => noteKeys.has(key) || promotedAt)
 }

@@ -1,6 +1,6 @@
 import { existsSync, promises } from "node:fs"
 import { join, relative, sep } from "node:path"
-import { readText } from "../../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { dayOfNote, memoryFile, notesFolder } from "./paths.ts"
 
 /** A line of the memory. `path` is relative to the workspace. */
@@ -10,7 +10,7 @@ export type Line = { path: string; number: number; text: string }
 export type Note = Line & { day: string; key: string }
 
 /** Bytes. A longer file isn't meant as notes: somebody may be writing a book there. */
-const largest = 1024 * 1024
+const maxFileBytes = 1024 * 1024
 
 /** Returns all lines of MEMORY.md, and then those of the notes, the newest notes first. */
 export async function readMemory(workspace: string): Promise<Line[]> {
@@ -33,8 +33,8 @@ export function notesIn(lines: Line[]): Note[] {
 }
 
 /** Returns the keys of the lines that are in MEMORY.md. */
-export function readKnown(workspace: string): Set<string> {
-  return new Set((readText(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
+export function readMemoryKeys(workspace: string): Set<string> {
+  return new Set((readTextIfExists(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
 }
 
 export const keyOf = (text: string) =>
@@ -56,7 +56,7 @@ async function readLines(workspace: string, path: string): Promise<Line[]> {
   try {
     const file = join(workspace, path)
     const info = await promises.stat(file)
-    if (!info.isFile() || info.size > largest) return []
+    if (!info.isFile() || info.size > maxFileBytes) return []
     const text = await promises.readFile(file, "utf8")
     const lines = text.split(/\r?\n/).map((line, index) => ({ path, number: index + 1, text: line.trim() }))
     return lines.filter(({ text }) => text)

@@ -11,13 +11,13 @@ export async function backfillDiary() {
   const { workspace } = dreamer()
   const notes = (await readNotes(workspace)).filter(({ day }) => day < today())
   const dreamt = readSignals(workspace).signals.filter(({ isDreamt }) => isDreamt)
-  const told = new Set(dreamt.map(({ key }) => key))
+  const dreamtKeys = new Set(dreamt.map(({ key }) => key))
   let written: string[] = []
   editDiary(workspace, diary => {
     const known = new Set(entriesIn(diary).map(({ day }) => day))
     // A night's entry covers everything new under one date, so the diary may cover a day without an entry, too.
     const missing = [...Map.groupBy(notes, ({ day }) => day)].filter(
-      ([day, lines]) => !known.has(day) && lines.some(({ key }) => !told.has(key)),
+      ([day, lines]) => !known.has(day) && lines.some(({ key }) => !dreamtKeys.has(key)),
     )
     written = missing.map(([day]) => day)
     return addEntries(

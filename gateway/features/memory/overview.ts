@@ -1,4 +1,4 @@
-import { readText } from "../../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { readDiary } from "./diary-file.ts"
 import { dreamer } from "./dreamer.ts"
 import { memoryFile } from "./paths.ts"
@@ -11,7 +11,7 @@ export function dreamsOverview() {
   return {
     status,
     diary: readDiary(workspace).content,
-    memory: readText(memoryFile(workspace)) ?? "",
+    memory: readTextIfExists(memoryFile(workspace)) ?? "",
     signals: [...status.shortTermEntries, ...status.promotedEntries],
   }
 }

@@ -8,7 +8,7 @@ import { findLines } from "./find-lines.ts"
 import { readMemory } from "./lines.ts"
 import { countRecalls } from "./signals.ts"
 
-const longestLine = 1000
+const maxLineLength = 1000
 
 export const recall = defineTool({
   name: "recall",
@@ -34,7 +34,7 @@ export const recall = defineTool({
     } catch (error) {
       log.error(`The recalled notes could not be counted: ${(error as Error).message}`)
     }
-    const lines = found.map(({ path, number, text }) => `${path}:${number}: ${text.slice(0, longestLine)}`)
+    const lines = found.map(({ path, number, text }) => `${path}:${number}: ${text.slice(0, maxLineLength)}`)
     return `${chats}\nIn ${workspace}:\n${lines.join("\n")}`
   },
 })

@@ -1,7 +1,7 @@
-import { takeTurn } from "../../agent/queue.ts"
+import { acquireSlot } from "../../agent/queue.ts"
 import { log } from "../../core/log.ts"
 import { ask } from "../../models/ask.ts"
-import { modelsFor } from "../../models/choose.ts"
+import { modelsFor } from "../../models/choose-models.ts"
 import { offlineModel } from "../../models/offline.ts"
 import { truncateMiddle } from "../../tools/truncate-middle.ts"
 import { addEntries, listOf } from "./diary.ts"
@@ -9,8 +9,8 @@ import { backfilledDays, editDiary } from "./diary-file.ts"
 import { updateSignals } from "./light-phase.ts"
 import { editSignals, notInDiary, readSignals, type Signal } from "./signals.ts"
 
-const longestText = 30_000
-const longestWait = 10 * 60_000
+const maxNotesLength = 30_000
+const timeoutMs = 10 * 60_000
 
 const instructions =
   "You are the agent of one person, and at night you write your diary. From the notes that you made, write what " +
@@ -36,15 +36,17 @@ export async function writeDiary(agentId: string, workspace: string, stop: Abort
 /** Returns undefined if no model answers: a night without a text is better than a lost one. */
 async function compose(agentId: string, news: Signal[], stop: AbortSignal): Promise<string | undefined> {
   const sessionKey = `agent:${agentId}:dreams`
-  const endTurn = await takeTurn({ sessionKey, origin: "task" }, stop, () => {})
-  const signal = AbortSignal.any([stop, AbortSignal.timeout(longestWait)])
+  const endTurn = await acquireSlot({ sessionKey, origin: "task" }, stop, () => {})
+  const signal = AbortSignal.any([stop, AbortSignal.timeout(timeoutMs)])
   const notes = news.map(({ day, text }) => `${day}: ${text}`).join("\n")
   try {
     for (const model of modelsFor(sessionKey)) {
       if (model === offlineModel) break
-      const text = await ask(model, instructions, truncateMiddle(notes, longestText), signal).catch(error => {
-        log.info(`${model.provider}/${model.id} wrote no diary: ${error.message}`)
-      })
+      const text = await ask(model, instructions, truncateMiddle(notes, maxNotesLength), signal).catch(
+        error => {
+          log.info(`${model.provider}/${model.id} wrote no diary: ${error.message}`)
+        },
+      )
       if (text) return text
     }
   } catch (error) {

@@ -1,7 +1,7 @@
 import { existsSync, renameSync } from "node:fs"
 import { z } from "zod"
 import { parseObject } from "../../config/parse.ts"
-import { editJsonFile, readText } from "../../core/files/edit-json-file.ts"
+import { editJsonFile, readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { log } from "../../core/log.ts"
 import { statePath } from "../../core/paths.ts"
 import { clockTime } from "../cron/clock.ts"
@@ -50,7 +50,7 @@ const file = () => statePath("memory", "signals.json")
 /** Throws a message for the user if the file is corrupt. */
 export function readSignals(workspace: string): Signals {
   try {
-    return signalsIn(parseObject(readText(file()) ?? "{}"), workspace)
+    return signalsIn(parseObject(readTextIfExists(file()) ?? "{}"), workspace)
   } catch (error) {
     const reason = error instanceof z.ZodError ? z.prettifyError(error) : (error as Error).message
     throw new Error(`${file()} cannot be read, ${reason}. "Repair Cache" builds it anew from the notes.`)
@@ -80,10 +80,10 @@ function newSignals(workspace: string): Signals {
     isBackfilled || !day ? [] : day,
   )
   const days = told.sort()
-  return { since: days[0] ?? today(), toldUntil: days.at(-1) ?? "", doneAt: beginNow(), signals: [] }
+  return { since: days[0] ?? today(), toldUntil: days.at(-1) ?? "", doneAt: allDoneNow(), signals: [] }
 }
 
-export function beginNow(): Signals["doneAt"] {
+export function allDoneNow(): Signals["doneAt"] {
   const now = clockTime()
   return { light: now, rem: now, deep: now }
 }

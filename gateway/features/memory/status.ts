@@ -10,7 +10,7 @@ import { readSignals, type Signal, weightOf } from "./signals.ts"
  * Returns what the application shows about the dreams. It has space for a few signals, but after years there are
  * thousands.
  */
-export function memoryStatus(mostEntries = 100) {
+export function memoryStatus(maxEntries = 100) {
   const { signals, storeError } = knownSignals()
   const shortTerm = signals.filter(({ promotedAt }) => !promotedAt)
   const promoted = signals.filter(({ promotedAt }) => promotedAt)
@@ -21,8 +21,8 @@ export function memoryStatus(mostEntries = 100) {
     groundedSignalCount: grounded,
     totalSignalCount: signals.reduce((sum, signal) => sum + weightOf(signal), grounded),
     promotedToday: promoted.filter(({ promotedAt }) => dayAt(promotedAt!) === today()).length,
-    shortTermEntries: shortTerm.sort(byWeight).slice(0, mostEntries).map(toEntry),
-    promotedEntries: promoted.sort(byPromotion).slice(0, mostEntries).map(toEntry),
+    shortTermEntries: shortTerm.sort(byWeight).slice(0, maxEntries).map(toEntry),
+    promotedEntries: promoted.sort(byPromotion).slice(0, maxEntries).map(toEntry),
     phases: Object.fromEntries(phases.map(phase => [phase, phaseStatus(phaseTimes[phase])])),
     storageMode: "separate",
     timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,

@@ -17,11 +17,11 @@ export async function loadPlugins() {
   const { load = [] } = currentConfig().plugins ?? {}
   const installed = installedFolders()
   const records = installed.length ? readInstallRecords() : {}
-  for (const path of load) await attempt(expandPath(path) ?? path, () => undefined)
-  for (const folder of installed) await attempt(folder, plugin => findInstallFault(plugin, records))
+  for (const path of load) await tryToLoad(expandPath(path) ?? path, () => undefined)
+  for (const folder of installed) await tryToLoad(folder, plugin => findInstallFault(plugin, records))
 }
 
-async function attempt(folder: string, faultOf: (plugin: PluginFolder) => string | undefined) {
+async function tryToLoad(folder: string, faultOf: (plugin: PluginFolder) => string | undefined) {
   let id = folder
   try {
     const plugin = readPluginFolder(folder)

@@ -1,16 +1,16 @@
 import { randomUUID } from "node:crypto"
-import { leavePlace } from "../../agent/queue.ts"
+import { releaseSlot } from "../../agent/queue.ts"
 import { broadcast } from "../../server/connection.ts"
 import { type Params, textParam } from "../../server/methods.ts"
 import type { ToolContext } from "../../tools/tool.ts"
 
 const approvalTimeoutMs = 10 * 60_000
-const repeatMs = 15_000
+const repeatIntervalMs = 15_000
 const allowedDecisions = ["allow-once", "deny"]
 
 type Approval = { expiresAtMs: number; decide: (decision: string) => void }
 
-const open = new Map<string, Approval>()
+const pendingApprovals = new Map<string, Approval>()
 
 /** Asks the application, which decides automatically or asks the user. Returns false if nobody answers in time. */
 export async function requestApproval(title: string, context: ToolContext): Promise<boolean> {
@@ -28,10 +28,10 @@ export async function requestApproval(title: string, context: ToolContext): Prom
   }
   const giveUp = () => decide("deny")
   signal.addEventListener("abort", giveUp, { once: true })
-  open.set(id, { expiresAtMs, decide })
+  pendingApprovals.set(id, { expiresAtMs, decide })
   // Repeats the question: an application that has lost its connection no longer knows it.
-  const reminder = setInterval(ask, repeatMs)
-  const takePlace = leavePlace(sessionKey)
+  const reminder = setInterval(ask, repeatIntervalMs)
+  const takePlace = releaseSlot(sessionKey)
   try {
     ask()
     const isAllowed = (await promise) === "allow-once"
@@ -41,20 +41,20 @@ export async function requestApproval(title: string, context: ToolContext): Prom
   } finally {
     takePlace()
     clearInterval(reminder)
-    open.delete(id)
+    pendingApprovals.delete(id)
     signal.removeEventListener("abort", giveUp)
   }
 }
 
 export function resolveApproval(params: Params) {
   const [id, decision] = [textParam(params, "id"), textParam(params, "decision")]
-  const approval = open.get(id)
+  const approval = pendingApprovals.get(id)
   if (!approval || approval.expiresAtMs <= Date.now()) {
     throw new Error(`The approval ${id} is unknown or no longer open`)
   }
   if (!allowedDecisions.includes(decision)) {
     throw new Error(`invalid params: "decision" must be one of ${allowedDecisions.join(", ")}`)
   }
-  open.delete(id)
+  pendingApprovals.delete(id)
   approval.decide(decision)
 }

@@ -4,7 +4,7 @@ import type { RunContext } from "../feature.ts"
 import { entryOf, skillsOf } from "./find-skills.ts"
 import type { Skill } from "./skill.ts"
 
-const longestLine = 1000
+const maxLineLength = 1000
 
 /**
  * Returns the names and descriptions of all skills for the system prompt. The agent reads a skill's file when it needs
@@ -12,7 +12,7 @@ const longestLine = 1000
  */
 export function listSkills(run: RunContext): string {
   const lines = skillsOf(run).map(({ name, description, file }) => {
-    const about = `${name}: ${description}`.replace(/\s+/g, " ").slice(0, longestLine)
+    const about = `${name}: ${description}`.replace(/\s+/g, " ").slice(0, maxLineLength)
     return `- ${about} (${file})`
   })
   if (!lines.length) return ""
@@ -24,7 +24,8 @@ export function chosenSkill(prompt: string, run: RunContext): string {
   const words = /^\s*\/skill\s+(.*)/is.exec(prompt)?.[1]
   if (!words) return ""
   const skills = skillsOf(run)
-  const skill = skills.find(skill => isFileNamed(skill, words)) ?? longestNamed(skills, words.toLowerCase())
+  const skill =
+    skills.find(skill => isFileNamed(skill, words)) ?? findByLongestName(skills, words.toLowerCase())
   if (!skill) return ""
   return `The user chose the skill "${skill.name}" for this message. Follow it:\n${quoteFile(skill.file)}`
 }
@@ -36,9 +37,9 @@ export function chosenSkill(prompt: string, run: RunContext): string {
 const isFileNamed = ({ file, folder }: Skill, words: string) =>
   [file, join(folder, "SKILL.md")].some(path => words.includes(`\nSkill manifest: ${path}\n`))
 
-function longestNamed(skills: Skill[], words: string): Skill | undefined {
+function findByLongestName(skills: Skill[], words: string): Skill | undefined {
   const [best] = skills
-    .map(skill => ({ skill, length: lengthOfName(skill, words) }))
+    .map(skill => ({ skill, length: matchedNameLength(skill, words) }))
     .filter(({ length }) => length > 0)
     .sort((one, other) => other.length - one.length)
   return best?.skill
@@ -48,7 +49,7 @@ function longestNamed(skills: Skill[], words: string): Skill | undefined {
  * Returns how many characters at the beginning of a text are a name of this skill. Names can contain spaces, and one
  * can begin with another.
  */
-function lengthOfName({ key, slug, name, folder }: Skill, words: string): number {
+function matchedNameLength({ key, slug, name, folder }: Skill, words: string): number {
   const names = [key, slug, name, basename(folder)].map(name => name?.toLowerCase())
   const fitting = names.filter(
     name => name && words.startsWith(name) && /^(\s|$)/.test(words.slice(name.length)),

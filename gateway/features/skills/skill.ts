@@ -21,31 +21,31 @@ type Description = {
 
 export type Skill = Description & { source: string; folder: string; file: string }
 
-const longestFile = 256_000
+const maxFileBytes = 256_000
 
 /** Cache by file. Each request to a model needs all skills, and their files seldom change. */
-const known = new Map<string, { version: string; skill?: Skill }>()
+const cachedSkills = new Map<string, { version: string; skill?: Skill }>()
 
 /** Returns undefined for a folder without a skill. */
 export function readSkill(path: string, { source, folder: place }: SkillFolder): Skill | undefined {
   const file = join(path, "SKILL.md")
   const version = versionOf(file)
   if (!version) return undefined
-  const entry = known.get(file)
+  const entry = cachedSkills.get(file)
   if (entry?.version === version) return entry.skill
   const folder = realpathSync(path)
   // The application doesn't list links that lead elsewhere, so nobody could disable such a skill.
   const skill = isInside(place, folder)
     ? { ...describe(file, basename(folder)), source, folder, file }
     : undefined
-  known.set(file, { version, skill })
+  cachedSkills.set(file, { version, skill })
   return skill
 }
 
 const textOf = (value: unknown) => (typeof value === "string" && value.trim()) || undefined
 
 function describe(file: string, folderName: string): Description {
-  if (statSync(file).size > longestFile) {
+  if (statSync(file).size > maxFileBytes) {
     const description = "Description unavailable (SKILL.md exceeds size limit)."
     return { key: folderName, name: folderName, description, always: false }
   }

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { expect, test } from "vitest"
-import { chat, messages, prompt, results, send, start, startWithProvider } from "../../testing/chat.ts"
+import { chatKey, messages, prompt, results, send, start, startWithProvider } from "../../testing/chat.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
 import { completion } from "../../testing/provider.ts"
 import { installPlugin } from "../../testing/services/plugin.ts"
@@ -119,7 +119,7 @@ test("the agent changes a skill only after the approval", async () => {
   expect(existsSync(skill())).toBe(false)
   expect(denied.asked.request).toMatchObject({
     toolName: "skill_workshop",
-    sessionKey: chat,
+    sessionKey: chatKey,
     allowedDecisions: ["allow-once", "deny"],
   })
   expect(denied.told.map(({ status }) => status)).toEqual(["pending", "denied"])

@@ -1,52 +1,56 @@
 import type { ModelSettings } from "../resolve.ts"
 
 /** Tokens. With a smaller context window, a chat is compacted again and again. */
-const usualRoom = 16_384
-const leastRoom = 4096
-const anHour = 3_600_000
+const defaultWindow = 16_384
+const minWindow = 4096
+const retryAfterMs = 3_600_000
 
 /** The context window that Ollama gives to each model. Lost when the program ends. */
-const rooms = new Map<string, number>()
+const contextWindows = new Map<string, number>()
 
 type Named = Pick<ModelSettings, "provider" | "id">
-type Asked = Pick<ModelSettings, "provider" | "id" | "entry">
+type OllamaModel = Pick<ModelSettings, "provider" | "id" | "entry">
 
 const nameOf = ({ provider, id }: Named) => `${provider}/${id}`
 
-export const ollamaContextWindow = (model: Named) => rooms.get(nameOf(model))
-export const forgetRoom = (model: Named) => rooms.delete(nameOf(model))
+export const ollamaContextWindow = (model: Named) => contextWindows.get(nameOf(model))
+export const clearCachedWindow = (model: Named) => contextWindows.delete(nameOf(model))
 
-const told = new Set<string>()
+const reportedModels = new Set<string>()
 
 /** Returns true once for each model with a small context window, so that the user is told. */
-export function mustTellOfRoom(model: Named): boolean {
+export function shouldReportSmallWindow(model: Named): boolean {
   const name = nameOf(model)
-  if (told.has(name) || (rooms.get(name) ?? Infinity) >= usualRoom) return false
-  told.add(name)
+  if (reportedModels.has(name) || (contextWindows.get(name) ?? Infinity) >= defaultWindow) return false
+  reportedModels.add(name)
   return true
 }
 
 /** Sends a request to a path of Ollama's API: POST with a body, GET without. */
-export type Ask = (path: string, body?: object) => Promise<Response>
+export type SendRequest = (path: string, body?: object) => Promise<Response>
 
-const searches = new Map<string, Promise<unknown>>()
+const pendingSearches = new Map<string, Promise<unknown>>()
 
 /**
  * Finds out a model's context window, one search at a time (a lock): two would reload the model in turn, and each would
  * measure what the other has set.
  */
-export async function findContextWindow(model: Asked, ask: Ask, signal?: AbortSignal | null) {
+export async function findContextWindow(
+  model: OllamaModel,
+  sendRequest: SendRequest,
+  signal?: AbortSignal | null,
+) {
   const name = nameOf(model)
-  while (searches.has(name)) await endOf(searches.get(name)!, signal)
-  if (rooms.has(name)) return rooms.get(name)
-  const search = lookForRoom(model, ask)
-  const isOver = () => void searches.delete(name)
-  searches.set(name, search.then(isOver, isOver))
+  while (pendingSearches.has(name)) await waitForSearch(pendingSearches.get(name)!, signal)
+  if (contextWindows.has(name)) return contextWindows.get(name)
+  const search = enlargeContextWindow(model, sendRequest)
+  const isOver = () => void pendingSearches.delete(name)
+  pendingSearches.set(name, search.then(isOver, isOver))
   return await search
 }
 
 /** Waits for a search, and rejects if the signal aborts first. */
-async function endOf(search: Promise<unknown>, signal?: AbortSignal | null) {
+async function waitForSearch(search: Promise<unknown>, signal?: AbortSignal | null) {
   signal?.throwIfAborted()
   const stopped = Promise.withResolvers<never>()
   const stop = () => stopped.reject(signal?.reason)
@@ -65,29 +69,36 @@ async function endOf(search: Promise<unknown>, signal?: AbortSignal | null) {
  *
  * Returns undefined if the server isn't Ollama, and Infinity if there is nothing to request, as in Ollama's cloud.
  */
-async function lookForRoom(model: Asked, ask: Ask): Promise<number | undefined> {
-  if (!(await listLoaded(ask))) return undefined
-  const given = await load(model, ask)
+async function enlargeContextWindow(
+  model: OllamaModel,
+  sendRequest: SendRequest,
+): Promise<number | undefined> {
+  if (!(await listLoaded(sendRequest))) return undefined
+  const currentWindow = await load(model, sendRequest)
   // The chat request will fail as well, and show the reason.
-  if (given === undefined) return Infinity
-  let room = given
-  for (let wanted = usualRoom; wanted > room && wanted >= leastRoom; wanted /= 2)
-    room = Math.max(given, (await load(model, ask, wanted)) ?? 0)
-  if (!room) return Infinity
-  rooms.set(nameOf(model), room)
+  if (currentWindow === undefined) return Infinity
+  let window = currentWindow
+  for (let wanted = defaultWindow; wanted > window && wanted >= minWindow; wanted /= 2)
+    window = Math.max(currentWindow, (await load(model, sendRequest, wanted)) ?? 0)
+  if (!window) return Infinity
+  contextWindows.set(nameOf(model), window)
   // More memory may be free by then. Searching takes too long to do it more often.
-  if (room < usualRoom) setTimeout(() => forgetRoom(model), anHour).unref()
-  return room
+  if (window < defaultWindow) setTimeout(() => clearCachedWindow(model), retryAfterMs).unref()
+  return window
 }
 
 /** Loads a model and returns its context window: 0 if there is too little memory, undefined if it failed. */
-async function load({ id: model, entry }: Asked, ask: Ask, num_ctx?: number): Promise<number | undefined> {
+async function load(
+  { id: model, entry }: OllamaModel,
+  sendRequest: SendRequest,
+  num_ctx?: number,
+): Promise<number | undefined> {
   // Without messages Ollama only loads the model. `keep_alive` overrides a setting that unloads it at once, before it
   // can be listed.
-  const answer = await ask("chat", { model, messages: [], options: { num_ctx }, keep_alive: "5m" })
-  if (isMemoryShort(await answer.text())) return 0
-  if (!answer.ok) return undefined
-  const loaded = (await listLoaded(ask))?.find(one => withTag(one.model) === withTag(model))
+  const response = await sendRequest("chat", { model, messages: [], options: { num_ctx }, keep_alive: "5m" })
+  if (isMemoryShort(await response.text())) return 0
+  if (!response.ok) return undefined
+  const loaded = (await listLoaded(sendRequest))?.find(one => withTag(one.model) === withTag(model))
   // A model in Ollama's cloud is never listed. A local one that is missing has just been unloaded for another chat.
   const isInCloud = model.endsWith("cloud") || URL.parse(entry.baseUrl ?? "")?.hostname === "ollama.com"
   if (!loaded) return num_ctx ?? (isInCloud ? Infinity : 0)
@@ -101,9 +112,9 @@ export const isMemoryShort = (text: string) =>
 
 type Loaded = { model: string; context_length?: number }
 
-async function listLoaded(ask: Ask): Promise<Loaded[] | undefined> {
-  const answer = await ask("ps")
-  const { models } = Object(await answer.json().catch(() => undefined)) as { models?: unknown }
+async function listLoaded(sendRequest: SendRequest): Promise<Loaded[] | undefined> {
+  const response = await sendRequest("ps")
+  const { models } = Object(await response.json().catch(() => undefined)) as { models?: unknown }
   return Array.isArray(models) ? models : undefined
 }
 

@@ -1,13 +1,13 @@
 import type { ModelSettings } from "../resolve.ts"
-import { toEvents } from "./answer.ts"
 import {
-  type Ask,
+  clearCachedWindow,
   findContextWindow,
-  forgetRoom,
   isMemoryShort,
   ollamaContextWindow,
+  type SendRequest,
 } from "./context-window.ts"
 import { tokensOf, toOllama } from "./request.ts"
+import { toEvents } from "./response.ts"
 
 export const isOllama = ({ provider, entry }: Pick<ModelSettings, "provider" | "entry">) =>
   entry.api === "ollama" || /^ollama(-|$)/.test(provider) || URL.parse(entry.baseUrl ?? "")?.port === "11434"
@@ -21,28 +21,29 @@ export const ollamaFetch =
   async (input, init = {}) => {
     const api = String(input).replace(/(\/v1|\/api)?\/chat\/completions$/, "/api")
     const { headers, signal } = init
-    const ask: Ask = (path, body) =>
+    const sendRequest: SendRequest = (path, body) =>
       send(`${api}/${path}`, body ? { ...init, body: JSON.stringify(body) } : { headers, signal })
-    const known = ollamaContextWindow(settings)
-    const room = known ?? (await findContextWindow(settings, ask, signal))
-    if (room === undefined) return send(input, init)
+    const cachedWindow = ollamaContextWindow(settings)
+    const window = cachedWindow ?? (await findContextWindow(settings, sendRequest, signal))
+    if (window === undefined) return send(input, init)
 
-    const request = toOllama(JSON.parse(String(init.body)), room)
+    const request = toOllama(JSON.parse(String(init.body)), window)
     const tokens = Math.round(tokensOf(request))
-    if (tokens > room) {
-      const message = `The request has ${tokens} tokens, and the context size is ${room}`
+    if (tokens > window) {
+      const message = `The request has ${tokens} tokens, and the context size is ${window}`
       return Response.json({ error: message }, { status: 400 })
     }
-    const answer = await ask("chat", request)
-    if (!answer.ok) {
-      const text = await answer.text()
-      const isShort = isMemoryShort(text)
+    const response = await sendRequest("chat", request)
+    if (!response.ok) {
+      const text = await response.text()
+      const lacksMemory = isMemoryShort(text)
       // Less memory is free than before, but it may do for a smaller context window.
-      if (isShort && known && forgetRoom(settings)) return ollamaFetch(settings, send)(input, init)
+      if (lacksMemory && cachedWindow && clearCachedWindow(settings))
+        return ollamaFetch(settings, send)(input, init)
       // With Ollama's status 500, the request would be retried for minutes.
-      return new Response(text, { status: isShort ? 400 : answer.status, headers: answer.headers })
+      return new Response(text, { status: lacksMemory ? 400 : response.status, headers: response.headers })
     }
-    const events = answer.body!.pipeThrough(new TextDecoderStream()).pipeThrough(toEvents())
+    const events = response.body!.pipeThrough(new TextDecoderStream()).pipeThrough(toEvents())
     return new Response(events.pipeThrough(new TextEncoderStream()), {
       headers: { "content-type": "text/event-stream" },
     })

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { afterEach, expect, test } from "vitest"
-import { chat, messages, send, start } from "../../testing/chat.ts"
+import { chatKey, messages, send, start } from "../../testing/chat.ts"
 import { startHttpService } from "../../testing/services/http-service.ts"
 import { line, type Message, startOllama } from "../../testing/services/ollama.ts"
 import { redCircle } from "../../testing/services/red-circle.ts"
@@ -81,7 +81,7 @@ test("thoughts, calls, results and pictures go both ways", async () => {
   ])
   expect(asked[0]!.messages[1]!.images).toEqual([redCircle.toString("base64")])
   const call = { type: "toolCall" as const, id: "1", name: "look", arguments: { at: "it" } }
-  const told = { role: "assistant" as const, id: "a", timestamp: 0, provider: "", content: [call] }
+  const reply = { role: "assistant" as const, id: "a", timestamp: 0, provider: "", content: [call] }
   const result = {
     role: "toolResult" as const,
     id: "r",
@@ -90,7 +90,7 @@ test("thoughts, calls, results and pictures go both ways", async () => {
     toolName: "look",
     isError: false,
   }
-  await ask([question, told, { ...result, content: [{ type: "text", text: "A circle" }] }])
+  await ask([question, reply, { ...result, content: [{ type: "text", text: "A circle" }] }])
   expect(asked[1]!.messages.slice(2)).toMatchObject([
     { role: "assistant", tool_calls: [{ function: { name: "look", arguments: { at: "it" } } }] },
     { role: "tool", tool_name: "look", content: "A circle" },
@@ -230,7 +230,7 @@ test("a long task in little memory still knows what it is about", async () => {
     },
   })
   writeFileSync(gateway.path("workspace", "long.txt"), "A line about pears.\n".repeat(400))
-  await send(gateway, "Read them all: which speak of quinces?", chat)
+  await send(gateway, "Read them all: which speak of quinces?", chatKey)
   expect(lost).toEqual([])
   expect(messages(gateway).at(-1)).toMatchObject({ stopReason: "stop", content: [{ text: "Hello" }] })
   // The note about the small context window appears only once.

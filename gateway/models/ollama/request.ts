@@ -11,14 +11,14 @@ type Message = {
 }
 type Request = { model: string; messages: Message[]; max_tokens?: number; tools?: object[] }
 
-export function toOllama({ model, messages, max_tokens, tools }: Request, room: number) {
+export function toOllama({ model, messages, max_tokens, tools }: Request, window: number) {
   const calls = new Map(messages.flatMap(({ tool_calls = [] }) => tool_calls.map(call => [call.id, call])))
   return {
     model,
     messages: messages.map(message => toMessage(message, calls)),
     tools,
     stream: true,
-    options: { num_ctx: Number.isFinite(room) ? room : undefined, num_predict: max_tokens },
+    options: { num_ctx: Number.isFinite(window) ? window : undefined, num_predict: max_tokens },
     // Makes Ollama reject a prompt that is too long, as others do. Older versions cut off its beginning all the same.
     truncate: false,
     shift: false,

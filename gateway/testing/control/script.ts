@@ -1,12 +1,12 @@
 import { setImmediate, setTimeout as wait } from "node:timers/promises"
-import { letAnswer } from "../../models/choose.ts"
+import { setScriptedModel } from "../../models/choose-models.ts"
 import { type Model, ModelError, type ModelPart } from "../../models/model.ts"
 import { hold, type ScriptStep, testControl } from "./test-control.ts"
 
 let runs = 0
 
 /** Replaces the models with the test's scripted `turns`, while the control file has any. */
-export const wrapModels = () => letAnswer(scriptedModel)
+export const wrapModels = () => setScriptedModel(scriptedModel)
 
 /** Each call takes the next turn. The last one repeats. */
 function scriptedModel(): Model | undefined {

@@ -1,5 +1,5 @@
 import { type WebSocket, WebSocketServer } from "ws"
-import { type Asked, startHttpService } from "./http-service.ts"
+import { type ReceivedRequest, startHttpService } from "./http-service.ts"
 import type { BotMessage, Messenger } from "./messenger.ts"
 
 const account = { clientId: "ding-app", clientSecret: "good" }
@@ -16,11 +16,11 @@ type DingTalk = Messenger & {
 }
 
 export async function startDingtalk(): Promise<DingTalk> {
-  const heard: BotMessage[] = []
+  const botMessages: BotMessage[] = []
   let socket: WebSocket | undefined
   let count = 0
 
-  const routes: Record<string, (body: Asked["body"], query: URLSearchParams) => object> = {
+  const routes: Record<string, (body: ReceivedRequest["body"], query: URLSearchParams) => object> = {
     "/v1.0/gateway/connections/open": ({ clientSecret }) =>
       clientSecret === account.clientSecret
         ? { endpoint: `${service.url.replace("http", "ws")}/connect`, ticket: "ticket" }
@@ -28,16 +28,16 @@ export async function startDingtalk(): Promise<DingTalk> {
     "/v1.0/oauth2/accessToken": ({ appSecret }) =>
       appSecret === account.clientSecret ? { accessToken: "token", expireIn: 7200 } : refused,
     "/v1.0/robot/groupMessages/send": ({ openConversationId, msgParam }) =>
-      hear(openConversationId, msgParam),
-    "/v1.0/robot/oToMessages/batchSend": ({ userIds, msgParam }) => hear(userIds[0], msgParam),
+      recordMessage(openConversationId, msgParam),
+    "/v1.0/robot/oToMessages/batchSend": ({ userIds, msgParam }) => recordMessage(userIds[0], msgParam),
     // The URL for replies that each message brings (`sessionWebhook`).
     "/answer": ({ text, at }, query) =>
-      hear(query.get("to")!, JSON.stringify(text), query.get("message")!, at?.atUserIds),
+      recordMessage(query.get("to")!, JSON.stringify(text), query.get("message")!, at?.atUserIds),
   }
   /** Records a message of the bot as people see it: with the names of those whom it mentions. */
-  function hear(to: string, content: string, answers?: string, mentioned: string[] = []) {
+  function recordMessage(to: string, content: string, answers?: string, mentioned: string[] = []) {
     const text = [...mentioned.map(id => `@${id}`), JSON.parse(content).content].join(" ")
-    heard.push({ to, text, answers })
+    botMessages.push({ to, text, answers })
     return { errcode: 0 }
   }
   const service = await startHttpService(({ path, body }) => {
@@ -77,7 +77,7 @@ export async function startDingtalk(): Promise<DingTalk> {
       setTimeout(() => ending?.close(), 10_000).unref()
     },
     isHeard: () => socket !== undefined,
-    sentByBot: () => heard,
+    sentByBot: () => botMessages,
     breakDown: service.breakDown,
     close: service.close,
   }

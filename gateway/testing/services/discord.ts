@@ -32,7 +32,7 @@ type Discord = Messenger & {
 
 /** Starts a fake Discord with one server and one channel. Everybody is a member of the server. */
 export async function startDiscord(): Promise<Discord> {
-  const heard: BotMessage[] = []
+  const botMessages: BotMessage[] = []
   let send = (_type: string, _data: object) => {}
   const said: string[] = []
 
@@ -58,13 +58,13 @@ export async function startDiscord(): Promise<Discord> {
       (id, { content = "", message_reference: reference }) => {
         const answers = said.find(known => known === reference?.message_id)
         if (reference && !answers && reference.fail_if_not_exists !== false) return unknownMessage
-        heard.push({
+        botMessages.push({
           to: id.startsWith("9") ? `user:${id.slice(1)}` : `channel:${id}`,
           text: content,
           answers,
         })
         return {
-          id: `5${heard.length}`,
+          id: `5${botMessages.length}`,
           channel_id: id,
           author: bot,
           content,
@@ -135,7 +135,7 @@ export async function startDiscord(): Promise<Discord> {
       const message_reference = { type: 0, channel_id, message_id: "999" }
       tell(user, text, undefined, { type: 19, message_reference, referenced_message })
     },
-    sentByBot: () => heard,
+    sentByBot: () => botMessages,
     breakDown: service.breakDown,
     close: service.close,
   }

@@ -22,7 +22,7 @@ const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval:
 /** Starts a fake Feishu, with Lark below `/lark`. Each of the two knows only its own apps. */
 export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> {
   const account = { appId: isLarks ? "cli_fedcba9876543210" : "cli_0123456789abcdef", appSecret }
-  const heard: BotMessage[] = []
+  const botMessages: BotMessage[] = []
   /** The chat of each incoming message, by message id. */
   const chatOf = new Map<string, string>()
   let socket: WebSocket | undefined
@@ -52,8 +52,12 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
     const place = answers && chatOf.get(answers)
     if (answers && !place) return withdrawn
     const kind = searchParams.get("receive_id_type") === "chat_id" ? "chat" : "user"
-    heard.push({ to: place ?? `${kind}:${body.receive_id}`, text: JSON.parse(body.content).text, answers })
-    return { code: 0, data: { message_id: `om_${heard.length}` } }
+    botMessages.push({
+      to: place ?? `${kind}:${body.receive_id}`,
+      text: JSON.parse(body.content).text,
+      answers,
+    })
+    return { code: 0, data: { message_id: `om_${botMessages.length}` } }
   })
   const sockets = new WebSocketServer({ server: service.server })
   sockets.on("connection", connected => (socket = connected))
@@ -80,7 +84,7 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
     refuseAnswers(isRefused = true) {
       mayWrite = !isRefused
     },
-    sentByBot: () => heard,
+    sentByBot: () => botMessages,
     breakDown: service.breakDown,
     close: service.close,
   }

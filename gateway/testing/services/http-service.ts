@@ -2,7 +2,12 @@ import { once } from "node:events"
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import type { AddressInfo, Socket } from "node:net"
 
-export type Asked = { path: string; method: string; headers: IncomingMessage["headers"]; body: Content }
+export type ReceivedRequest = {
+  path: string
+  method: string
+  headers: IncomingMessage["headers"]
+  body: Content
+}
 // biome-ignore lint/suspicious/noExplicitAny: a stand-in looks into whatever was sent
 type Content = any
 
@@ -13,7 +18,7 @@ type Content = any
 export type Answer = Buffer | Response | { status?: number; [field: string]: unknown } | unknown[]
 
 /** Starts a local server for a fake service that speaks JSON. `server` can take WebSockets as well. */
-export async function startHttpService(answer: (asked: Asked) => Answer | Promise<Answer>) {
+export async function startHttpService(answer: (asked: ReceivedRequest) => Answer | Promise<Answer>) {
   const respond = async (request: IncomingMessage, response: ServerResponse) => {
     let text = ""
     for await (const chunk of request) text += chunk

@@ -1,10 +1,10 @@
 import { startHttpService } from "./http-service.ts"
 import { redCircle } from "./red-circle.ts"
 
-/** `"wait"` leaves requests open until the next call of `will`. */
+/** `"wait"` leaves requests open until the next call of `respondWith`. */
 type Behaviour = "picture" | "link" | "wait" | { status: number; message: string }
 
-type Ordered = {
+type ImageRequest = {
   path: string
   authorization?: string
   body: { model: string; prompt: string; n: number; size?: string }
@@ -12,7 +12,7 @@ type Ordered = {
 
 /** Starts a fake service for image generation. It always returns a red circle of 1024 by 1024 pixels. */
 export async function startImages() {
-  const ordered: Ordered[] = []
+  const ordered: ImageRequest[] = []
   const waiting: (() => void)[] = []
   let behaviour: Behaviour = "picture"
 
@@ -31,7 +31,7 @@ export async function startImages() {
     url,
     ordered,
     /** Sets how it responds from now on, also to the requests that it has left open. */
-    will(next: Behaviour) {
+    respondWith(next: Behaviour) {
       behaviour = next
       for (const goOn of waiting.splice(0)) goOn()
     },

@@ -68,18 +68,18 @@ export async function startOllama(answer: (messages: Message[]) => object[], giv
     if (!data) return { status: 400, error: `json: cannot unmarshal: ${error.issues[0]!.path.join(".")}` }
     if (data.model !== machine.model) return { status: 404, error: `model '${data.model}' not found` }
     if (data.tools && !machine.hasTools) return { status: 400, error: `${data.model} does not support tools` }
-    const room = data.options?.num_ctx ?? machine.defaultContext
-    if (room > machine.maxContext) {
+    const contextWindow = data.options?.num_ctx ?? machine.defaultContext
+    if (contextWindow > machine.maxContext) {
       const error = "model requires more system memory (9.9 GiB) than is available (3.1 GiB)"
       return { status: 500, error }
     }
-    loaded = room
+    loaded = contextWindow
     const messages = [...data.messages]
     if (!messages.length)
       return { done: true, done_reason: "load", message: { role: "assistant", content: "" } }
-    if (tokensIn(messages) > room && !machine.isOld && body.truncate === false)
+    if (tokensIn(messages) > contextWindow && !machine.isOld && body.truncate === false)
       return { status: 400, error: "the input length exceeds the context length" }
-    while (tokensIn(messages) > room && messages.length > 2) messages.splice(1, 1)
+    while (tokensIn(messages) > contextWindow && messages.length > 2) messages.splice(1, 1)
     asked.push({ num_ctx: data.options?.num_ctx, messages })
     const prompt_eval_count = tokensIn(messages)
     const lines = answer(messages).map(line => `${JSON.stringify({ prompt_eval_count, ...line })}\n`)

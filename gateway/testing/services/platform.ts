@@ -1,7 +1,7 @@
 import { completion, startProvider } from "../provider.ts"
-import { type Answer, type Asked, startHttpService } from "./http-service.ts"
+import { type Answer, type ReceivedRequest, startHttpService } from "./http-service.ts"
+import { captchaAnswer, done, messageCode, openAccounts, type Person } from "./platform/accounts.ts"
 import { mediaAnswer } from "./platform/media.ts"
-import { captchaAnswer, done, messageCode, openAccounts, type Person } from "./platform/people.ts"
 import { openRecords } from "./platform/records.ts"
 import { openShop } from "./platform/shop.ts"
 import { openWechat } from "./platform/wechat.ts"
@@ -10,7 +10,7 @@ import { openWechat } from "./platform/wechat.ts"
  * An `Answer` replaces the usual response: `{ code: 500, msg }` rejects the request, `{ status: 503 }` is an HTTP
  * error.
  */
-type Behaviour = "obey" | "wait" | Answer | ((asked: Asked) => Answer)
+type Behaviour = "obey" | "wait" | Answer | ((asked: ReceivedRequest) => Answer)
 
 const prefix = "/prod-api"
 
@@ -32,7 +32,7 @@ export async function startPlatform(changes: Partial<Person> = {}) {
     { dictValue: "lumarix-small", dictLabel: "Lumarix Small", status: "0", isDefault: "Y" },
     { dictValue: "lumarix-old", dictLabel: "Lumarix Old", status: "1" },
   ]
-  const asked: Asked[] = []
+  const asked: ReceivedRequest[] = []
   const behaviours = new Map<string, Behaviour>()
   const waiting: (() => void)[] = []
   const url = () => service.url
@@ -40,24 +40,27 @@ export async function startPlatform(changes: Partial<Person> = {}) {
   const provider = await startProvider({
     events: [...completion.text("Hello from", " LumarixAI."), completion.end()],
   })
-  const doors = openAccounts(people)
-  const wechat = openWechat(url, person, doors)
+  const accounts = openAccounts(people)
+  const wechat = openWechat(url, person, accounts)
   const { routes: shopRoutes, ...shop } = openShop(url)
   const service = await startHttpService(answer)
-  const unlocked: Record<string, (asked: Asked) => Answer> = { ...doors.routes, ...wechat.routes }
-  const locked: Record<string, (asked: Asked) => Answer> = {
+  const publicRoutes: Record<string, (asked: ReceivedRequest) => Answer> = {
+    ...accounts.routes,
+    ...wechat.routes,
+  }
+  const keyRoutes: Record<string, (asked: ReceivedRequest) => Answer> = {
     ...shopRoutes,
     ...openRecords(url, whoAsks),
     "/getInfo": asked => ({ ...done, ...profile(whoAsks(asked)!) }),
     "/system/dict/data/type/sys_openai_chat_model": () => ({ ...done, data: catalog }),
   }
 
-  function whoAsks({ headers }: Asked) {
+  function whoAsks({ headers }: ReceivedRequest) {
     const key = headers["x-api-key"] ?? headers.authorization?.replace("Bearer ", "")
     return people.find(({ apiKey }) => apiKey === key)
   }
 
-  async function answer(request: Asked): Promise<Answer> {
+  async function answer(request: ReceivedRequest): Promise<Answer> {
     const { pathname } = new URL(request.path, "http://platform")
     if (!pathname.startsWith(`${prefix}/`)) return answerOutside(request, pathname)
     const path = pathname.slice(prefix.length)
@@ -66,19 +69,19 @@ export async function startPlatform(changes: Partial<Person> = {}) {
     const behaviour = behaviours.get(path) ?? "obey"
     if (typeof behaviour === "function") return behaviour(request)
     if (typeof behaviour === "object") return behaviour
-    if (unlocked[path]) return unlocked[path](request)
+    if (publicRoutes[path]) return publicRoutes[path](request)
     if (!whoAsks(request)) return { status: 401, code: 401, msg: "API Key 无效" }
     if (path.startsWith("/v1/")) return passOn(request, path)
-    return locked[path]?.(request) ?? { status: 404, code: 404, msg: `No such path: ${path}` }
+    return keyRoutes[path]?.(request) ?? { status: 404, code: 404, msg: `No such path: ${path}` }
   }
 
-  function answerOutside(request: Asked, path: string): Answer {
+  function answerOutside(request: ReceivedRequest, path: string): Answer {
     const [, place, orderNo] = path.split("/")
     if (place === "pay") return { paid: shop.pay(orderNo) }
     return wechat.outside[path]?.(request) ?? mediaAnswer(path) ?? { status: 404 }
   }
 
-  const passOn = ({ method, headers, body }: Asked, path: string) =>
+  const passOn = ({ method, headers, body }: ReceivedRequest, path: string) =>
     fetch(provider.url + path, {
       method,
       headers: { "content-type": "application/json", authorization: headers.authorization ?? "" },
@@ -110,7 +113,7 @@ export async function startPlatform(changes: Partial<Person> = {}) {
     asked,
     timesAsked: (path: string) => asked.filter(({ path: other }) => other.split("?")[0] === path).length,
     /** Sets how it responds to a path from now on, also to the requests that it has left open. */
-    will(path: string, behaviour: Behaviour) {
+    respondWith(path: string, behaviour: Behaviour) {
       behaviours.set(path, behaviour)
       for (const goOn of waiting.splice(0)) goOn()
     },

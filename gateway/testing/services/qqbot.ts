@@ -13,7 +13,7 @@ type Qqbot = Messenger & {
 }
 
 export async function startQqbot(): Promise<Qqbot> {
-  const heard: BotMessage[] = []
+  const botMessages: BotMessage[] = []
   const answers = new Map<string, Set<number>>()
   let losesReceipt = false
   let socket: WebSocket | undefined
@@ -40,7 +40,7 @@ export async function startQqbot(): Promise<Qqbot> {
         return { status: 400, code: 22009, message: "msg limit exceed" }
       numbers.add(msg_seq)
     }
-    heard.push({
+    botMessages.push({
       to: `qqbot:${kind === "users" ? "c2c" : "group"}:${openId}`,
       text: body.content,
       answers: body.msg_id,
@@ -49,7 +49,7 @@ export async function startQqbot(): Promise<Qqbot> {
       losesReceipt = false
       throw new Error("Gone")
     }
-    return { id: String(heard.length), timestamp: Date.now() }
+    return { id: String(botMessages.length), timestamp: Date.now() }
   })
   const sockets = new WebSocketServer({ server: service.server })
   const tell = (t: string, d: object) =>
@@ -81,7 +81,7 @@ export async function startQqbot(): Promise<Qqbot> {
     loseReceipt() {
       losesReceipt = true
     },
-    sentByBot: () => heard,
+    sentByBot: () => botMessages,
     breakDown: service.breakDown,
     close: service.close,
   }

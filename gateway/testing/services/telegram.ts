@@ -27,7 +27,7 @@ type Telegram = Messenger & {
 }
 
 export async function startTelegram(): Promise<Telegram> {
-  const heard: BotMessage[] = []
+  const botMessages: BotMessage[] = []
   const updates: { update_id: number; message: object }[] = []
   /** The id of the next update. Requesting it confirms all earlier ones, which nobody gets again. */
   let next = 0
@@ -45,8 +45,8 @@ export async function startTelegram(): Promise<Telegram> {
       return fresh()
     },
     sendMessage({ chat_id, text, reply_parameters: reply }) {
-      heard.push({ to: String(chat_id), text, answers: known(reply) })
-      return { message_id: heard.length, date: 0, chat: { id: chat_id }, text }
+      botMessages.push({ to: String(chat_id), text, answers: known(reply) })
+      return { message_id: botMessages.length, date: 0, chat: { id: chat_id }, text }
     },
   }
 
@@ -93,7 +93,7 @@ export async function startTelegram(): Promise<Telegram> {
       isBlocked = isRefused
     },
     refused: () => refused,
-    sentByBot: () => heard,
+    sentByBot: () => botMessages,
     breakDown: service.breakDown,
     close: service.close,
   }

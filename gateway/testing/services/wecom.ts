@@ -5,7 +5,7 @@ import type { BotMessage, Messenger } from "./messenger.ts"
 const account = { botId: "bot", secret: "good" }
 
 export async function startWecom(): Promise<Messenger> {
-  const heard: BotMessage[] = []
+  const botMessages: BotMessage[] = []
   let bot: WebSocket | undefined
   let count = 0
   const service = await startHttpService(() => ({ status: 404 }))
@@ -15,7 +15,8 @@ export async function startWecom(): Promise<Messenger> {
       const { cmd, headers, body } = JSON.parse(String(data))
       const isRefused = cmd === "aibot_subscribe" && body.secret !== account.secret
       if (cmd === "aibot_subscribe" && !isRefused) bot = socket
-      if (cmd === "aibot_send_msg") heard.push({ to: `wecom:${body.chatid}`, text: body.markdown.content })
+      if (cmd === "aibot_send_msg")
+        botMessages.push({ to: `wecom:${body.chatid}`, text: body.markdown.content })
       socket.send(
         JSON.stringify({
           headers,
@@ -43,7 +44,7 @@ export async function startWecom(): Promise<Messenger> {
       }
       bot?.send(JSON.stringify({ cmd: "aibot_msg_callback", headers: { req_id: id }, body }))
     },
-    sentByBot: () => heard,
+    sentByBot: () => botMessages,
     breakDown: service.breakDown,
     close: service.close,
   }

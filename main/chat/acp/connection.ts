@@ -33,12 +33,12 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
 
 async function initializeOnce(acp: AcpState, attempt: number): Promise<AcpLink> {
   // Imported on first use: the protocol's SDK takes 100 ms to load, which would delay the application's start.
-  const { initializeAgent: greetAgent, startAgent: openLink } = await import("./start-agent.ts")
+  const { initializeAgent, startAgent } = await import("./start-agent.ts")
   if (acp.isClosed) throw new Error("The application is closing")
-  acp.link ??= openLink(acp)
+  acp.link ??= startAgent(acp)
   const { link } = acp
   traceAcp(acp, "connection/initialize:start", { details: { attempt } })
-  const { agentCapabilities, protocolVersion } = await greetAgent(link)
+  const { agentCapabilities, protocolVersion } = await initializeAgent(link)
   if (acp.link !== link) throw new Error("ACP connection closed during initialization")
   if (agentCapabilities?.loadSession !== true) {
     const details = { reason: "missing-loadSession-capability" }

@@ -27,8 +27,8 @@ export async function buildPromptBlocks(
       ? []
       : composed.media.filter(({ mimeType }) => describableMediaTypes.has(mimeType))
   const others = composed.media.filter(item => !described.includes(item))
-  const holdsBytes = await fitIntoMessage(others.filter(isImage))
-  const media = await Promise.all(others.map(item => mediaBlock(item, holdsBytes)))
+  const withContent = await fitIntoMessage(others.filter(isImage))
+  const media = await Promise.all(others.map(item => mediaBlock(item, withContent)))
   const blocks = [...textBlocks(composed, described), ...media]
   return blocks.length > 0 ? blocks : [{ type: "text", text: "" }]
 }
@@ -53,10 +53,10 @@ function textBlock(text: string): ContentBlock[] {
 
 const isImage = ({ mimeType }: ChatMediaItem) => mimeType.startsWith("image/")
 
-async function mediaBlock(item: ChatMediaItem, holdsBytes: boolean): Promise<ContentBlock> {
+async function mediaBlock(item: ChatMediaItem, withContent: boolean): Promise<ContentBlock> {
   const { filePath, fileName, mimeType, stagingId } = item
   if (isImage(item)) {
-    const data = holdsBytes ? await readFile(filePath, "base64") : ""
+    const data = withContent ? await readFile(filePath, "base64") : ""
     return { type: "image", data, mimeType, uri: filePath, ...withFileData({ stagingId, fileName }) }
   }
   return { type: "resource_link", uri: filePath, name: fileName, mimeType, ...withFileData({ stagingId }) }

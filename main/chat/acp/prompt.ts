@@ -110,11 +110,11 @@ async function deliver(
 function handleConnectionLoss(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResult {
   const { sessionKey, messageId } = prompt
   acp.link?.opened.delete(sessionKey)
-  const isFollowed = acp.recovery.markTransportFailure(sessionKey, error) !== null
+  const isRecovering = acp.recovery.markTransportFailure(sessionKey, error) !== null
   // The run has ended meanwhile, and the page only lacks the end of the reply.
-  if (!isFollowed) catchUp(acp, prompt)
+  if (!isRecovering) catchUp(acp, prompt)
   const hasEnded = prompt.stop.signal.aborted || acp.recovery.hasCompleted(sessionKey, messageId)
-  if (!isFollowed && !hasEnded) return failure(error)
+  if (!isRecovering && !hasEnded) return failure(error)
   startPendingRecoveries(acp)
   return resultOf(acp, prompt)
 }

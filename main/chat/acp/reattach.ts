@@ -42,7 +42,7 @@ export async function reattachRun(
 }
 
 const firstPauseMs = 250
-const longestPauseMs = 5000
+const maxPauseMs = 5000
 
 /**
  * Fetches the end of a reply in the background: the run has ended, but the page hasn't got what came after the
@@ -59,7 +59,7 @@ export function catchUp(acp: AcpState, ended: Pick<PromptRegistration, "sessionK
  * Retries with growing pauses, however long that takes, until the page has the whole reply or shows another session.
  */
 async function keepFetching(acp: AcpState, shown: ShownSession): Promise<void> {
-  for (let pause = firstPauseMs; isBehind(acp, shown); pause = Math.min(2 * pause, longestPauseMs)) {
+  for (let pause = firstPauseMs; isBehind(acp, shown); pause = Math.min(2 * pause, maxPauseMs)) {
     // In the load queue, waiting for the gateway would keep the user from opening another chat.
     if (isGatewayReady(acp)) {
       await fetchMissingUpdates(acp, shown).catch(error =>

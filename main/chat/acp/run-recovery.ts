@@ -98,7 +98,7 @@ export class RunRecoveryCoordinator {
     const attachment = this.#attachments.get(sessionKey)
     if (!attachment || this.#disposed) return null
     if (attachment.state === "running") {
-      this.#beginEpisode(attachment, "finalization_stalled")
+      this.#startRecovery(attachment, "finalization_stalled")
       this.#report(attachment, messageOf(error))
     }
     return toEnvelope(attachment)
@@ -112,7 +112,7 @@ export class RunRecoveryCoordinator {
     for (const attachment of this.#attachments.values()) {
       if (!attachment.isFollowedAgain || this.#disposed) continue
       if (attachment.state !== "running" && attachment.state !== "recovering") continue
-      this.#beginEpisode(attachment, "finalization_stalled")
+      this.#startRecovery(attachment, "finalization_stalled")
       this.#report(attachment, messageOf(error))
     }
   }
@@ -157,12 +157,12 @@ export class RunRecoveryCoordinator {
       attachment.recoveryStarted = true
       return this.#block(attachment, "length_recovery_unsafe")
     }
-    this.#beginEpisode(attachment, "length_truncated")
+    this.#startRecovery(attachment, "length_truncated")
     this.#report(attachment, "length_truncated")
     this.#schedule(attachment)
   }
 
-  #beginEpisode(attachment: RecoveryAttachment, recoveryReason: RecoveryAttachment["recoveryReason"]): void {
+  #startRecovery(attachment: RecoveryAttachment, recoveryReason: RecoveryAttachment["recoveryReason"]): void {
     abortRecovery(attachment)
     Object.assign(attachment, {
       state: "recovering",

@@ -76,12 +76,12 @@ function mergeUpdates(
 ): AcpSessionUpdateEnvelope | undefined {
   const earlier = last.notification.update as SessionUpdate
   const joined =
-    last.historical === next.historical && (joinTexts(earlier, update) ?? joinTool(earlier, update))
+    last.historical === next.historical && (mergeTexts(earlier, update) ?? mergeToolUpdates(earlier, update))
   if (!joined) return undefined
   return { ...last, notification: { ...last.notification, update: joined as SessionNotification["update"] } }
 }
 
-function joinTexts(earlier: SessionUpdate, update: SessionUpdate): object | undefined {
+function mergeTexts(earlier: SessionUpdate, update: SessionUpdate): object | undefined {
   const { sessionUpdate, messageId, content } = earlier
   if (!growingTexts.has(sessionUpdate) || sessionUpdate !== update.sessionUpdate) return undefined
   if (messageId === undefined || messageId !== update.messageId) return undefined
@@ -91,7 +91,7 @@ function joinTexts(earlier: SessionUpdate, update: SessionUpdate): object | unde
 }
 
 /** An update of a tool call only replaces the fields that it contains. */
-function joinTool(earlier: SessionUpdate, update: SessionUpdate): object | undefined {
+function mergeToolUpdates(earlier: SessionUpdate, update: SessionUpdate): object | undefined {
   const isSameCall = isToolCall(earlier) && isToolCall(update) && earlier.toolCallId === update.toolCallId
   return isSameCall ? { ...earlier, ...update, sessionUpdate: earlier.sessionUpdate } : undefined
 }

@@ -38,9 +38,9 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
     const mimeType = fileTypeOf(path)
     const preview = isImage(mimeType) ? await imageFileToDataUrl(copy.path, mimeType) : null
     await writeImagePreviewCache(copy.path, preview)
-    const own = (await readOriginalPath(source)) ?? path
-    attachments.register(id, copy.path, own)
-    await storeOriginalPath(copy.path, own)
+    const originalPath = (await readOriginalPath(source)) ?? path
+    attachments.register(id, copy.path, originalPath)
+    await storeOriginalPath(copy.path, originalPath)
     return { id, fileName, mimeType, fileSize: copy.size, stagedPath: copy.path, preview }
   }
 
@@ -86,8 +86,8 @@ const maxExtensionBytes = 200
  * said", everything after the number counts as one.
  */
 function extensionOf(name: string): string {
-  const ending = extname(name)
-  return Buffer.byteLength(ending) > maxExtensionBytes ? "" : ending
+  const extension = extname(name)
+  return Buffer.byteLength(extension) > maxExtensionBytes ? "" : extension
 }
 
 const isImage = (mimeType: string) => mimeType.startsWith("image/")

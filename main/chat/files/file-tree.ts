@@ -28,7 +28,7 @@ export async function readFileTree(folder: string, options: TreeOptions) {
   const maxDepth = clamp(options.maxDepth, 6, 12)
   const maxNodes = clamp(options.maxNodes, 5000, 50_000)
   const showsHidden = options.includeHidden === true
-  const names = new Intl.Collator()
+  const collator = new Intl.Collator()
   let count = 0
   let truncated = false
 
@@ -55,7 +55,7 @@ export async function readFileTree(folder: string, options: TreeOptions) {
       children.push(entry.isDirectory() || (isSlow && count % 3 === 0) ? await node : node)
     }
     const nodes = await Promise.all(children)
-    return nodes.sort((a, b) => Number(b.isDir) - Number(a.isDir) || names.compare(a.name, b.name))
+    return nodes.sort((a, b) => Number(b.isDir) - Number(a.isDir) || collator.compare(a.name, b.name))
   }
 
   async function nodeOf(entry: Dirent, parent: string, parentRelPath: string, depth: number) {
@@ -83,8 +83,8 @@ export async function readFileTree(folder: string, options: TreeOptions) {
   return { root, truncated }
 }
 
-function clamp(value: unknown, standard: number, most: number): number {
-  return Number.isFinite(value) ? Math.min(most, Math.max(1, value as number)) : standard
+function clamp(value: unknown, fallback: number, max: number): number {
+  return Number.isFinite(value) ? Math.min(max, Math.max(1, value as number)) : fallback
 }
 
 async function statusOf(path: string): Promise<{ size: number; mtime: number } | undefined> {

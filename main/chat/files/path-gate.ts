@@ -34,8 +34,8 @@ export async function resolveSandboxedPath(
   await requireResponsiveDrive(named)
   const canonical = await realPathOf(named)
   // One of our folders may itself be behind a symbolic link.
-  const places = [...roots.map(root => resolve(root)), ...(await Promise.all(roots.map(realPathOf)))]
-  const readOnly = !places.some(root => isPathInside(canonical, root))
+  const rootPaths = [...roots.map(root => resolve(root)), ...(await Promise.all(roots.map(realPathOf)))]
+  const readOnly = !rootPaths.some(root => isPathInside(canonical, root))
   if (intent === "write" && readOnly) throw new Error("readOnlyRoot")
   return { path: canonical, readOnly }
 }

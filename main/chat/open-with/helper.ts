@@ -7,12 +7,12 @@ export const maxHelperOutput = 1024 * 1024
  * Returns the environment for a helper: a fixed `PATH`, and only those of the application's variables that it needs.
  */
 export function buildHelperEnvironment(platform: string, env = process.env): NodeJS.ProcessEnv {
-  const taken = (...names: string[]) =>
+  const pickVariables = (...names: string[]) =>
     Object.fromEntries(names.flatMap(name => (env[name] === undefined ? [] : [[name, env[name]]])))
   if (platform !== "win32") {
     return {
       PATH: "/usr/bin:/bin:/usr/sbin:/sbin",
-      ...taken("HOME", "TMPDIR", "USER", "LOGNAME", "LANG", "LC_ALL"),
+      ...pickVariables("HOME", "TMPDIR", "USER", "LOGNAME", "LANG", "LC_ALL"),
     }
   }
   const root = env.SystemRoot || env.WINDIR || "C:\\Windows"
@@ -22,7 +22,7 @@ export function buildHelperEnvironment(platform: string, env = process.env): Nod
     WINDIR: root,
     PATH: [win32.join(system, "WindowsPowerShell", "v1.0"), system, root].join(";"),
     PATHEXT: ".COM;.EXE;.BAT;.CMD",
-    ...taken("TEMP", "TMP", "USERPROFILE", "APPDATA", "LOCALAPPDATA"),
+    ...pickVariables("TEMP", "TMP", "USERPROFILE", "APPDATA", "LOCALAPPDATA"),
   }
 }
 

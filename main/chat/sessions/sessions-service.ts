@@ -69,8 +69,8 @@ export function createSessionsHostService(): HostService<"sessions"> {
   }
 }
 
-function limitOf(limit: unknown, standard: number): number {
-  return typeof limit === "number" && Number.isFinite(limit) && limit > 0 ? limit : standard
+function limitOf(limit: unknown, fallback: number): number {
+  return typeof limit === "number" && Number.isFinite(limit) && limit > 0 ? limit : fallback
 }
 
 async function transcriptOf(sessionKey: string): Promise<string> {

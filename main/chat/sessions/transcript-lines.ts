@@ -5,14 +5,14 @@ import { createReadStream } from "node:fs"
  * elsewhere, such as U+2028.
  */
 export async function* transcriptLines(path: string): AsyncGenerator<string> {
-  let begun: string[] = []
+  let pieces: string[] = []
   for await (const chunk of createReadStream(path, { encoding: "utf8" })) {
     const [first, ...others] = (chunk as string).split("\n")
-    begun.push(first!)
+    pieces.push(first!)
     if (!others.length) continue
-    yield begun.join("")
-    begun = [others.pop()!]
+    yield pieces.join("")
+    pieces = [others.pop()!]
     yield* others
   }
-  yield begun.join("")
+  yield pieces.join("")
 }

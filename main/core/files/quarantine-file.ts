@@ -6,11 +6,11 @@ export const quarantineExtension = ".tessro-corrupt"
 
 /** Renames a corrupt file, so that a new one can take its place. Returns the new path. */
 export function quarantineFile(path: string): string {
-  const aside = unusedPath(path + quarantineExtension)
-  renameSync(path, aside)
-  makePrivate(aside)
-  logger.warn(`${path} was corrupt, and has been renamed to ${aside}`)
-  return aside
+  const quarantinePath = unusedPath(path + quarantineExtension)
+  renameSync(path, quarantinePath)
+  makePrivate(quarantinePath)
+  logger.warn(`${path} was corrupt, and has been renamed to ${quarantinePath}`)
+  return quarantinePath
 }
 
 /**

@@ -13,7 +13,7 @@ export const unusedPath = (path: string, extensions?: readonly string[]): string
 export function findUnusedPath(path: string, extensions: readonly string[] = [""]) {
   let latest: string | undefined
   let free = path
-  for (let number = 2; extensions.some(ending => exists(free + ending)); number++) {
+  for (let number = 2; extensions.some(extension => exists(free + extension)); number++) {
     latest = free
     free = `${path}.${number}`
   }

@@ -6,7 +6,7 @@ export function lazyActions<Service, Name extends keyof Service>(
   names: readonly Name[],
   load: () => Promise<Service>,
 ): Pick<Service, Name> {
-  const answer = (name: Name) => async (payload: never) =>
+  const lazyAction = (name: Name) => async (payload: never) =>
     ((await load())[name] as (payload: never) => unknown)(payload)
-  return Object.fromEntries(names.map(name => [name, answer(name)])) as Pick<Service, Name>
+  return Object.fromEntries(names.map(name => [name, lazyAction(name)])) as Pick<Service, Name>
 }

@@ -17,7 +17,7 @@ type LegacyAction = (payload: unknown) => unknown
 
 /** The modules of the channel "app:request". Requests for others fail with "UNSUPPORTED". */
 const legacyModules = (
-  ask: CallHost,
+  callHost: CallHost,
   gateway: RefreshableGateway,
 ): Record<string, Record<string, LegacyAction>> => ({
   app: {
@@ -27,24 +27,24 @@ const legacyModules = (
   },
   provider: createLegacyProviderModule(gateway),
   update: {
-    status: () => ask("updates", "status"),
-    version: () => ask("updates", "version"),
-    check: () => ask("updates", "check"),
-    download: () => ask("updates", "download"),
-    install: () => ask("updates", "install"),
-    setChannel: payload => ask("updates", "setChannel", { channel: channelOf(payload) }),
-    setAutoDownload: payload => ask("updates", "setAutoDownload", { enable: flagOf(payload) }),
-    cancelAutoInstall: () => ask("updates", "cancelAutoInstall"),
+    status: () => callHost("updates", "status"),
+    version: () => callHost("updates", "version"),
+    check: () => callHost("updates", "check"),
+    download: () => callHost("updates", "download"),
+    install: () => callHost("updates", "install"),
+    setChannel: payload => callHost("updates", "setChannel", { channel: channelOf(payload) }),
+    setAutoDownload: payload => callHost("updates", "setAutoDownload", { enable: flagOf(payload) }),
+    cancelAutoInstall: () => callHost("updates", "cancelAutoInstall"),
   },
   settings: {
-    getAll: () => ask("settings", "getAll"),
-    get: payload => ask("settings", "get", settingOf(payload, "get")),
-    set: payload => ask("settings", "set", settingOf(payload, "set")),
+    getAll: () => callHost("settings", "getAll"),
+    get: payload => callHost("settings", "get", settingOf(payload, "get")),
+    set: payload => callHost("settings", "set", settingOf(payload, "set")),
     async setMany(patch = {}) {
-      await ask("settings", "setMany", { patch: patch as object })
+      await callHost("settings", "setMany", { patch: patch as object })
       return { success: true }
     },
-    reset: () => ask("settings", "reset"),
+    reset: () => callHost("settings", "reset"),
   },
   usage: { recentTokenHistory: legacyTokenHistory },
 })
@@ -84,8 +84,8 @@ function classifyLegacyError(error: unknown): LegacyErrorCode {
   return errorWords.find(([, words]) => words.some(word => message.includes(word)))?.[0] ?? "INTERNAL"
 }
 
-export function createLegacyAppRequest(ask: CallHost, gateway: RefreshableGateway) {
-  const modules = legacyModules(ask, gateway)
+export function createLegacyAppRequest(callHost: CallHost, gateway: RefreshableGateway) {
+  const modules = legacyModules(callHost, gateway)
 
   function findAction(module: string, action: string): LegacyAction | undefined {
     const actions = Object.hasOwn(modules, module) ? modules[module]! : {}

@@ -8,61 +8,61 @@ import type { CallHost } from "./call-host.ts"
 type Handler = (...values: never[]) => unknown
 
 /** The handlers by channel. They get their arguments one by one. `legacyInvokeChannels` says who may call them. */
-const channels = (ask: CallHost): Record<string, Handler> => ({
-  "gateway:status": () => ask("gateway", "status"),
+const channels = (callHost: CallHost): Record<string, Handler> => ({
+  "gateway:status": () => callHost("gateway", "status"),
 
   async "brantlix:status"() {
-    const status = await ask("brantlix", "status")
+    const status = await callHost("brantlix", "status")
     logger.info("brantlix:status IPC called", status)
     return status
   },
-  "brantlix:getSkillsDir": () => ask("brantlix", "getSkillsDir"),
-  "brantlix:getCliCommand": () => ask("brantlix", "getCliCommand"),
+  "brantlix:getSkillsDir": () => callHost("brantlix", "getSkillsDir"),
+  "brantlix:getCliCommand": () => callHost("brantlix", "getCliCommand"),
 
   // The bridge's own `openExternal` uses this channel, too. The caller never learns of a failure.
   "shell:openExternal": async (url: string) => void (await openExternalLink(url)),
-  "shell:showItemInFolder": (path: string) => ask("shell", "showItemInFolder", { path }),
-  "shell:openPath": (path: string) => ask("shell", "openPath", { path }),
+  "shell:showItemInFolder": (path: string) => callHost("shell", "showItemInFolder", { path }),
+  "shell:openPath": (path: string) => callHost("shell", "openPath", { path }),
 
-  "dialog:open": (options: OpenDialogOptions) => ask("dialog", "open", options),
-  "dialog:message": (options: MessageBoxOptions) => ask("dialog", "message", options),
+  "dialog:open": (options: OpenDialogOptions) => callHost("dialog", "open", options),
+  "dialog:message": (options: MessageBoxOptions) => callHost("dialog", "message", options),
 
   "app:version": () => app.getVersion(),
   "app:name": () => app.getName(),
   "app:platform": () => process.platform,
 
-  "settings:get": (key: SettingsKey) => ask("settings", "get", { key }),
-  "settings:getAll": () => ask("settings", "getAll"),
-  "settings:set": (key: SettingsKey, value: unknown) => ask("settings", "set", { key, value }),
+  "settings:get": (key: SettingsKey) => callHost("settings", "get", { key }),
+  "settings:getAll": () => callHost("settings", "getAll"),
+  "settings:set": (key: SettingsKey, value: unknown) => callHost("settings", "set", { key, value }),
   async "settings:setMany"(patch: object = {}) {
-    await ask("settings", "setMany", { patch })
+    await callHost("settings", "setMany", { patch })
     return { success: true }
   },
-  "settings:reset": () => ask("settings", "reset"),
+  "settings:reset": () => callHost("settings", "reset"),
 
-  "window:minimize": () => ask("window", "minimize"),
-  "window:maximize": () => ask("window", "maximize"),
-  "window:close": () => ask("window", "close"),
-  "window:isMaximized": () => ask("window", "isMaximized"),
+  "window:minimize": () => callHost("window", "minimize"),
+  "window:maximize": () => callHost("window", "maximize"),
+  "window:close": () => callHost("window", "close"),
+  "window:isMaximized": () => callHost("window", "isMaximized"),
   "window:syncTrafficLightPosition"(sidebarCollapsed: unknown) {
     if (typeof sidebarCollapsed === "boolean")
-      return ask("window", "syncTrafficLightPosition", { sidebarCollapsed })
+      return callHost("window", "syncTrafficLightPosition", { sidebarCollapsed })
   },
 
-  "update:status": () => ask("updates", "status"),
-  "update:version": () => ask("updates", "version"),
+  "update:status": () => callHost("updates", "status"),
+  "update:version": () => callHost("updates", "version"),
   async "update:check"() {
-    const answer = await ask("updates", "check")
+    const answer = await callHost("updates", "check")
     return answer.success ? answer : { ...answer, error: `Error: ${answer.error}` }
   },
-  "update:download": () => ask("updates", "download"),
-  "update:install": () => ask("updates", "install"),
-  "update:setChannel": (channel: string) => ask("updates", "setChannel", { channel }),
-  "update:setAutoDownload": (enable: boolean) => ask("updates", "setAutoDownload", { enable }),
-  "update:cancelAutoInstall": () => ask("updates", "cancelAutoInstall"),
+  "update:download": () => callHost("updates", "download"),
+  "update:install": () => callHost("updates", "install"),
+  "update:setChannel": (channel: string) => callHost("updates", "setChannel", { channel }),
+  "update:setAutoDownload": (enable: boolean) => callHost("updates", "setAutoDownload", { enable }),
+  "update:cancelAutoInstall": () => callHost("updates", "cancelAutoInstall"),
 })
 
-export function registerLegacyChannels(ask: CallHost): void {
-  for (const [channel, answer] of Object.entries(channels(ask)))
+export function registerLegacyChannels(callHost: CallHost): void {
+  for (const [channel, answer] of Object.entries(channels(callHost)))
     ipcMain.handle(channel, (_event, ...values: never[]) => answer(...values))
 }

@@ -46,8 +46,8 @@ export function openSettings(path: string) {
 
   function storeToken(token: string): string {
     try {
-      const sealed = encryptSecret(token)
-      if (sealed !== stored().gatewayToken) store.write({ ...stored(), gatewayToken: sealed })
+      const encrypted = encryptSecret(token)
+      if (encrypted !== stored().gatewayToken) store.write({ ...stored(), gatewayToken: encrypted })
     } catch (error) {
       logger.warn("The gateway token can't be saved and applies to this run only:", error)
     }

@@ -9,10 +9,10 @@ interface StopTimeouts {
   forced: number
 }
 
-const defaultTimes: StopTimeouts = { orderly: 5000, forced: 1000 }
+const defaultTimeouts: StopTimeouts = { orderly: 5000, forced: 1000 }
 
 /** Stops all tasks, and forces those that fail or take too long. Never rejects. */
-export async function stopEverything(tasks: ShutdownTask[], times = defaultTimes): Promise<void> {
+export async function stopEverything(tasks: ShutdownTask[], timeouts = defaultTimeouts): Promise<void> {
   const running = new Set(tasks)
   const stopping = tasks.map(async task => {
     try {
@@ -22,10 +22,10 @@ export async function stopEverything(tasks: ShutdownTask[], times = defaultTimes
       logger.warn(`${task.name} error during quit:`, error)
     }
   })
-  if (!(await isDoneWithin(stopping, times.orderly))) {
+  if (!(await isDoneWithin(stopping, timeouts.orderly))) {
     logger.warn("Gateway shutdown timed out during app quit; proceeding with forced quit")
   }
-  await isDoneWithin(forceStop(running), times.forced)
+  await isDoneWithin(forceStop(running), timeouts.forced)
 }
 
 /** Forces the tasks to stop. Whatever still runs afterwards would outlive the application. */

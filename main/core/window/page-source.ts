@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { app } from "#shell"
-import { pageServerVariable } from "../../../common/development.ts"
+import { pageServerVariable } from "../../../common/dev-server.ts"
 import type { BrowserWindow } from "../../../shell/types.ts"
 import type { LaunchSwitches } from "../startup/launch-switches.ts"
 

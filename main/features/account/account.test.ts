@@ -55,7 +55,7 @@ beforeEach(() => {
   vi.stubEnv("HOME", home.state)
   vi.stubEnv("TESSRO_LUMARIX_BASE_URL", platform.url)
   clearPlatformApiKey()
-  for (const path of ["/getInfo", catalogPath]) platform.will(path, "obey")
+  for (const path of ["/getInfo", catalogPath]) platform.respondWith(path, "obey")
   gateway.restart.mockClear()
 })
 
@@ -160,31 +160,31 @@ test("a start leaves the default alone, unless nobody could answer", async () =>
 })
 
 test("without a catalog the models stay; a new account gets its own as soon as there is one", async () => {
-  platform.will(catalogPath, { status: 503 })
+  platform.respondWith(catalogPath, { status: 503 })
   savePlatformApiKey(apiKey)
   const provisioned = provisionPlatformProvider(apiKey, { isSignIn: true, retryMs: 5 })
   const asked = platform.timesAsked(catalogPath)
   await expect.poll(() => platform.timesAsked(catalogPath)).toBeGreaterThan(asked + 2)
   expect(home.config()?.models).toBeUndefined()
-  platform.will(catalogPath, "obey")
+  platform.respondWith(catalogPath, "obey")
   await provisioned
   const before = home.config().models
   expect(defaultModel()).toBe(platformModel)
 
-  platform.will(catalogPath, { code: 200, data: [{ dictValue: "old", status: "1" }] })
+  platform.respondWith(catalogPath, { code: 200, data: [{ dictValue: "old", status: "1" }] })
   await provisionPlatformProvider(apiKey, { isSignIn: false })
   expect(await host.refreshCatalog({ force: true })).toMatchObject({ reason: "catalog-empty-or-failed" })
   expect(home.config().models).toEqual(before)
 })
 
 test("a catalog that comes late doesn't undo what was chosen meanwhile", async () => {
-  platform.will(catalogPath, { status: 503 })
+  platform.respondWith(catalogPath, { status: 503 })
   savePlatformApiKey(apiKey)
   const provisioned = provisionPlatformProvider(apiKey, { isSignIn: true, retryMs: 5 })
   const asked = platform.timesAsked(catalogPath)
   await expect.poll(() => platform.timesAsked(catalogPath)).toBeGreaterThan(asked + 1)
   await addOwn()
-  platform.will(catalogPath, "obey")
+  platform.respondWith(catalogPath, "obey")
   await provisioned
   expect(getProviderAccount("lumarix-ai")).not.toBeNull()
   expect(defaultModel()).toBe(ownModel)
@@ -194,7 +194,7 @@ test("the catalog is asked for once in five minutes, and its order counts", asyn
   await signIn()
   expect(await host.refreshCatalog()).toMatchObject({ success: true, throttled: true })
   expect(await host.refreshCatalog({ force: true })).toMatchObject({ refreshed: false, reason: "unchanged" })
-  platform.will(catalogPath, { code: 200, data: platform.catalog.toReversed() })
+  platform.respondWith(catalogPath, { code: 200, data: platform.catalog.toReversed() })
   expect(await host.refreshCatalog({ force: true })).toEqual({
     success: true,
     refreshed: true,
@@ -238,14 +238,14 @@ test("only a refusal signs the user out", async () => {
     apiKey: "lmx-************cdef",
     info: { userId: 42, nickName: "晨光科技", dept: "研发部" },
   })
-  platform.will("/getInfo", { code: 500, msg: `Busy with ${apiKey}` })
+  platform.respondWith("/getInfo", { code: 500, msg: `Busy with ${apiKey}` })
   expect(await host.value({ verify: true })).toMatchObject({
     ...signedIn,
     info: null,
     error: "Busy with ***",
   })
   // A firewall in between. Its page says nothing about the key.
-  platform.will("/getInfo", () => new Response("<h1>Blocked</h1>", { status: 403 }))
+  platform.respondWith("/getInfo", () => new Response("<h1>Blocked</h1>", { status: 403 }))
   expect(await host.value({ verify: true })).toMatchObject({ ...signedIn, error: "HTTP 403" })
   vi.stubEnv("TESSRO_LUMARIX_BASE_URL", "http://127.0.0.1:1")
   expect(await host.value({ verify: true })).toMatchObject({
@@ -253,7 +253,7 @@ test("only a refusal signs the user out", async () => {
     error: "LumarixAI can't be reached",
   })
   vi.stubEnv("TESSRO_LUMARIX_BASE_URL", platform.url)
-  platform.will("/getInfo", { code: 401, msg: "expired" })
+  platform.respondWith("/getInfo", { code: 401, msg: "expired" })
   expect(await host.value({ verify: true })).toMatchObject({ apiKey: null, saved: false, error: "expired" })
   await restarted("api_key_sign_out")
   expect(filesWith(apiKey)).toEqual([])

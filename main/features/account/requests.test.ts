@@ -59,11 +59,11 @@ test("without a key or an address nothing is sent", async () => {
 
 test("the key and what is sent stay with the platform, wherever it leads", async () => {
   const lead = (location: string) => () => new Response(null, { status: 307, headers: { location } })
-  platform.will("/moved", lead("/prod-api/getInfo"))
+  platform.respondWith("/moved", lead("/prod-api/getInfo"))
   expect(await requestPlatformApiJson("/moved", { apiKey })).toMatchObject({ code: 200 })
-  platform.will("/moved", lead(`${elsewhere.url}/getInfo`))
+  platform.respondWith("/moved", lead(`${elsewhere.url}/getInfo`))
   await expect(requestPlatformApi("/moved", { apiKey })).rejects.toThrow("another address")
-  platform.will("/login", lead(`${elsewhere.url}/login`))
+  platform.respondWith("/login", lead(`${elsewhere.url}/login`))
   expect(await requestPublicAuth({ path: "/login", method: "post", body: { password: "p" } })).toMatchObject({
     success: false,
     status: 0,
@@ -72,7 +72,7 @@ test("the key and what is sent stay with the platform, wherever it leads", async
 })
 
 test("no text of the platform repeats what was sent", async () => {
-  platform.will("/login", ({ body }) => ({
+  platform.respondWith("/login", ({ body }) => ({
     status: 500,
     msg: `${body.password} and ${body.code} are wrong, 17 tries`,
     data: { error: { message: body.password } },
@@ -83,7 +83,7 @@ test("no text of the platform repeats what was sent", async () => {
     status: 500,
     body: { msg: "*** and *** are wrong, 17 tries", data: { error: { message: "***" } } },
   })
-  platform.will("/x", () => ({ status: 500, msg: `Who is ${apiKey}?` }))
+  platform.respondWith("/x", () => ({ status: 500, msg: `Who is ${apiKey}?` }))
   await expect(requestPlatformApiJson("/x", { apiKey })).rejects.toThrow(
     'LumarixAI request failed (500): {"msg":"Who is ***?"}',
   )

@@ -48,7 +48,7 @@ export const defaultAgentOf = (entries: AgentEntry[]) =>
 /**
  * Returns the id of an agent's own account, the same in every channel. For the main agent, it is the default account.
  */
-export const ownAccountOf = (agentId: string) => (agentId === mainAgentId ? defaultAccountId : agentId)
+export const ownAccountIdOf = (agentId: string) => (agentId === mainAgentId ? defaultAccountId : agentId)
 
 const isAgentEntry = (entry: unknown): entry is AgentEntry =>
   isPlainObject(entry) && trimmedText(entry.id) !== undefined

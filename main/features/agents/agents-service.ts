@@ -30,7 +30,7 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
     })
 
   return {
-    list: async () => answer(await getAgentsSnapshot()),
+    list: async () => withSuccess(await getAgentsSnapshot()),
 
     async create(payload) {
       const name = requiredText("name", payload?.name)
@@ -40,14 +40,14 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
       ensureAppContextMerged({ waitForAllConfiguredWorkspaces: true }).catch(
         warn("Failed to ensure Tessro context after agent creation:"),
       )
-      return answer(snapshot)
+      return withSuccess(snapshot)
     },
 
     async update(payload) {
       const id = requiredText("id", payload?.id)
       const snapshot = await renameAgent(id, requiredText("name", payload.name))
       reload("renaming an agent")
-      return answer(snapshot)
+      return withSuccess(snapshot)
     },
 
     async updateModel(payload) {
@@ -60,7 +60,7 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
       } catch (error) {
         warn("Failed to sync runtime after updating agent model:")(error)
       }
-      return answer(snapshot)
+      return withSuccess(snapshot)
     },
 
     async delete(payload) {
@@ -69,14 +69,14 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
       const { snapshot, removedEntry } = await deleteAgent(id, () => endChatsOf(id, gateway))
       await restartAfterDeletion(gateway)
       await removeAgentWorkspace(removedEntry)
-      return answer(snapshot)
+      return withSuccess(snapshot)
     },
 
     async assignChannel(payload) {
       const id = requiredText("id", payload?.id)
       const snapshot = await assignChannelToAgent(id, requiredText("channelType", payload.channelType))
       reload("assigning a channel")
-      return answer(snapshot)
+      return withSuccess(snapshot)
     },
 
     async removeChannel(payload) {
@@ -85,12 +85,12 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
       const { removeChannelOfAgent } = await loadChannelRemoval()
       const snapshot = await removeChannelOfAgent(id, channelType)
       reload("removing a channel")
-      return answer(snapshot)
+      return withSuccess(snapshot)
     },
   }
 }
 
-const answer = (snapshot: AgentsSnapshot) => ({ success: true as const, ...snapshot })
+const withSuccess = (snapshot: AgentsSnapshot) => ({ success: true as const, ...snapshot })
 
 const warn = (message: string) => (error: unknown) => logger.warn(`[agents] ${message}`, error)
 

@@ -10,7 +10,7 @@ import {
   type AgentEntry,
   defaultAgentOf,
   mainAgentId,
-  ownAccountOf,
+  ownAccountIdOf,
   requireAgentEntry,
   storedAgentEntries,
 } from "./agent-entries.ts"
@@ -36,7 +36,7 @@ export async function deleteAgent(
       owned = accountsOwnedBy(buildAgentsSnapshot(config), agentId)
       removedEntry = removeEntry(config, agentId)
     })
-    await deleteChannelAccountsOfAgent(removedEntry.id, ownAccountOf(removedEntry.id), owned)
+    await deleteChannelAccountsOfAgent(removedEntry.id, ownAccountIdOf(removedEntry.id), owned)
     return getAgentsSnapshot()
   })
   await endChats()

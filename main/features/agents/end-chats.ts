@@ -6,19 +6,19 @@ import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 
 type Gateway = Pick<GatewayManager, "isConnected" | "rpc">
 
-const limitMs = 5000
-const callMs = 3000
+const maxWaitMs = 5000
+const rpcTimeoutMs = 3000
 
 /** Aborts all runs of an agent, and waits until they have ended or about five seconds have passed. Never rejects. */
 export async function endChatsOf(agentId: string, gateway: Gateway): Promise<void> {
   if (!gateway.isConnected()) return
   const prefix = agentSessionKey(agentId.toLowerCase(), "")
-  const end = performance.now() + limitMs
+  const end = performance.now() + maxWaitMs
   try {
     while (performance.now() < end) {
       const keys = (await runningChats(gateway)).filter(key => key.toLowerCase().startsWith(prefix))
       if (!keys.length) return
-      await Promise.all(keys.map(sessionKey => gateway.rpc("chat.abort", { sessionKey }, callMs)))
+      await Promise.all(keys.map(sessionKey => gateway.rpc("chat.abort", { sessionKey }, rpcTimeoutMs)))
       await wait(100)
     }
     logger.warn(`[agents] Agent "${agentId}" still has active runs after its deletion`)
@@ -28,7 +28,7 @@ export async function endChatsOf(agentId: string, gateway: Gateway): Promise<voi
 }
 
 async function runningChats(gateway: Gateway): Promise<string[]> {
-  const answer = await gateway.rpc("sessions.list", {}, callMs)
+  const answer = await gateway.rpc("sessions.list", {}, rpcTimeoutMs)
   const sessions = isPlainObject(answer) && Array.isArray(answer.sessions) ? answer.sessions : []
   return sessions.flatMap(session =>
     isPlainObject(session) && session.hasActiveRun === true ? [String(session.key)] : [],

@@ -27,8 +27,8 @@ export async function buildChannelAccountsView(
   { probe = false, skipRuntime = false, useCachedRuntime = false }: ViewOptions = {},
 ): Promise<ChannelAccountsView> {
   const startedAt = Date.now()
-  const asked = skipRuntime ? undefined : await askGateway(gatewayManager, probe)
-  const snapshot = asked ?? (skipRuntime && !useCachedRuntime ? undefined : channelsStatusCache.getFresh())
+  const received = skipRuntime ? undefined : await requestChannelsStatus(gatewayManager, probe)
+  const snapshot = received ?? (skipRuntime && !useCachedRuntime ? undefined : channelsStatusCache.getFresh())
   const status = gatewayManager.getStatus()
   const gatewayHealth = summarizeGatewayHealth({
     status,
@@ -38,7 +38,7 @@ export async function buildChannelAccountsView(
   const channels = buildChannelViews(await readGatewayConfig(), snapshot, {
     degradedBy: skipRuntime ? undefined : gatewayHealth.reasons[0],
     isReportMissing: !skipRuntime && !snapshot && status.state === "running",
-    isCached: !asked,
+    isCached: !received,
   })
   logger.info(
     `[channels.accounts] response mode=${skipRuntime ? "config" : "runtime"} probe=${Number(probe)} ` +
@@ -49,7 +49,7 @@ export async function buildChannelAccountsView(
 
 const summarizeChannel = ({ channelType, status }: ChannelView) => `${channelType}:${status}`
 
-async function askGateway(
+async function requestChannelsStatus(
   gatewayManager: Context["gatewayManager"],
   probe: boolean,
 ): Promise<ChannelsStatus | undefined> {

@@ -1,11 +1,11 @@
-import type { ChannelSigns, ChannelSummary } from "../../../common/channel-liveness.ts"
+import type { AccountReport, ChannelSummary } from "../../../common/channel-liveness.ts"
 import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 
 /**
  * An account as the gateway reports it. The types of its fields aren't checked, so only `true` itself counts as true.
  */
-export interface RuntimeAccount extends ChannelSigns {
+export interface RuntimeAccount extends AccountReport {
   accountId?: string
   name?: string
   configured?: boolean

@@ -1,7 +1,7 @@
 import type { ChannelConnection } from "../../../common/channel-accounts.ts"
 import {
+  type AccountReport,
   accountHasError,
-  type ChannelSigns,
   type ChannelSummary,
   isAccountLive,
   summaryHasError,
@@ -11,7 +11,7 @@ import {
  * Returns an account's status. An error comes first, even if the account is connected: it is what the user wants to
  * read.
  */
-export function accountStatus(account: ChannelSigns, isGatewayDegraded: boolean): ChannelConnection {
+export function accountStatus(account: AccountReport, isGatewayDegraded: boolean): ChannelConnection {
   if (accountHasError(account)) return "error"
   if (isGatewayDegraded) return "degraded"
   return isAccountLive(account) ? "connected" : "disconnected"
@@ -19,7 +19,7 @@ export function accountStatus(account: ChannelSigns, isGatewayDegraded: boolean)
 
 /** Returns a channel's status. One connected account is enough for "connected". */
 export function channelStatus(
-  accounts: ChannelSigns[],
+  accounts: AccountReport[],
   summary: ChannelSummary | undefined,
   isGatewayDegraded: boolean,
 ): ChannelConnection {

@@ -22,7 +22,7 @@ interface ReportState {
 export function buildChannelViews(
   config: JsonObject,
   snapshot: ChannelsStatus | undefined,
-  doubts: ReportState,
+  reportState: ReportState,
 ): ChannelView[] {
   const configured = listConfiguredChannels(config)
   const accountLists = listChannelAccounts(config)
@@ -33,7 +33,7 @@ export function buildChannelViews(
     const list = accountLists[id]
     const configuredIds = list?.accountIds ?? []
     const reported = snapshot?.accounts.get(id) ?? []
-    const runtime = doubts.isCached
+    const runtime = reportState.isCached
       ? reported.filter(({ accountId = "" }) => configuredIds.includes(accountId))
       : reported
     const isConfigured = list !== undefined || configured.includes(id)
@@ -49,13 +49,13 @@ export function buildChannelViews(
         isInConfig: configuredIds.includes(accountId),
         isDefault: accountId === defaultAccountId,
         agentId: channelAccountOwners[`${id}:${accountId}`],
-        degradedBy: doubts.degradedBy,
+        degradedBy: reportState.degradedBy,
       }),
     )
     return {
       channelType: toChannelType(id),
       defaultAccountId,
-      ...judgeChannel(accounts, snapshot?.summaries.get(id), doubts),
+      ...judgeChannel(accounts, snapshot?.summaries.get(id), reportState),
       accounts,
     }
   })

@@ -15,7 +15,7 @@ export async function installCliLink(platform = process.platform): Promise<LinkR
   if (!wrapper) return refuse("CLI wrapper not found in app resources.")
   const path = getUserCliLink()
   try {
-    if ((await isThere(path)) && !(await leadsToTessro(path))) {
+    if ((await exists(path)) && !(await leadsToTessro(path))) {
       return refuse(
         `${path} is not from Tessro and stays as it is. Rename it to have Tessro's command there.`,
       )
@@ -45,7 +45,7 @@ export async function linkTo(wrapper: string, path: string): Promise<void> {
   await symlink(wrapper, path)
 }
 
-const isThere = (path: string) =>
+const exists = (path: string) =>
   lstat(path).then(
     () => true,
     error => {

@@ -18,13 +18,13 @@ export const installShellCompletion = () =>
     exited: "Brantlix completion install exited with code",
   }).catch(error => logger.warn("Failed to install completion to shell profile:", error))
 
-async function runCompletion(args: string[], says: { done: string; exited: string }): Promise<void> {
+async function runCompletion(args: string[], logTexts: { done: string; exited: string }): Promise<void> {
   if (!existsSync(getBrantlixEntryScript())) return
   const child = await startGatewayCommand(["completion", ...args], { BRANTLIX_EMBEDDED_IN: "Tessro" })
   child.stdout?.resume()
   child.stderr?.resume()
   // Rejects if the process can't start.
   const [code] = await once(child, "exit")
-  if (code === 0) logger.info(says.done)
-  else logger.warn(`${says.exited} ${code}`)
+  if (code === 0) logger.info(logTexts.done)
+  else logger.warn(`${logTexts.exited} ${code}`)
 }

@@ -5,7 +5,7 @@ export function desktopEntry(launched: LaunchedProcess, ...details: string[]): s
   const command = launchCommand(launched)
   // The desktop looks for the program before it reads "%%" as "%", so it doesn't find a path with "%". It does find a
   // shell, which then starts the program.
-  const found = launched.execPath.includes("%")
+  const findableCommand = launched.execPath.includes("%")
     ? `sh -c ${quoteArgument('exec "$0" "$@"')} ${command}`
     : command
   return [
@@ -14,7 +14,7 @@ export function desktopEntry(launched: LaunchedProcess, ...details: string[]): s
     "Version=1.0",
     "Name=Tessro",
     "Comment=Tessro - AI Assistant",
-    `Exec=${entryText(found.replaceAll("%", "%%"))}`,
+    `Exec=${entryText(findableCommand.replaceAll("%", "%%"))}`,
     "Terminal=false",
     "Categories=Utility;",
     ...details,

@@ -21,8 +21,10 @@ export function createSettingsHostService(parts: Parts): HostService<"settings">
 
   /** Notifies all features of a change, even if one of them fails. Rejects with the first error. */
   async function notifyFeatures(changed: Partial<AppSettings>, settings: AppSettings) {
-    const told = parts.features.map(async feature => feature.settingsChanged?.(changed, settings, parts))
-    const failure = (await Promise.allSettled(told)).find(result => result.status === "rejected")
+    const notifications = parts.features.map(async feature =>
+      feature.settingsChanged?.(changed, settings, parts),
+    )
+    const failure = (await Promise.allSettled(notifications)).find(result => result.status === "rejected")
     if (failure) throw failure.reason
   }
 

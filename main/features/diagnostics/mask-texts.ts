@@ -31,9 +31,9 @@ export function maskTexts<Value>(value: Value, secrets: string[]): Value {
  * a URL, even twice.
  */
 const patternFor = (secret: string) =>
-  Array.from(secret.toWellFormed(), sign => {
-    if (/[\w-]/.test(sign)) return sign
-    const inJson = JSON.stringify(sign).slice(1, -1).replace(/^\\/, "")
-    const inAddress = [...Buffer.from(sign)].map(byte => `%(?:25)?${byte.toString(16).padStart(2, "0")}`)
-    return `(?:${RegExp.escape(sign)}|\\\\{1,3}${RegExp.escape(inJson)}|(?i:${inAddress.join("")}))`
+  Array.from(secret.toWellFormed(), character => {
+    if (/[\w-]/.test(character)) return character
+    const inJson = JSON.stringify(character).slice(1, -1).replace(/^\\/, "")
+    const inAddress = [...Buffer.from(character)].map(byte => `%(?:25)?${byte.toString(16).padStart(2, "0")}`)
+    return `(?:${RegExp.escape(character)}|\\\\{1,3}${RegExp.escape(inJson)}|(?i:${inAddress.join("")}))`
   }).join("")

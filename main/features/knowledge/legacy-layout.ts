@@ -26,8 +26,8 @@ export async function migrateLegacyLayout(vault: string, attic: string): Promise
   }
   await moveToAttic(join(vault, localRoot), attic)
   await moveToAttic(join(vault, cloudRoot), attic)
-  const isOthers = (await exists(markBeside)) || (await lstat(vault)).isSymbolicLink()
-  const names = isOthers ? [] : await readdir(vault)
+  const isFromOtherProgram = (await exists(markBeside)) || (await lstat(vault)).isSymbolicLink()
+  const names = isFromOtherProgram ? [] : await readdir(vault)
   const numbered = names.filter(name => !isSkipped(name) && /^\d\d-[^.]/.test(name))
   // Written before the names are changed: if that is interrupted, they must not be shortened a second time.
   await writeFile(join(vault, mark), "")

@@ -38,23 +38,23 @@ export async function saveNewFile(vault: string, path: string, text: string): Pr
  */
 export async function saveInPlace(vault: string, path: string, text: string): Promise<void> {
   const folder = newFolder(vault)
-  const kept = join(folder, relative(vault, path))
+  const savedCopy = join(folder, relative(vault, path))
   try {
-    await writeFileAtomic(kept, text)
-    await overwriteNote(kept, path)
+    await writeFileAtomic(savedCopy, text)
+    await overwriteNote(savedCopy, path)
   } finally {
     await rm(folder, { recursive: true, force: true })
   }
 }
 
-async function overwriteNote(kept: string, path: string): Promise<void> {
+async function overwriteNote(savedCopy: string, path: string): Promise<void> {
   try {
-    await writeFile(path, await readFile(kept), { flush: true })
+    await writeFile(path, await readFile(savedCopy), { flush: true })
   } catch (error) {
     // The old text is already lost, and there is no room for a second copy of the new one, so the first copy becomes
     // the note.
     if (!isDiskFull(error)) throw error
-    await rename(kept, path)
+    await rename(savedCopy, path)
   }
 }
 
@@ -66,20 +66,20 @@ export async function completeInterruptedWrites(vault: string): Promise<void> {
     for (const file of await readdir(folder, { recursive: true, withFileTypes: true })) {
       // A hidden file is incomplete itself.
       if (!file.isFile() || isSkipped(file.name)) continue
-      const kept = join(file.parentPath, file.name)
-      const path = join(vault, relative(folder, kept))
-      if (!(await isUnfinished(kept, path))) continue
+      const savedCopy = join(file.parentPath, file.name)
+      const path = join(vault, relative(folder, savedCopy))
+      if (!(await isUnfinished(savedCopy, path))) continue
       await mkdir(dirname(path), { recursive: true })
-      await overwriteNote(kept, path)
+      await overwriteNote(savedCopy, path)
     }
     await rm(folder, { recursive: true, force: true })
   }
 }
 
 /** Whether the note still has to get the saved text. False if somebody has written another text since. */
-async function isUnfinished(kept: string, path: string): Promise<boolean> {
-  const [saved, note] = await Promise.all([stat(kept), stat(path).catch(() => undefined)])
+async function isUnfinished(savedCopy: string, path: string): Promise<boolean> {
+  const [saved, note] = await Promise.all([stat(savedCopy), stat(path).catch(() => undefined)])
   if (!note || note.mtimeMs <= saved.mtimeMs) return true
-  const [whole, part] = await Promise.all([readFile(kept), readFile(path)])
+  const [whole, part] = await Promise.all([readFile(savedCopy), readFile(path)])
   return part.equals(whole.subarray(0, part.length))
 }

@@ -30,18 +30,18 @@ export const createThumbnails =
       const mimeType = typeof request.mimeType === "string" ? request.mimeType : unknownMimeType
       const { attachmentFileRef, key, filePath, gatewayUrl } = request
       if (isPlainObject(attachmentFileRef)) {
-        const thumbnail = await ofAttachment(files, attachmentFileRef, key, mimeType)
+        const thumbnail = await thumbnailOfAttachment(files, attachmentFileRef, key, mimeType)
         if (thumbnail) thumbnails.set(key as string, thumbnail)
       } else if (nonEmptyText(filePath))
-        thumbnails.set(filePath as string, await ofFile(filePath as string, mimeType))
+        thumbnails.set(filePath as string, await thumbnailOfFile(filePath as string, mimeType))
       else if (nonEmptyText(gatewayUrl))
-        thumbnails.set(gatewayUrl as string, await ofSentFile(gatewayUrl as string))
+        thumbnails.set(gatewayUrl as string, await thumbnailOfSentFile(gatewayUrl as string))
     }
     return Object.fromEntries(thumbnails)
   }
 
 /** Returns undefined unless the reference leads to exactly the file that the page means. */
-async function ofAttachment(
+async function thumbnailOfAttachment(
   files: Files,
   fields: object,
   key: unknown,
@@ -58,13 +58,13 @@ async function ofAttachment(
   return { preview, fileSize: file.size }
 }
 
-async function ofFile(filePath: string, mimeType: string): Promise<Thumbnail> {
+async function thumbnailOfFile(filePath: string, mimeType: string): Promise<Thumbnail> {
   const path = await findFile(filePath)
   return path && (await isDriveResponsive(path)) ? thumbnailOf(path, mimeType) : emptyThumbnail
 }
 
 /** The preview is cached, since the gateway may delete a file after sending it. */
-async function ofSentFile(address: string): Promise<Thumbnail> {
+async function thumbnailOfSentFile(address: string): Promise<Thumbnail> {
   const file = await findSentFile(address)
   if (!file) return emptyThumbnail
   const thumbnail = await thumbnailOf(file.path, file.mimeType)

@@ -15,7 +15,7 @@ const settings = vi.hoisted((): Partial<AppSettings> => ({}))
 vi.mock("../../core/settings/settings-store.ts", () => ({ getAllSettings: async () => settings }))
 
 const home = temporaryHome()
-const standIns = join(import.meta.dirname, "testing")
+const fakePrograms = join(import.meta.dirname, "testing")
 const ownFolder = ".local/share/uv/python"
 const fallback = ".brantlix/uv-python"
 const record = ".brantlix/tessro/uv-python-install-dir.txt"
@@ -23,7 +23,7 @@ const record = ".brantlix/tessro/uv-python-install-dir.txt"
 beforeEach(() => {
   mirrors.env = {}
   settings.proxyEnabled = false
-  vi.stubEnv("PATH", standIns)
+  vi.stubEnv("PATH", fakePrograms)
   vi.stubEnv("XDG_DATA_HOME", undefined)
   vi.stubEnv("UV_PYTHON_INSTALL_DIR", undefined)
   vi.stubEnv("HTTPS_PROXY", undefined)
@@ -130,11 +130,11 @@ it("runs one installation for all who ask, refuses a reset meanwhile, and can be
 })
 
 it("installs a missing Python in the background, but no uv", async () => {
-  vi.stubEnv("PATH", join(standIns, "pip"))
+  vi.stubEnv("PATH", join(fakePrograms, "pip"))
   await ensureManagedPythonInBackground()
   expect(home.has("resources/bin/uv")).toBe(false)
 
-  vi.stubEnv("PATH", standIns)
+  vi.stubEnv("PATH", fakePrograms)
   await ensureManagedPythonInBackground()
   await expect.poll(isInstalling).toBe(false)
   expect(home.has(`${ownFolder}/cpython-3.12`)).toBe(true)
@@ -149,7 +149,7 @@ it("fetches uv with pip, and says what works without it", async () => {
     error: expect.stringMatching(sentence),
   })
 
-  vi.stubEnv("PATH", join(standIns, "pip"))
+  vi.stubEnv("PATH", join(fakePrograms, "pip"))
   expect(await uvActions.installAll()).toEqual({ success: true })
   expect([home.has("resources/bin/uv"), home.has("resources/bin/.uv-download")]).toEqual([true, false])
 })
@@ -160,7 +160,7 @@ it.each([
 ])("fetches uv and Python through the proxy %s", async (_, proxyEnabled, proxy) => {
   Object.assign(settings, { proxyEnabled, proxyServer: "settings:1" })
   vi.stubEnv("HTTPS_PROXY", "http://outside:1")
-  vi.stubEnv("PATH", join(standIns, "pip"))
+  vi.stubEnv("PATH", join(fakePrograms, "pip"))
   expect(await uvActions.installAll()).toEqual({ success: true })
   expect(home.read("pip-proxy")).toBe(`${proxy}\n`)
   expect(attempts()).toEqual([`mirror=none ${inOwn} proxy=${proxy}`])

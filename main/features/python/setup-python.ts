@@ -39,7 +39,7 @@ export async function setupManagedPython({ bin, source }: UvBinary, signal: Abor
   if (isStaleFolderError(failure)) failure = await installAfterClearing(attempt, bin, failure)
   if (isStaleFolderError(failure)) await installInFallback(attempt, bin, failure)
   else if (failure) throw failure
-  await logPlace(bin, mirrors)
+  await logPythonPath(bin, mirrors)
 }
 
 async function installByDefault(attempt: Attempt): Promise<unknown> {
@@ -98,7 +98,7 @@ async function installInFallback(attempt: Attempt, uv: string, failure: unknown)
   logger.info(`Managed Python installed at fallback location: ${fallback}`)
 }
 
-async function logPlace(uv: string, mirrors: NodeJS.ProcessEnv): Promise<void> {
+async function logPythonPath(uv: string, mirrors: NodeJS.ProcessEnv): Promise<void> {
   try {
     const path = await findPython(uv, { ...process.env, ...mirrors })
     if (path) logger.info(`Managed Python ${pythonVersion} installed at: ${path}`)

@@ -2,7 +2,7 @@ import { mkdir, readdir, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { temporaryHome } from "../../testing/temporary-home.ts"
-import { finishInterruptedInstalls, placeSkill } from "./install-skill.ts"
+import { finishInterruptedInstalls, installSkillFolder } from "./install-skill.ts"
 
 const home = temporaryHome()
 const skillsDir = ".brantlix/skills"
@@ -18,11 +18,11 @@ const makeNew = async (draft: string) => {
 test("an installed skill is replaced, one of the user's own is kept", async () => {
   home.write(`${skillsDir}/report/SKILL.md`, "old")
   home.write(`${skillsDir}/report/.tessro-preinstalled.json`, mark)
-  await placeSkill(place("report"), makeNew)
+  await installSkillFolder(place("report"), makeNew)
   expect(home.has(".brantlix/skill-workshop")).toBe(false)
 
   home.write(`${skillsDir}/report/SKILL.md`, "my own")
-  await placeSkill(place("report"), makeNew)
+  await installSkillFolder(place("report"), makeNew)
   expect(home.read(`${skillsDir}/report/SKILL.md`)).toBe("new")
   expect(home.read(".brantlix/skill-workshop/previous/report/SKILL.md")).toBe("my own")
   expect(await readdir(home.path(skillsDir))).toEqual(["report"])
@@ -36,9 +36,13 @@ test("a failed install changes nothing", async () => {
     await makeNew(draft)
     throw new Error("disk full")
   }
-  await expect(placeSkill(place("report"), failing)).rejects.toThrow("disk full")
-  await expect(placeSkill(place("report"), async draft => join(draft, "gone"))).rejects.toThrow("ENOENT")
-  await expect(placeSkill(place("linked"), makeNew)).rejects.toThrow("Existing skill path is a symbolic link")
+  await expect(installSkillFolder(place("report"), failing)).rejects.toThrow("disk full")
+  await expect(installSkillFolder(place("report"), async draft => join(draft, "gone"))).rejects.toThrow(
+    "ENOENT",
+  )
+  await expect(installSkillFolder(place("linked"), makeNew)).rejects.toThrow(
+    "Existing skill path is a symbolic link",
+  )
   expect(home.read(`${skillsDir}/report/SKILL.md`)).toBe("old")
   expect(home.read("elsewhere/SKILL.md")).toBe("linked")
   expect(await readdir(home.path(skillsDir))).toEqual(["linked", "report"])

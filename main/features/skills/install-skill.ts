@@ -12,7 +12,10 @@ import { isOwnSkillFolder } from "./skill-metadata.ts"
  * empty folder beside the target, and returns where in it the finished skill is. That must include the file about the
  * skill's origin.
  */
-export async function placeSkill(target: string, make: (draft: string) => Promise<string>): Promise<void> {
+export async function installSkillFolder(
+  target: string,
+  make: (draft: string) => Promise<string>,
+): Promise<void> {
   const [skillsDir, slug] = [dirname(target), basename(target)]
   mkdirSync(skillsDir, { recursive: true, mode: 0o700 })
   await finishInterruptedInstalls(skillsDir)

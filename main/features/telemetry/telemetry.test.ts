@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest"
-import { type Asked, startHttpService } from "../../../gateway/testing/services/http-service.ts"
+import { type ReceivedRequest, startHttpService } from "../../../gateway/testing/services/http-service.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 
 const home = temporaryHome()
@@ -22,7 +22,7 @@ async function start(settings: object = {}) {
 }
 
 async function startService(answer: () => object | Promise<object> = () => ({})) {
-  const asked: Asked[] = []
+  const asked: ReceivedRequest[] = []
   const service = await startHttpService(request => {
     asked.push(request)
     return answer() as never

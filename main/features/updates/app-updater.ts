@@ -115,11 +115,11 @@ export class AppUpdater {
   startAutoInstallCountdown(): void {
     clearInterval(this.#countdown)
     let seconds = secondsBeforeInstall
-    const tell = () => forwardToRenderer("update:auto-install-countdown", { seconds })
-    tell()
+    const sendCountdown = () => forwardToRenderer("update:auto-install-countdown", { seconds })
+    sendCountdown()
     this.#countdown = setInterval(() => {
       seconds--
-      tell()
+      sendCountdown()
       if (seconds > 0) return
       clearInterval(this.#countdown)
       try {

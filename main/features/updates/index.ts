@@ -28,12 +28,12 @@ export const updates: Feature = {
   start() {
     const failed = autoUpdater.takeFailedVersion()
     if (failed)
-      tellFailure(failed).catch(error => logger.error("[Updater] Failed to show the message:", error))
+      showFailure(failed).catch(error => logger.error("[Updater] Failed to show the message:", error))
   },
   stop: () => autoUpdater.stop(),
 }
 
-async function tellFailure(version: string): Promise<void> {
+async function showFailure(version: string): Promise<void> {
   const message = `Tessro ${version} could not start. Tessro ${app.getVersion()} is running again.`
   logger.warn(`[Updater] ${message}`)
   await firstPaint

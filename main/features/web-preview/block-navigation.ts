@@ -16,7 +16,7 @@ const maxWarnings = 20
 const maxLoggedUrlLength = 200
 
 /** Keeps a guest on the file that it was given, whatever its page tries. */
-export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuestRegistry): void {
+export function blockGuestNavigation(guest: GuestContents, registry: WebBrowserGuestRegistry): void {
   const first = guest.getURL()
   let document = isCanonicalLocalHtmlUrl(first) ? first : undefined
   let isRestoring = false

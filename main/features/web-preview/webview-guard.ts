@@ -1,7 +1,7 @@
 import { previewPartition } from "../../../common/web-preview.ts"
 import type { GuestContents, Session, WebContents } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
-import { keepGuestInPlace } from "./block-navigation.ts"
+import { blockGuestNavigation } from "./block-navigation.ts"
 import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
 
 interface GuardOptions {
@@ -30,7 +30,7 @@ export function installWebviewGuard(page: WebContents, { session, registry }: Gu
       return
     }
     registry.completeAttachment(guest)
-    if (registry.current() === guest) keepGuestInPlace(guest, registry)
+    if (registry.current() === guest) blockGuestNavigation(guest, registry)
   }
 
   page.on("will-attach-webview", onAttachRequest)

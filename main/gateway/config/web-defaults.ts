@@ -18,9 +18,9 @@ export function ensureWebFetchSsrfDefaults(config: JsonObject): boolean {
   }
   // Older gateways reject a configuration with this key.
   const policy = valueAt(config, path) as JsonObject
-  const isUnknownKeyThere = "allowIpv6UniqueLocalRange" in policy
+  const hadUnknownKey = "allowIpv6UniqueLocalRange" in policy
   delete policy.allowIpv6UniqueLocalRange
-  return hasFilled || isUnknownKeyThere
+  return hasFilled || hadUnknownKey
 }
 
 /** Returns whether something changed. */
@@ -49,9 +49,9 @@ function allowSearchPlugin(config: JsonObject): boolean {
     setAt(config, "plugins.allow", [...allowed, searchPlugin])
     hasChanged = true
   }
-  const isEnabled = `plugins.entries.${searchPlugin}.enabled`
-  if (valueAt(config, isEnabled) !== true) {
-    setAt(config, isEnabled, true)
+  const enabledPath = `plugins.entries.${searchPlugin}.enabled`
+  if (valueAt(config, enabledPath) !== true) {
+    setAt(config, enabledPath, true)
     hasChanged = true
   }
   return hasChanged

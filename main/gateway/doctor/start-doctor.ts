@@ -20,7 +20,7 @@ export const doctorArgs: Record<DoctorMode, string[]> = {
 }
 
 /** Starts the doctor. Before a repair, copies the configuration, and throws if that fails. */
-export async function startDoctor(mode: DoctorMode, what: string): Promise<UtilityProcess> {
+export async function startDoctor(mode: DoctorMode, name: string): Promise<UtilityProcess> {
   if (mode === "fix") {
     try {
       await withConfigLock(() => backUpFile(getBrantlixConfigPath()))
@@ -31,7 +31,7 @@ export async function startDoctor(mode: DoctorMode, what: string): Promise<Utili
   }
   const args = doctorArgs[mode]
   logger.info(
-    `Running ${what} (mode=${mode}, entry="${getBrantlixEntryScript()}", args="${args.join(" ")}", ` +
+    `Running ${name} (mode=${mode}, entry="${getBrantlixEntryScript()}", args="${args.join(" ")}", ` +
       `cwd="${getBrantlixPackageDir()}", bundledBin=${existsSync(getResourceBinDir()) ? "yes" : "no"})`,
   )
   return startGatewayCommand(args)

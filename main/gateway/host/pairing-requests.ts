@@ -22,7 +22,7 @@ async function readPendingPairingFile(): Promise<unknown[]> {
 }
 
 /** Returns undefined if the gateway isn't connected, or the call fails. */
-async function askGateway(gateway: PairingGateway): Promise<unknown[] | undefined> {
+async function fetchPairingRequests(gateway: PairingGateway): Promise<unknown[] | undefined> {
   if (!gateway.isConnected()) return undefined
   try {
     const answer = await gateway.rpc("device.pair.list", {}, 10_000)
@@ -39,7 +39,7 @@ async function askGateway(gateway: PairingGateway): Promise<unknown[] | undefine
  */
 export async function listDevicePairings(gateway: PairingGateway): Promise<PairingRequest[]> {
   const requests = new Map<string, PairingRequest>()
-  for (const request of (await askGateway(gateway)) ?? (await readPendingPairingFile())) {
+  for (const request of (await fetchPairingRequests(gateway)) ?? (await readPendingPairingFile())) {
     const id = isPlainObject(request) && trimmedOrEmpty(request.requestId)
     if (id) requests.set(id, request as PairingRequest)
   }

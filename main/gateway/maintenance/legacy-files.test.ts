@@ -3,8 +3,8 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import { changeInstallRecords, getStateDatabasePath } from "../plugins/records/install-index.ts"
+import { repairLegacyPluginInstallIndex } from "./legacy-install-index.ts"
 import { preserveMemoryMigrationArchives } from "./memory-archives.ts"
-import { repairLegacyPluginInstallIndex } from "./plugin-install-index.ts"
 
 let state: string
 

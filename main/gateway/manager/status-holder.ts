@@ -25,8 +25,8 @@ export class GatewayStatusHolder {
 
   set(patch: StatusPatch) {
     const old = this.#status
-    const laidOver = Object.entries({ ...old, ...patch }).filter(([, value]) => value !== undefined)
-    const status = Object.fromEntries(laidOver) as unknown as GatewayStatus
+    const merged = Object.entries({ ...old, ...patch }).filter(([, value]) => value !== undefined)
+    const status = Object.fromEntries(merged) as unknown as GatewayStatus
     if (status.state === "running" && status.connectedAt) status.uptime = Date.now() - status.connectedAt
     this.#status = status
     this.#hooks.emitStatus({ ...status })

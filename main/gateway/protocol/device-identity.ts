@@ -18,7 +18,7 @@ const write = (path: string, stored: object) =>
 export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
   const stored = read(path)
   try {
-    if (stored) return open(path, stored)
+    if (stored) return decryptIdentity(path, stored)
   } catch (error) {
     if (isEncrypted(stored!.privateKeyPem) && !isKeyRingOpen()) {
       logger.warn("The device identity can't be decrypted now; using a temporary one for this run:", error)
@@ -49,13 +49,13 @@ function read(path: string): StoredIdentity | undefined {
 /**
  * Decrypts the stored identity. Corrects a wrong id in the file, and encrypts a key that was stored without a key ring.
  */
-function open(path: string, stored: StoredIdentity): DeviceIdentity {
+function decryptIdentity(path: string, stored: StoredIdentity): DeviceIdentity {
   const { publicKeyPem } = stored
   const deviceId = deriveDeviceId(publicKeyPem)
   const privateKeyPem = decryptSecret(stored.privateKeyPem)
-  const sealed = isEncrypted(stored.privateKeyPem) ? stored.privateKeyPem : encryptSecret(privateKeyPem)
-  if (deviceId !== stored.deviceId || sealed !== stored.privateKeyPem) {
-    write(path, { ...stored, deviceId, privateKeyPem: sealed })
+  const encryptedKey = isEncrypted(stored.privateKeyPem) ? stored.privateKeyPem : encryptSecret(privateKeyPem)
+  if (deviceId !== stored.deviceId || encryptedKey !== stored.privateKeyPem) {
+    write(path, { ...stored, deviceId, privateKeyPem: encryptedKey })
   }
   return { deviceId, publicKeyPem, privateKeyPem }
 }

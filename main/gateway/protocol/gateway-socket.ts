@@ -1,7 +1,7 @@
 import type { LookupFunction } from "node:net"
 import { type RawData, WebSocket } from "ws"
 
-export const gatewayAddress = (port: number) => `ws://localhost:${port}/ws`
+export const gatewayUrl = (port: number) => `ws://localhost:${port}/ws`
 
 /**
  * Resolves `localhost` without the system, whose lookup would queue behind names that a bad network never answers, for
@@ -11,7 +11,7 @@ const lookup: LookupFunction = (_, { all }, done) =>
   all ? done(null, [{ address: "127.0.0.1", family: 4 }]) : done(null, "127.0.0.1", 4)
 
 export const openGatewaySocket = (port: number) =>
-  new WebSocket(gatewayAddress(port), { perMessageDeflate: false, lookup })
+  new WebSocket(gatewayUrl(port), { perMessageDeflate: false, lookup })
 
 export const parseFrame = (data: RawData): unknown => JSON.parse(data.toString())
 

@@ -22,11 +22,11 @@ export const addChannelPlugins: Rule = (config, say) => {
 async function syncAccountCredentials(id: string, channel: JsonObject, say: Say): Promise<void> {
   // Imported only here: a launch waits for what is loaded, and a channel without accounts needs none of it.
   const { findMessenger } = await import("../../features/channels/messengers/index.ts")
-  const { credentialsOf, removeCopiedFields: dropRepeatedFields } = await import(
+  const { credentialsOf, removeCopiedFields } = await import(
     "../../features/channels/config/account-layout.ts"
   )
   const messenger = findMessenger(id)
-  if (dropRepeatedFields(channel, messenger))
+  if (removeCopiedFields(channel, messenger))
     say(`Removed what channels.${id} repeated of its default account, such as whom that one trusts`)
 
   const accounts = fieldsOf(channel.accounts)

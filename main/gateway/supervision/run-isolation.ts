@@ -1,7 +1,7 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { EndedRuns } from "./ended-runs.ts"
 import { isRunEnd } from "./run-phase.ts"
-import { applyEvent, canStall, type SupervisedRun, watchNewRun } from "./supervised-run.ts"
+import { applyEvent, canStall, createSupervisedRun, type SupervisedRun } from "./supervised-run.ts"
 
 export type LocalEndReason =
   "gateway_interrupted" | "abort_terminal_timeout" | "abort_unacknowledged" | "run_recovery_failed"
@@ -52,7 +52,7 @@ export class RunIsolationSupervisor {
     const { runId } = event
     if (isRunEnd(event)) return this.#forget(runId)
     if (this.#ended.has(runId)) return
-    const run = this.#runs.get(runId) ?? watchNewRun(runId, now)
+    const run = this.#runs.get(runId) ?? createSupervisedRun(runId, now)
     this.#runs.set(runId, run)
     applyEvent(run, event, now)
   }

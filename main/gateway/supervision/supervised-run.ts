@@ -27,7 +27,7 @@ export interface SupervisedRun {
   abortAcknowledgedAt?: number
 }
 
-export const watchNewRun = (runId: string, now: number): SupervisedRun => ({
+export const createSupervisedRun = (runId: string, now: number): SupervisedRun => ({
   runId,
   phase: "starting",
   lastMeaningfulProgressAt: now,

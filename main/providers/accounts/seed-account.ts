@@ -4,7 +4,7 @@ import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { endpoint } from "../endpoints.ts"
 import { normalizeProviderBaseUrl } from "../gateway-files/base-url.ts"
-import { leadsToProxy } from "../gateway-files/lost-addresses.ts"
+import { leadsToProxy } from "../gateway-files/lost-base-urls.ts"
 import { getProviderRegistryEntry } from "../vendors.ts"
 import { readCatalog } from "./catalog.ts"
 import { getProviderAccount } from "./records.ts"
@@ -35,7 +35,7 @@ export function accountFromEntry(key: string, entry: JsonObject, defaultModel: s
     vendorId,
     label: trimmedText(entry.name) ?? vendor?.name ?? key.charAt(0).toUpperCase() + key.slice(1),
     authMode: vendorId === "custom" ? (apiKey ? "api_key" : "local") : (vendor?.defaultAuthMode ?? "api_key"),
-    baseUrl: addressOf(key, entry) ?? vendor?.providerConfig?.baseUrl,
+    baseUrl: baseUrlOf(key, entry) ?? vendor?.providerConfig?.baseUrl,
     apiProtocol: accountProtocols.includes(entry.api) ? (entry.api as ProviderApiProtocol) : undefined,
     headers: isPlainObject(entry.headers) ? (entry.headers as Record<string, string>) : undefined,
     model: modelOf(key, entry, defaultModel) ?? vendor?.defaultModelId,
@@ -52,7 +52,7 @@ export function accountFromEntry(key: string, entry: JsonObject, defaultModel: s
  * With the protocol "ollama", the gateway adds "/v1" to the base URL. An account can't have that protocol, so its URL
  * needs the version.
  */
-function addressOf(key: string, entry: JsonObject): string | undefined {
+function baseUrlOf(key: string, entry: JsonObject): string | undefined {
   const { baseUrl, api } = entry
   if (typeof baseUrl !== "string" || leadsToProxy(key, entry)) return undefined
   return api === "ollama"

@@ -15,10 +15,13 @@ export async function updateAgentModelsJson(agentIds: string[], provider: Runtim
     try {
       await changeAgentFile(agentId, "models.json", content => {
         const providers = isPlainObject(content.providers) ? content.providers : {}
-        content.providers = { ...providers, [provider.key]: updated(providers[provider.key], provider) }
+        content.providers = {
+          ...providers,
+          [provider.providerKey]: updated(providers[provider.providerKey], provider),
+        }
         return true
       })
-      logger.info(`Updated models.json for agent "${agentId}" provider "${provider.key}"`)
+      logger.info(`Updated models.json for agent "${agentId}" provider "${provider.providerKey}"`)
     } catch (error) {
       logger.error(`Failed to update models.json for agent "${agentId}":`, error)
     }
@@ -27,7 +30,7 @@ export async function updateAgentModelsJson(agentIds: string[], provider: Runtim
 
 function updated(
   stored: unknown,
-  { key, baseUrl, api, models, apiKey, authHeader }: RuntimeProvider,
+  { providerKey, baseUrl, api, models, apiKey, authHeader }: RuntimeProvider,
 ): JsonObject {
   const entry: JsonObject = { ...(isPlainObject(stored) ? stored : {}), baseUrl, api }
   if (apiKey) entry.apiKey = apiKey
@@ -39,7 +42,7 @@ function updated(
       return { ...merged, cost: normalizeModelCost(merged.cost) }
     })
   }
-  ensureAnthropicMaxTokens(entry, key)
+  ensureAnthropicMaxTokens(entry, providerKey)
   return entry
 }
 

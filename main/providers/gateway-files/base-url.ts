@@ -15,7 +15,7 @@ const azureForAll = /^\/(openai\/v1|anthropic)$|^\/models\b/
  * Replaces a URL of Azure by the one for all models, which takes a key like other providers and needs no API version.
  * Azure's pages first show others: that of a project, or of one model in one version of the API.
  */
-export function azureAddress(address: string, api: GatewayApiProtocol | undefined): string {
+export function azureBaseUrl(address: string, api: GatewayApiProtocol | undefined): string {
   const { hostname = "", origin, pathname = "", search } = URL.parse(address) ?? {}
   if (!azureHost.test(hostname) || (azureForAll.test(pathname) && !search)) return address
   return origin + (api === "anthropic-messages" ? "/anthropic" : "/openai/v1")
@@ -27,15 +27,15 @@ export function normalizeProviderBaseUrl(
   address: string,
   api: GatewayApiProtocol,
 ): string {
-  const url = azureAddress(address.trim().replace(/\/+$/, ""), api)
-  if (vendorId.startsWith("minimax-portal")) return miniMaxModelAddress(url)
+  const url = azureBaseUrl(address.trim().replace(/\/+$/, ""), api)
+  if (vendorId.startsWith("minimax-portal")) return miniMaxBaseUrl(url)
   if (!isCustomLike(vendorId)) return url
   const bare = url.replace(requestPaths[api] ?? "", "")
   return vendorId === "ollama" && hasNoPath(bare) ? `${bare}/v1` : bare
 }
 
 /** MiniMax sends a base URL for each user, with this path or another. */
-export function miniMaxModelAddress(address: string): string {
+export function miniMaxBaseUrl(address: string): string {
   const url = /^https?:\/\//i.test(address) ? address : `https://${address}`
   const bare = url
     .replace(/\/+$/, "")

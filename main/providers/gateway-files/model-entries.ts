@@ -1,5 +1,5 @@
 import { runtimeProviderKey, withoutProviderKey } from "../../../common/model-refs.ts"
-import { platformAccountId, seesImages } from "../../../common/platform-account.ts"
+import { hasVisionSupport, platformAccountId } from "../../../common/platform-account.ts"
 import type { CatalogModel, ProviderAccount } from "../../../common/provider-account.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { abilitiesOf, type ModelAbilities } from "./known-models.ts"
@@ -59,6 +59,6 @@ function describedByPlatform(account: ProviderAccount, entry: ModelEntry): Model
     ...fields,
     name: (listed && name?.trim()) || (listed ? entry.id : entry.name),
     cost: normalizeModelCost(fields.cost ?? entry.cost),
-    input: listed?.supportsVision || seesImages(entry.id) ? ["text", "image"] : ["text"],
+    input: listed?.supportsVision || hasVisionSupport(entry.id) ? ["text", "image"] : ["text"],
   }
 }

@@ -4,7 +4,7 @@ import { upsertModelsProviderEntry } from "./provider-entry.ts"
 import type { RuntimeProvider } from "./runtime-provider.ts"
 
 const provider: RuntimeProvider = {
-  key: "relay",
+  providerKey: "relay",
   name: "Relay",
   api: "anthropic-messages",
   isApiGuessed: false,

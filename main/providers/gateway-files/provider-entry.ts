@@ -39,9 +39,9 @@ export function providerEntries(config: JsonObject): JsonObject {
 
 /** Writes the provider into the configuration. Fields that only the gateway or the user has set stay. */
 export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeProvider): void {
-  const { key, name, baseUrl, headers, request, isHandWritten } = provider
-  assertGatewayApiProtocol(provider.api, key)
-  const existing = fieldsOf(providerEntries(config)[key])
+  const { providerKey, name, baseUrl, headers, request, isHandWritten } = provider
+  assertGatewayApiProtocol(provider.api, providerKey)
+  const existing = fieldsOf(providerEntries(config)[providerKey])
   const entry: JsonObject = { ...existing, name, baseUrl, api: protocolOf(config, provider) }
   const models = provider.models.map(model => ({ ...model }))
   entry.models = isHandWritten ? mergeModels(existing.models, models) : models
@@ -50,14 +50,14 @@ export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeP
   if (request) entry.request = isHandWritten ? { ...request, ...(existing.request as object) } : request
   if (provider.authHeader) entry.authHeader = true
   else if (!isHandWritten) delete entry.authHeader
-  ensureAnthropicMaxTokens(entry, key)
-  setAt(config, "models.providers", { ...providerEntries(config), [key]: entry })
+  ensureAnthropicMaxTokens(entry, providerKey)
+  setAt(config, "models.providers", { ...providerEntries(config), [providerKey]: entry })
   pinEmbeddedAgentRuntime(config)
 }
 
 /** Returns the provider's protocol. An entry written by hand keeps its own, unless the account has one. */
 export function protocolOf(config: JsonObject, provider: RuntimeProvider): GatewayApiProtocol {
-  const { api, baseUrl } = fieldsOf(providerEntries(config)[provider.key])
+  const { api, baseUrl } = fieldsOf(providerEntries(config)[provider.providerKey])
   // The gateway's default for an entry with a URL, whatever the vendor's own protocol is.
   const writtenApi = api ?? (baseUrl ? "openai-completions" : undefined)
   const keepsApi = provider.isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(writtenApi)

@@ -13,7 +13,7 @@ import { buildModelEntry, collectModelIds, type ModelEntry } from "./model-entri
 
 /** An account in the form of the gateway's files. */
 export interface RuntimeProvider {
-  key: string
+  providerKey: string
   name: string
   api: GatewayApiProtocol
   /** Whether the account has no protocol of its own. */
@@ -45,7 +45,7 @@ export async function resolveRuntimeProvider(account: ProviderAccount): Promise<
     ...access,
     api,
     isApiGuessed: !account.apiProtocol,
-    key,
+    providerKey: key,
     name: account.label,
     baseUrl: await setupModelProxyRoute({ vendorId, authMode, runtimeKey: key, baseUrl }),
     request:

@@ -19,10 +19,10 @@ export async function reconcileProviderRuntime(
   const modelRef = defaultModelRefFor(account)
   if (!modelRef) throw new Error(`"${account.label}" has no model yet`)
   for (const pass of maintenance) await runPass(pass)
-  const { key } = await writeProvider(account, modelRef)
+  const { providerKey } = await writeProvider(account, modelRef)
   await refreshRegistries("default provider switch")
-  scheduleGatewayRefresh(gateway, `Scheduling Gateway reload after provider switch to "${key}"`, {
-    onlyIfRunning: key !== "openai-codex",
+  scheduleGatewayRefresh(gateway, `Scheduling Gateway reload after provider switch to "${providerKey}"`, {
+    onlyIfRunning: providerKey !== "openai-codex",
   })
 }
 

@@ -8,9 +8,9 @@ import { getDefaultProviderAccountId, listProviderAccountRecords } from "../acco
 import { hasApiKey, hasProviderSecret } from "../accounts/secrets.ts"
 import { keepModelProxyPort, stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
 import { modelRefOf } from "./agents.ts"
-import { azureAddress } from "./base-url.ts"
+import { azureBaseUrl } from "./base-url.ts"
 import { defaultModelRefFor } from "./default-model.ts"
-import { markLostAddresses } from "./lost-addresses.ts"
+import { markLostBaseUrls } from "./lost-base-urls.ts"
 import { providerEntries } from "./provider-entry.ts"
 
 /**
@@ -23,7 +23,7 @@ export async function syncCustomProviderRoutes(): Promise<void> {
   // Without the lock, an account that is being removed could come back, as at a sign-out.
   await withConfigLock(async () => {
     await writeRoutes()
-    await markLostAddresses()
+    await markLostBaseUrls()
   })
 }
 
@@ -45,7 +45,7 @@ async function writeRoutes(): Promise<void> {
     const canAnswer = authMode === "local" || hasProviderSecret(id)
     const isLost = canAnswer && !Object.hasOwn(known, runtimeProviderKey(account))
     // Earlier versions wrote these URLs of Azure unchanged.
-    const isTranslated = canAnswer && baseUrl && azureAddress(baseUrl, account.apiProtocol) !== baseUrl
+    const isTranslated = canAnswer && baseUrl && azureBaseUrl(baseUrl, account.apiProtocol) !== baseUrl
     if (!isRouted && !isLost && !isTranslated && id !== lostDefault) continue
     try {
       const defaultRef = id === lostDefault ? defaultModelRefFor(account) : undefined

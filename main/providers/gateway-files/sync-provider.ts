@@ -23,9 +23,9 @@ export async function syncProviderToRuntime(
   gateway?: RefreshableGateway,
 ): Promise<void> {
   const isDefault = await isDefaultAccount(account)
-  const { key } = await writeProvider(account, isDefault ? defaultModelRefFor(account) : undefined)
+  const { providerKey } = await writeProvider(account, isDefault ? defaultModelRefFor(account) : undefined)
   await refreshRegistries("provider update")
-  scheduleGatewayRefresh(gateway, `Scheduling Gateway reload after saving provider "${key}" config`)
+  scheduleGatewayRefresh(gateway, `Scheduling Gateway reload after saving provider "${providerKey}" config`)
 }
 
 /** Writes the account, and the credentials of all accounts. `defaultRef` becomes the gateway's default model. */
@@ -41,7 +41,7 @@ export async function writeProvider(account: ProviderAccount, defaultRef?: strin
 export async function describeProvider(account: ProviderAccount): Promise<RuntimeProvider> {
   const provider = await resolveRuntimeProvider(account)
   if (!provider) throw new Error(`"${account.label}" needs a base URL`)
-  assertGatewayApiProtocol(provider.api, provider.key)
+  assertGatewayApiProtocol(provider.api, provider.providerKey)
   return provider
 }
 
@@ -51,10 +51,10 @@ export async function writeEntries(
   defaultRef?: string,
 ): Promise<void> {
   await updateGatewayConfigRaw(config => {
-    applyMoonshotWebSearch(config, provider.key)
+    applyMoonshotWebSearch(config, provider.providerKey)
     upsertModelsProviderEntry(config, provider)
     if (defaultRef) setGatewayDefaultModel(config, account, defaultRef)
-    registerAuthPlugin(config, provider.key)
+    registerAuthPlugin(config, provider.providerKey)
   })
   if (isCustomLike(account.vendorId) && provider.apiKey) {
     await updateAgentModelsJson(await listAgentIds(), provider)

@@ -3,11 +3,11 @@ import { parseJsonObject } from "../../core/parse-json.ts"
 import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { connectionFailure } from "../connection-failure.ts"
 import {
-  type CheckedAnswer,
+  type ClassifiedResponse,
   classifyPage,
   classifyProbeResponse,
   classifyValidationResponse,
-} from "./classify-answer.ts"
+} from "./classify-response.ts"
 import { isVendorUrl } from "./is-vendor-url.ts"
 
 /** Returns the request for a key. Also called with a masked key, for the log. */
@@ -18,7 +18,7 @@ export async function askProvider(
   vendorId: string,
   key: string,
   requestFor: KeyedRequest,
-): Promise<CheckedAnswer> {
+): Promise<ClassifiedResponse> {
   return send(vendorId, key, requestFor, undefined, classifyValidationResponse)
 }
 
@@ -28,7 +28,7 @@ export async function probeProvider(
   key: string,
   requestFor: KeyedRequest,
   question: object,
-): Promise<CheckedAnswer> {
+): Promise<ClassifiedResponse> {
   const probe: KeyedRequest = key => {
     const { url, headers } = requestFor(key)
     return { url, headers: { ...headers, "Content-Type": "application/json" } }
@@ -43,7 +43,7 @@ async function send(
   requestFor: KeyedRequest,
   body: string | undefined,
   classify: typeof classifyValidationResponse,
-): Promise<CheckedAnswer> {
+): Promise<ClassifiedResponse> {
   const method = body === undefined ? "GET" : "POST"
   const masked = maskedKey(key)
   const shown = requestFor(masked)

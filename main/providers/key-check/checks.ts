@@ -2,7 +2,7 @@ import type { ProviderApiProtocol } from "../../../common/provider-account.ts"
 import { logger } from "../../core/logger.ts"
 import { endpoint } from "../endpoints.ts"
 import { askProvider, type KeyedRequest, probeProvider } from "./ask-provider.ts"
-import type { CheckedAnswer } from "./classify-answer.ts"
+import type { ClassifiedResponse } from "./classify-response.ts"
 
 interface KeyToCheck {
   vendorId: string
@@ -23,14 +23,14 @@ const openAiProbes = {
 }
 
 /** Whether the provider has only refused to list its models: a company's key often lacks the right to that. */
-const lacksListPermission = ({ authFailure, error = "" }: CheckedAnswer) =>
+const lacksListPermission = ({ authFailure, error = "" }: ClassifiedResponse) =>
   Boolean(authFailure) && /\b(scopes?|routes?)\b/i.test(error)
 
 /** Not every provider with OpenAI's API lists its models, so the second request is a prompt. */
 export async function checkOpenAiKey(
   { vendorId, key, baseUrl }: KeyToCheck,
   api: Exclude<ProviderApiProtocol, "anthropic-messages">,
-): Promise<CheckedAnswer> {
+): Promise<ClassifiedResponse> {
   const root = baseUrl.replace(requestPath, "")
   const models = await askProvider(vendorId, key, key => ({
     url: `${root}/models?limit=1`,
@@ -46,7 +46,7 @@ export async function checkOpenAiKey(
   return probeProvider(vendorId, key, key => ({ url, headers: bearer(key) }), question)
 }
 
-export async function checkAnthropicKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<CheckedAnswer> {
+export async function checkAnthropicKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<ClassifiedResponse> {
   const base = `${baseUrl.replace(/\/messages$/, "").replace(/\/v1$/, "")}/v1`
   const at =
     (path: string): KeyedRequest =>
@@ -59,7 +59,7 @@ export async function checkAnthropicKey({ vendorId, key, baseUrl }: KeyToCheck):
   return probeProvider(vendorId, key, at("/messages"), question)
 }
 
-export function checkGoogleKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<CheckedAnswer> {
+export function checkGoogleKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<ClassifiedResponse> {
   return askProvider(vendorId, key, key => ({
     url: `${baseUrl}/models?pageSize=1&key=${encodeURIComponent(key)}`,
     headers: {},
@@ -67,7 +67,7 @@ export function checkGoogleKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<
 }
 
 /** Reads the key's own data: OpenRouter lists its models without a key, too. */
-export function checkOpenRouterKey({ vendorId, key }: KeyToCheck): Promise<CheckedAnswer> {
+export function checkOpenRouterKey({ vendorId, key }: KeyToCheck): Promise<ClassifiedResponse> {
   return askProvider(vendorId, key, key => ({
     url: `${endpoint("openrouter")}/auth/key`,
     headers: bearer(key),

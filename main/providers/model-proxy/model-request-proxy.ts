@@ -31,7 +31,7 @@ const defaults: Options = {
  */
 export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
   readonly #options: Options
-  #run: WorkerState | undefined
+  #state: WorkerState | undefined
   #lastPort = 0
 
   constructor(options: Partial<Options> = {}) {
@@ -52,42 +52,42 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
   }
 
   ensureStarted(): WorkerState["started"] {
-    if (this.#run) return this.#run.started
+    if (this.#state) return this.#state.started
     const started = Promise.withResolvers<Awaited<WorkerState["started"]>>()
-    const run: WorkerState = { started: started.promise }
-    this.#run = run
-    this.#start(run).then(started.resolve, error => {
-      if (this.#run === run) this.#run = undefined
+    const state: WorkerState = { started: started.promise }
+    this.#state = state
+    this.#start(state).then(started.resolve, error => {
+      if (this.#state === state) this.#state = undefined
       started.reject(error)
     })
-    return run.started
+    return state.started
   }
 
   stop(): void {
-    const run = this.#run
-    this.#run = undefined
-    run?.worker?.stop(stopped())
+    const state = this.#state
+    this.#state = undefined
+    state?.worker?.stop(stopped())
   }
 
   /** Stops the worker if the proxy variables have changed since its start. */
   async stopOutdated(): Promise<void> {
     const proxyEnv = await this.#options.proxyEnv()
-    if (this.#run?.proxyEnv && !isDeepStrictEqual(this.#run.proxyEnv, proxyEnv)) this.stop()
+    if (this.#state?.proxyEnv && !isDeepStrictEqual(this.#state.proxyEnv, proxyEnv)) this.stop()
   }
 
-  async #start(run: WorkerState) {
+  async #start(state: WorkerState) {
     const { script, proxyEnv, answerWithinMs } = this.#options
-    run.proxyEnv = await proxyEnv()
+    state.proxyEnv = await proxyEnv()
     const { ProxyWorker } = await import("./proxy-worker.ts")
-    if (this.#run !== run) throw stopped()
-    const env = { ...process.env, ...run.proxyEnv, [proxyPortVariable]: String(this.#lastPort) }
+    if (this.#state !== state) throw stopped()
+    const env = { ...process.env, ...state.proxyEnv, [proxyPortVariable]: String(this.#lastPort) }
     const worker = new ProxyWorker({ script, env, answerWithinMs })
-    run.worker = worker
+    state.worker = worker
     const port = await worker.started()
     this.#lastPort = port
     void worker.ended().then(() => {
-      if (this.#run !== run) return
-      this.#run = undefined
+      if (this.#state !== state) return
+      this.#state = undefined
       this.emit("lost")
     })
     return { worker, port }

@@ -22,7 +22,7 @@ export class ProxyWorker {
   readonly #child: UtilityProcess
   readonly #answerWithinMs: number
   readonly #port = Promise.withResolvers<number>()
-  readonly #answers = new Map<string, PromiseWithResolvers<void>>()
+  readonly #pendingRoutes = new Map<string, PromiseWithResolvers<void>>()
   /** Rejects with the reason for the end, and never resolves. */
   readonly #end = Promise.withResolvers<never>()
   readonly #stderr = readStderrTail(tailLimit, line => logger.warn("[model-proxy] Worker diagnostic:", line))
@@ -34,12 +34,9 @@ export class ProxyWorker {
     this.#child = utilityProcess.fork(script, [], { env, stdio: "pipe" })
     this.#child.stdout?.resume()
     this.#child.stderr?.on("data", chunk => this.#stderr.write(chunk))
-    this.#child.on("message", message => this.#take(message as FromProxyWorker))
-    this.#child.once("error", () => void this.#hasFailed("Model request proxy worker error"))
-    this.#child.once(
-      "exit",
-      code => void this.#hasFailed(`Model request proxy worker exited with code ${code}`),
-    )
+    this.#child.on("message", message => this.#receive(message as FromProxyWorker))
+    this.#child.once("error", () => void this.#fail("Model request proxy worker error"))
+    this.#child.once("exit", code => void this.#fail(`Model request proxy worker exited with code ${code}`))
   }
 
   /** Resolves once the process has ended or was told to end. */
@@ -50,7 +47,7 @@ export class ProxyWorker {
   /** Resolves with the port of the process. */
   async started(): Promise<number> {
     try {
-      return await this.#answer(this.#port.promise, () =>
+      return await this.#withTimeout(this.#port.promise, () =>
         this.#withLastWords("Model request proxy worker startup timed out"),
       )
     } catch (error) {
@@ -62,12 +59,15 @@ export class ProxyWorker {
   async addRoute(route: ProxyRoute): Promise<void> {
     const requestId = String(++this.#lastRequestId)
     const acknowledged = Promise.withResolvers<void>()
-    this.#answers.set(requestId, acknowledged)
+    this.#pendingRoutes.set(requestId, acknowledged)
     this.#post({ type: "route.upsert", requestId, ...route })
     try {
-      await this.#answer(acknowledged.promise, () => "Model request proxy route acknowledgement timed out")
+      await this.#withTimeout(
+        acknowledged.promise,
+        () => "Model request proxy route acknowledgement timed out",
+      )
     } finally {
-      this.#answers.delete(requestId)
+      this.#pendingRoutes.delete(requestId)
     }
   }
 
@@ -82,17 +82,17 @@ export class ProxyWorker {
     this.#child.postMessage(message)
   }
 
-  #take(message: FromProxyWorker): void {
+  #receive(message: FromProxyWorker): void {
     if (message.type === "ready") this.#port.resolve(message.port)
-    if (message.type === "route.ready") this.#answers.get(message.requestId)?.resolve()
+    if (message.type === "route.ready") this.#pendingRoutes.get(message.requestId)?.resolve()
     if (message.type === "route.error") {
-      this.#answers.get(message.requestId)?.reject(new Error(message.message))
+      this.#pendingRoutes.get(message.requestId)?.reject(new Error(message.message))
     }
   }
 
-  async #answer<T>(answer: Promise<T>, tooLate: () => string): Promise<T> {
+  async #withTimeout<T>(answer: Promise<T>, timeoutMessage: () => string): Promise<T> {
     const timeout = Promise.withResolvers<never>()
-    const timer = setTimeout(() => timeout.reject(new Error(tooLate())), this.#answerWithinMs)
+    const timer = setTimeout(() => timeout.reject(new Error(timeoutMessage())), this.#answerWithinMs)
     try {
       return await Promise.race([answer, this.#end.promise, timeout.promise])
     } finally {
@@ -100,7 +100,7 @@ export class ProxyWorker {
     }
   }
 
-  async #hasFailed(message: string): Promise<void> {
+  async #fail(message: string): Promise<void> {
     const { stderr } = this.#child
     if (stderr) await Promise.race([finished(stderr).catch(() => {}), delay(outputGraceMs)])
     this.#end.reject(new Error(this.#withLastWords(message)))

@@ -2,7 +2,7 @@ import { once } from "node:events"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
-import { type Scripted, startProvider } from "../../../gateway/testing/provider.ts"
+import { type ScriptedResponse, startProvider } from "../../../gateway/testing/provider.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "../accounts/records.ts"
 import { getApiKey, getProviderSecret, storeApiKey } from "../accounts/secrets.ts"
 import { providersHome } from "../testing/home.ts"
@@ -12,11 +12,11 @@ import { readPastedCode } from "./pasted-code.ts"
 
 const home = providersHome()
 const service = await startProvider({ status: 500, message: "" })
-const { opened, listenTo } = signInService(service.url)
+const { opened, recordEvents } = signInService(service.url)
 beforeEach(() => void service.requests.splice(0))
 afterAll(() => service.close())
 
-const json = (status: number, body: object): Scripted => ({
+const json = (status: number, body: object): ScriptedResponse => ({
   status,
   message: JSON.stringify(body),
   headers: { "content-type": "application/json" },
@@ -41,7 +41,7 @@ async function freePort(): Promise<number> {
 async function start({ port = 0, patienceMs = 60_000, signIn = undefined as BrowserOAuth | undefined } = {}) {
   port ||= await freePort()
   signIn ??= new BrowserOAuth({ port, manualCodeDelayMs: patienceMs })
-  const told = listenTo(signIn)
+  const told = recordEvents(signIn)
   opened.length = 0
   signIn.startFlow("openai", {})
   await expect.poll(() => opened).toHaveLength(1)

@@ -31,7 +31,7 @@ afterAll(() => void service.close())
 
 const home = providersHome()
 const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
-const { opened, listenTo } = signInService(address)
+const { opened, recordEvents } = signInService(address)
 const pending = { body: { status: "pending" } }
 const tokens = { status: "success", access_token: "access", refresh_token: "refresh", expired_in: 5000 }
 beforeEach(() => {
@@ -43,7 +43,7 @@ beforeEach(() => {
 test("the user approves the shown code, and the account answers from now on", async () => {
   script.polls = [pending, { body: { ...tokens, resource_url: "api.m.example/v1" } }]
   const signIn = new DeviceOAuth()
-  const told = listenTo(signIn)
+  const told = recordEvents(signIn)
   const outcome = outcomeOf(signIn)
   signIn.startFlow("minimax-portal-cn", undefined, { label: "Mine" })
   expect(await outcome).toBe("minimax-portal-cn")
@@ -100,7 +100,7 @@ test.each([
 test("a cancelled sign-in stores and tells nothing more", async () => {
   script.polls = [pending]
   const signIn = new DeviceOAuth()
-  const told = listenTo(signIn)
+  const told = recordEvents(signIn)
   signIn.startFlow("minimax-portal", undefined, {})
   await expect.poll(() => requests.length).toBeGreaterThan(1)
   signIn.stopFlow()

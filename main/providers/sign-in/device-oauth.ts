@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises"
 import { openExternalLink } from "../../core/external-links.ts"
 import { endpoint, oauthClientId } from "../endpoints.ts"
-import { miniMaxModelAddress } from "../gateway-files/base-url.ts"
+import { miniMaxBaseUrl } from "../gateway-files/base-url.ts"
 import { getProviderDefaultModel } from "../vendors.ts"
 import type { SignInOptions } from "./events.ts"
 import {
@@ -65,7 +65,7 @@ function signedIn(
     account: signedInAccount(id, isGlobal ? "MiniMax (Global)" : "MiniMax (CN)", {
       vendorId: provider,
       authMode: "oauth_device",
-      baseUrl: miniMaxModelAddress(resourceUrl ?? endpoint(provider)),
+      baseUrl: miniMaxBaseUrl(resourceUrl ?? endpoint(provider)),
       model: getProviderDefaultModel(provider),
       ...(label && { label }),
     }),

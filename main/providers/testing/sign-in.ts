@@ -22,7 +22,7 @@ export function signInService(url: string) {
     /** The URLs that were opened in the user's browser. */
     opened,
     /** Returns a list to which the sign-in's events are added. */
-    listenTo(signIn: SignIn): unknown[][] {
+    recordEvents(signIn: SignIn): unknown[][] {
       running.push(signIn)
       const told: unknown[][] = []
       for (const event of ["oauth:code", "oauth:success", "oauth:error"] as const) {

@@ -5,7 +5,7 @@ import { IconButton } from "../../ui/icon-button.tsx"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { AccountAvatar } from "./account-avatar.tsx"
 import { accountIdentity } from "./account-identity.ts"
-import { LogOutQuestion } from "./log-out-question.tsx"
+import { LogOutDialog } from "./log-out-dialog.tsx"
 import { RoundButton } from "./round-button.tsx"
 
 /** Shows who is signed in, with a button to sign out. */
@@ -57,7 +57,7 @@ export function AccountCard({ collapsed }: { collapsed: boolean }) {
           />
         </div>
       )}
-      <LogOutQuestion open={isAsking} onClose={() => setAsking(false)} />
+      <LogOutDialog open={isAsking} onClose={() => setAsking(false)} />
     </>
   )
 }

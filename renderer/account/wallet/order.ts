@@ -88,13 +88,13 @@ export function leaveOrder(): void {
   newestPurchase++
   setWallet({ ...noOrder, orderResult: null })
   if (!orderNo) return
-  const look = async () => {
+  const checkOrder = async () => {
     if ((await requestOrderOutcome(orderNo)) !== "paid" || currentUserId() !== userId) return
     // Another purchase that has begun in the meantime continues.
     if (getWallet().buyFlag) await afterPayment(orderNo)
     else await endOrder(orderNo, "paid")
   }
-  look().catch(error => console.warn("[wallet] An order could not be checked again:", error))
+  checkOrder().catch(error => console.warn("[wallet] An order could not be checked again:", error))
 }
 
 /** To be called when the user has signed out. */

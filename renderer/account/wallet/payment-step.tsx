@@ -60,7 +60,7 @@ function PayCode() {
   )
 }
 
-export const PaymentWayBack = () => (
+export const LeavePaymentButton = () => (
   <Button
     variant="outline"
     data-testid="recharge-back"

@@ -2,7 +2,7 @@ import { formatThousands } from "../../core/format.ts"
 import { Dialog } from "../../ui/dialog.tsx"
 import { AmountStep, BuyLine } from "./amount-step.tsx"
 import { Coin } from "./coin.tsx"
-import { PaymentStep, PaymentWayBack } from "./payment-step.tsx"
+import { LeavePaymentButton, PaymentStep } from "./payment-step.tsx"
 import { useWalletStore } from "./store.ts"
 
 /** Lets the user buy credit: first the amount, then the payment. */
@@ -27,7 +27,7 @@ export default function RechargeDialog() {
           </span>
         </span>
       }
-      footer={isPaying ? <PaymentWayBack /> : <BuyLine />}
+      footer={isPaying ? <LeavePaymentButton /> : <BuyLine />}
     >
       {isPaying ? <PaymentStep /> : <AmountStep />}
     </Dialog>

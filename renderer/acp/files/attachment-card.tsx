@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { formatAttachmentSize } from "../../chat-view/file-size.ts"
-import { shownAddress } from "../../chat-view/markdown/shown-host.ts"
+import { shownUrl } from "../../chat-view/markdown/shown-host.ts"
 import { fileUriToDisplayPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { fileExtensionOf, fileTypeFields, folderMimeType, isDrawable } from "../../files/file-types.ts"
@@ -48,7 +48,7 @@ export function AcpAttachmentCard({ part, tone = "assistant" }: AttachmentCardPr
 
   const path =
     file?.target.kind === "remote"
-      ? shownAddress(file.target.url)
+      ? shownUrl(file.target.url)
       : escapeHidden(reference.displayPath ?? fileUriToDisplayPath(reference.uri))
   const size = file?.size ?? reference.size ?? 0
   const Icon = fileIcon({ ...fileTypeFields(name), mimeType: file?.mimeType ?? reference.mimeType ?? "" })

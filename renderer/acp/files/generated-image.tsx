@@ -2,7 +2,7 @@ import { Check, Copy, Download } from "lucide-react"
 import type { MouseEvent } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
-import { Image } from "../../chat-view/markdown/image.tsx"
+import { ImageView } from "../../chat-view/markdown/image.tsx"
 import { imageSource } from "../../chat-view/markdown/image-source.ts"
 import { reservedSpace } from "../../chat-view/media/image-size.ts"
 import { errorMessage } from "../../core/errors.ts"
@@ -21,7 +21,7 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
   const [isCopied, showCopied] = useDone()
   const [isSaved, showSaved] = useDone()
   if (!imageSource(part.source)) return <UnsupportedContent />
-  if (part.waits) return <Image source={part.source} alt={part.alt} />
+  if (part.waits) return <ImageView source={part.source} alt={part.alt} />
 
   const copy = () => copyImage(part).then(copied => copied && showCopied(), warn)
   const save = () =>
@@ -40,7 +40,7 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
       className="group relative block w-fit max-w-full [&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
       style={part.size && reservedSpace(part.size)}
     >
-      <Image source={part.source} alt={part.alt} waits={false} />
+      <ImageView source={part.source} alt={part.alt} waits={false} />
       <span className="pointer-events-none absolute inset-0 [container-type:size] group-has-[[src='data:,']]:hidden">
         {/* On a low or narrow image, the buttons stick out, and cover only its edge. An icon has none. */}
         <span className="pointer-events-auto absolute right-[min(8px,100cqw-74px)] bottom-[min(8px,100cqh-42px)] flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100 [@container(width<100px)_and_(height<50px)]:hidden">

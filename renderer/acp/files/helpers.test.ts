@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { shownAddress } from "../../chat-view/markdown/shown-host.ts"
+import { shownUrl } from "../../chat-view/markdown/shown-host.ts"
 import { fileUriToDisplayPath, fileUrlToPath } from "../../core/file-urls.ts"
 import { imageExtensionForMime, splitImageDataUrl } from "./image-types.ts"
 
@@ -17,8 +17,8 @@ test.each([
   ["http://\u0430pple.example/a.png", "http://xn--pple-43d.example/a.png"],
   ["https://bank.example.a-name-that-is-so-long-that.evil.example/a", /^https:\/\/…[^/]+\.evil\.example\/a$/],
 ])("the address %s doesn't hide its host", (address, shown) => {
-  expect(shownAddress(address)).toMatch(shown)
-  expect(shownAddress(address)).not.toContain("bank")
+  expect(shownUrl(address)).toMatch(shown)
+  expect(shownUrl(address)).not.toContain("bank")
 })
 
 test("pictures by their types", () => {

@@ -49,7 +49,7 @@ export function AcpUserImageAttachment({ access, name, ariaLabel, activate }: Us
       className="group relative flex h-[4.5rem] w-24 items-center justify-center overflow-hidden rounded-[10px] border border-line bg-surface"
     >
       {thumbnail ? (
-        <img src={thumbnail} alt="" className="size-full object-cover dark:behind-picture" />
+        <img src={thumbnail} alt="" className="size-full object-cover dark:image-background" />
       ) : (
         <Image size={18} aria-hidden className="text-faint" />
       )}

@@ -1,7 +1,7 @@
 import i18next from "i18next"
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
-import { asked, says, startPage, type TestPage } from "../session/testing/test-kit.ts"
+import { promptUpdate, replyUpdate, startPage, type TestPage } from "../session/testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -58,7 +58,7 @@ const update = (generation: number, fields: object, historical = false): AcpSess
   ...(historical && { historical }),
   notification: { sessionId: a, update: fields as never },
 })
-const order = (generation: number, historical = false) => [
+const imageRequest = (generation: number, historical = false) => [
   update(generation, { sessionUpdate: "tool_call", toolCallId: "draw", title: "A lake" }, historical),
   update(
     generation,
@@ -72,7 +72,7 @@ const order = (generation: number, historical = false) => [
   ),
 ]
 /** The agent's report on the finished image, as replayed after a load. */
-const toldAgain = (generation: number, text: string, ...mediaUrls: string[]) =>
+const replayedReport = (generation: number, text: string, ...mediaUrls: string[]) =>
   update(
     generation,
     {
@@ -100,13 +100,14 @@ const ready = "imageGeneration.generatedReady|image"
 
 test("a picture appears below its call, however late, and doesn't cut the answer that is being written", async () => {
   await page.open(a, 1)
-  for (const one of [...order(1), says(a, 1, "On its")]) page.host.send("chat:acp-session-update", one)
+  for (const one of [...imageRequest(1), replyUpdate(a, 1, "On its")])
+    page.host.send("chat:acp-session-update", one)
   page.host.frame()
   expect(page.session().pendingImageGenerationTaskIds).toEqual([task])
   vi.setSystemTime(Date.now() + 240_000)
   deliver()
   await shows("tool:draw", ready, "On its")
-  page.host.send("chat:acp-session-update", says(a, 1, " way"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, " way"))
   page.host.frame()
   expect(page.shown().at(-1)).toBe("On its way")
   expect(page.session().pendingImageGenerationTaskIds).toEqual([])
@@ -132,7 +133,7 @@ test.each([
     "imageGeneration.previewUnavailable",
   ],
 ])("the chat says %s", async (_, text, expected) => {
-  await page.open(a, 1, order(1, true))
+  await page.open(a, 1, imageRequest(1, true))
   deliver(text)
   await shows("tool:draw", expected)
 })
@@ -156,7 +157,7 @@ test("the same picture is told by the event, the agent and the transcript, and s
       message("Generated image is ready.\nMEDIA:/m/lake.png"),
     ],
   }))
-  const talk = [asked(a, 1, "go"), ...order(1, true), asked(a, 1, "next")]
+  const talk = [promptUpdate(a, 1, "go"), ...imageRequest(1, true), promptUpdate(a, 1, "next")]
   await page.open(a, 1, talk)
   // So far, only the transcript has reported the image.
   await shows("> go", "tool:draw", ready, "> next")
@@ -165,7 +166,7 @@ test("the same picture is told by the event, the agent and the transcript, and s
   await shows("> go", "tool:draw", ready, "> next")
 
   const again = talk.map(one => ({ ...one, generation: 2 }))
-  await page.open(a, 2, [...again, toldAgain(2, "Generated image is ready.", "/m/lake.png")])
+  await page.open(a, 2, [...again, replayedReport(2, "Generated image is ready.", "/m/lake.png")])
   await shows("> go", "tool:draw", ready, "> next")
   await page.host.settled()
   expect(page.shown()).toHaveLength(4)
@@ -173,7 +174,8 @@ test("the same picture is told by the event, the agent and the transcript, and s
 
 test("a picture that comes for another chat waits for it, also when the reader leaves in the last moment", async () => {
   await page.open(a, 1)
-  for (const one of [asked(a, 1, "go"), ...order(1)]) page.host.send("chat:acp-session-update", one)
+  for (const one of [promptUpdate(a, 1, "go"), ...imageRequest(1)])
+    page.host.send("chat:acp-session-update", one)
   page.host.frame()
   deliver()
   await page.open(b, 2)
@@ -184,7 +186,7 @@ test("a picture that comes for another chat waits for it, also when the reader l
 })
 
 test("what names neither task nor call belongs to the last task, for a while", async () => {
-  await page.open(a, 1, order(1, true))
+  await page.open(a, 1, imageRequest(1, true))
   const details = { sourceReplySink: "internal-ui", sourceReply: { mediaUrl: "/m/lake.png" } }
   const event = { type: "tool.completed", runId: "r", sessionKey: a, name: "message", result: { details } }
   // The only task was replayed, and nothing says that the image belongs to it.
@@ -210,7 +212,10 @@ test("what names neither task nor call belongs to the last task, for a while", a
 })
 
 test("pictures that an old answer names are no deliveries", async () => {
-  await page.open(a, 1, [...order(1, true), { ...says(a, 1, "MEDIA:/w/logo.png"), historical: true }])
+  await page.open(a, 1, [
+    ...imageRequest(1, true),
+    { ...replyUpdate(a, 1, "MEDIA:/w/logo.png"), historical: true },
+  ])
   await page.host.settled()
   expect(page.shown()).toEqual(["tool:draw", "MEDIA:/w/logo.png"])
 })

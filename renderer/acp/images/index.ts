@@ -3,7 +3,6 @@ import { changeSession } from "../session/background.ts"
 import { type ImageEvidenceSource, imageEvidence } from "../session/image-evidence.ts"
 import { getSession } from "../session/state.ts"
 import { trace } from "../session/trace.ts"
-import { bringImage, takeHeldImages } from "./background.ts"
 import { forgetDeliveries, isDelivered, isDeliveryPending } from "./deliveries.ts"
 import {
   type ImageGenerationEvidence,
@@ -19,6 +18,7 @@ import {
   imageGenerationStartFromUpdate,
 } from "./evidence/session-updates.ts"
 import { imageGenerationFromTranscript } from "./evidence/transcript.ts"
+import { addImageWhenShown, takeHeldImages } from "./held-images.ts"
 import { projectImageGenerationCompletion } from "./project.ts"
 import { forgetTasks, noteTask } from "./tasks.ts"
 
@@ -33,7 +33,7 @@ const images: ImageEvidenceSource = {
     forgetDeliveries(sessionKey)
   },
   updatesApplied: handleUpdates,
-  sessionShown: sessionKey => takeHeldImages(sessionKey).forEach(bring),
+  sessionShown: sessionKey => takeHeldImages(sessionKey).forEach(addImage),
   readTranscript,
   hasOpenTasks(sessionKey) {
     const { activeSessionKey, pendingImageGenerationTaskIds } = getSession()
@@ -42,12 +42,12 @@ const images: ImageEvidenceSource = {
 }
 imageEvidence.source = images
 
-export const handleChatMessage = (event: unknown) => bring(imageGenerationEvidenceFromChatMessage(event))
-export const handleRuntimeEvent = (event: unknown) => bring(imageGenerationEvidenceFromRuntimeEvent(event))
+export const handleChatMessage = (event: unknown) => addImage(imageGenerationEvidenceFromChatMessage(event))
+export const handleRuntimeEvent = (event: unknown) => addImage(imageGenerationEvidenceFromRuntimeEvent(event))
 
-function bring(evidence: ImageGenerationEvidence | undefined): void {
+function addImage(evidence: ImageGenerationEvidence | undefined): void {
   if (!evidence) return
-  bringImage(evidence).catch(error => console.error("An image could not be shown:", error))
+  addImageWhenShown(evidence).catch(error => console.error("An image could not be shown:", error))
 }
 
 function handleUpdates(updates: readonly AcpSessionUpdateEnvelope[]): void {
@@ -59,7 +59,7 @@ function handleUpdates(updates: readonly AcpSessionUpdateEnvelope[]): void {
         pendingImageGenerationTaskIds: [...pending, start.taskId],
       }))
     }
-    bring(imageGenerationEvidenceFromUpdate(envelope))
+    addImage(imageGenerationEvidenceFromUpdate(envelope))
   }
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
 import type { RunRecord } from "../../chat-state/types.ts"
-import { asked, says, startPage, type TestPage } from "./testing/test-kit.ts"
+import { promptUpdate, replyUpdate, startPage, type TestPage } from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 let page: TestPage
@@ -20,14 +20,18 @@ beforeEach(async () => {
 afterEach(() => page.host.remove())
 
 test("what a messenger wrote joins the open chat, which stays as it is until then", async () => {
-  await page.open(a, 1, [says(a, 1, "old")])
+  await page.open(a, 1, [replyUpdate(a, 1, "old")])
   runEnds({ origin: "acp" })
   runEnds({ origin: "task", sessionKey: "agent:main:other" })
   expect(page.host.waiting()).toEqual([])
   runEnds({ origin: "channel" })
   const call = await page.host.call("chat", "loadAcpSession")
   expect(page.shown()).toEqual(["old"])
-  await call.answer({ success: true, generation: 2, sessionUpdates: [says(a, 2, "old"), asked(a, 2, "new")] })
+  await call.answer({
+    success: true,
+    generation: 2,
+    sessionUpdates: [replyUpdate(a, 2, "old"), promptUpdate(a, 2, "new")],
+  })
   expect(page.shown()).toEqual(["old", "> new"])
   expect(page.host.waiting()).toEqual([])
 })

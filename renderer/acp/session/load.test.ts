@@ -1,5 +1,13 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { asked, asks, placeOf, reports, says, startPage, type TestPage } from "./testing/test-kit.ts"
+import {
+  permissionRequest,
+  placeOf,
+  promptUpdate,
+  replyUpdate,
+  runReport,
+  startPage,
+  type TestPage,
+} from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -13,8 +21,8 @@ afterEach(() => page.host.remove())
 test("a load that was overtaken changes nothing", async () => {
   const first = page.session().loadSession(placeOf(a))
   const slow = await page.host.call("chat", "loadAcpSession")
-  expect(await page.open(b, 2, [says(b, 2, "B")])).toBe(true)
-  await slow.answer({ success: true, generation: 1, sessionUpdates: [says(a, 1, "A")] })
+  expect(await page.open(b, 2, [replyUpdate(b, 2, "B")])).toBe(true)
+  await slow.answer({ success: true, generation: 1, sessionUpdates: [replyUpdate(a, 1, "A")] })
   expect(await first).toBe(false)
   expect(page.shown()).toEqual(["B"])
   expect(page.session()).toMatchObject({ activeSessionKey: b, generation: 2, loading: false })
@@ -23,9 +31,9 @@ test("a load that was overtaken changes nothing", async () => {
 test("what is said while a session loads follows its history", async () => {
   const loaded = page.session().loadSession(placeOf(a))
   const call = await page.host.call("chat", "loadAcpSession")
-  page.host.send("chat:acp-session-update", says(a, 2, "new", "2"))
-  page.host.send("chat:acp-session-update", says(a, 1, "out of date", "0"))
-  await call.answer({ success: true, generation: 2, sessionUpdates: [says(a, 2, "old", "1")] })
+  page.host.send("chat:acp-session-update", replyUpdate(a, 2, "new", "2"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "out of date", "0"))
+  await call.answer({ success: true, generation: 2, sessionUpdates: [replyUpdate(a, 2, "old", "1")] })
   expect(await loaded).toBe(true)
   expect(page.shown()).toEqual(["old", "new"])
 })
@@ -53,7 +61,7 @@ test("what is written for a chat that is still being made is sent, also behind a
   await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 2 })
   expect(page.shown()).toEqual([])
 
-  page.host.send("chat:acp-session-update", says(a, 1, "answer"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "answer"))
   await page.comeBack(a, 1)
   expect(page.shown()).toEqual(["> one", "answer"])
   await sent.answer({ success: true, generation: 1 })
@@ -107,17 +115,17 @@ test("what is written for a chat that can't be made goes back to the composer", 
 test("a reply goes on while another chat is shown", async () => {
   await page.open(a, 1)
   const { call, isAccepted } = await page.send(a, "question")
-  page.host.send("chat:acp-session-update", says(a, 1, "Hel"))
-  await page.open(b, 2, [says(b, 2, "B")])
-  page.host.send("chat:acp-session-update", says(a, 1, "lo"))
-  page.host.send("chat:acp-permission-request", asks(a, 1, "Delete"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "Hel"))
+  await page.open(b, 2, [replyUpdate(b, 2, "B")])
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "lo"))
+  page.host.send("chat:acp-permission-request", permissionRequest(a, 1, "Delete"))
   page.host.frame()
   expect(page.shown()).toEqual(["B"])
 
   await page.comeBack(a, 1)
   expect(page.shown()).toEqual(["> question", "Hello", "Delete? pending"])
   expect(page.session().sending).toBe(true)
-  page.host.send("chat:acp-session-update", says(a, 1, "!"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "!"))
   await call.answer({ success: true, generation: 1 })
   expect(await isAccepted).toBe(true)
   expect(page.shown()).toEqual(["> question", "Hello", "Delete? cancelled", "!"])
@@ -134,10 +142,10 @@ test("a reply that ends while its chat is opened is there", async () => {
   page.session().loadSession(placeOf(a))
   const load = await page.host.call("chat", "loadAcpSession")
   const isTold = load.answer({ success: true, generation: 1, resumedActivePrompt: true })
-  page.host.send("chat:acp-session-update", says(a, 1, "answer"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "answer"))
   await Promise.all([isTold, call.answer({ success: true, generation: 1 })])
   const again = await page.host.call("chat", "loadAcpSession")
-  const sessionUpdates = [asked(a, 3, "question"), says(a, 3, "answer")]
+  const sessionUpdates = [promptUpdate(a, 3, "question"), replyUpdate(a, 3, "answer")]
   await again.answer({ success: true, generation: 3, sessionUpdates })
   expect(page.shown()).toEqual(["> question", "answer"])
   expect(page.session().sending).toBe(false)
@@ -148,11 +156,11 @@ test("leaving a chat again while it loads loses nothing of its reply", async () 
   await page.send(a, "question")
   await page.open(b, 2)
   page.session().loadSession(placeOf(a))
-  page.host.send("chat:acp-session-update", says(a, 1, "early "))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "early "))
   page.host.frame()
   await page.host.call("chat", "loadAcpSession")
   await page.open(b, 3)
-  page.host.send("chat:acp-session-update", says(a, 1, "late"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "late"))
   await page.comeBack(a, 1)
   expect(page.shown()).toEqual(["> question", "early late"])
   expect(page.session().sending).toBe(true)
@@ -162,9 +170,9 @@ test("a reply that ended unseen comes from the host, whole", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "question")
   await page.open(b, 2)
-  page.host.send("chat:acp-run-recovery", reports(a, 1, "question", "terminal"))
+  page.host.send("chat:acp-run-recovery", runReport(a, 1, "question", "terminal"))
   await call.answer({ success: true, generation: 1 })
-  await page.open(a, 3, [says(a, 3, "all of it")])
+  await page.open(a, 3, [replyUpdate(a, 3, "all of it")])
   expect(page.shown()).toEqual(["all of it"])
   expect(page.session()).toMatchObject({ sending: false, generation: 3 })
 })
@@ -178,25 +186,25 @@ test("a page that began anew takes up the reply that is running", async () => {
   })
   const again = await page.host.call("chat", "loadAcpSession")
   expect(again.payload).toMatchObject({ sessionKey: a, replay: true })
-  page.host.send("chat:acp-session-update", says(a, 4, "so far"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 4, "so far"))
   await again.answer({
     success: true,
     generation: 4,
     resumedActivePrompt: true,
-    sessionUpdates: [says(a, 4, "so far")],
+    sessionUpdates: [replyUpdate(a, 4, "so far")],
   })
-  page.host.send("chat:acp-session-update", says(a, 4, ", and on"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 4, ", and on"))
   page.host.frame()
   expect(page.shown()).toEqual(["so far, and on"])
   expect(page.session().sending).toBe(true)
 
   page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "next", messageId: "next" })
-  page.host.send("chat:acp-run-recovery", reports(a, 4, "unknown", "terminal"))
+  page.host.send("chat:acp-run-recovery", runReport(a, 4, "unknown", "terminal"))
   page.host.frame()
   await (await page.host.call("chat", "loadAcpSession")).answer({
     success: true,
     generation: 5,
-    sessionUpdates: [says(a, 5, "all of it")],
+    sessionUpdates: [replyUpdate(a, 5, "all of it")],
   })
   expect(page.shown()).toEqual(["all of it", "> next"])
   expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ message: "next" })
@@ -216,12 +224,12 @@ test("such a reply may also end behind another chat, or without a report", async
   page.session().loadSession(placeOf(a))
   await (await page.host.call("chat", "loadAcpSession")).answer(resumed)
   const again = await page.host.call("chat", "loadAcpSession")
-  await again.answer({ ...resumed, sessionUpdates: [says(a, 4, "so far")] })
+  await again.answer({ ...resumed, sessionUpdates: [replyUpdate(a, 4, "so far")] })
   await page.open(b, 5)
   await page.comeBack(a, 4)
   await expect.poll(() => page.host.waiting()).toEqual(["chat.loadAcpSession"])
   const afresh = await page.host.call("chat", "loadAcpSession")
-  await afresh.answer({ success: true, generation: 6, sessionUpdates: [says(a, 6, "all of it")] })
+  await afresh.answer({ success: true, generation: 6, sessionUpdates: [replyUpdate(a, 6, "all of it")] })
   expect(page.shown()).toEqual(["all of it"])
   expect(page.session().sending).toBe(false)
 })
@@ -229,14 +237,14 @@ test("such a reply may also end behind another chat, or without a report", async
 test("back in a blocked chat, the next reply is shown", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "question")
-  page.host.send("chat:acp-run-recovery", reports(a, 1, "question", "blocked", "recovery_unsafe"))
+  page.host.send("chat:acp-run-recovery", runReport(a, 1, "question", "blocked", "recovery_unsafe"))
   await call.answer({ success: true, generation: 1 })
   expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
   await page.open(b, 2)
-  await page.open(a, 3, [asked(a, 3, "question"), says(a, 3, "history")])
+  await page.open(a, 3, [promptUpdate(a, 3, "question"), replyUpdate(a, 3, "history")])
   expect(page.session()).toMatchObject({ generation: 3, recovery: { state: "blocked", generation: 1 } })
-  page.host.send("chat:acp-session-update", says(a, 3, " and more"))
-  page.host.send("chat:acp-run-recovery", reports(a, 1, "question", "terminal"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 3, " and more"))
+  page.host.send("chat:acp-run-recovery", runReport(a, 1, "question", "terminal"))
   page.host.frame()
   expect(page.shown()).toEqual(["> question", "history and more"])
   expect(page.session().recovery).toBeNull()

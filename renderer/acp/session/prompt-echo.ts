@@ -78,20 +78,20 @@ function promptParts({ messageId, media = [] }: SentPrompt, text: string): AcpMe
 /** Removes the newest copy of a prompt that goes back to the composer. */
 export function removePrompt(timeline: AcpTimeline, messageId: string): AcpTimeline {
   return changeTimeline(timeline, draft => {
-    const question = findLastEcho(draft, messageId)
-    if (!question) return
-    draft.remove(question.id)
+    const echo = findLastEcho(draft, messageId)
+    if (!echo) return
+    draft.remove(echo.id)
     draft.setOpenSegment(messageId, undefined)
-    draft.setSegmentCount(messageId, question.segmentIndex)
+    draft.setSegmentCount(messageId, echo.segmentIndex)
   })
 }
 
 /** Whether at least the beginning of a reply follows the prompt. */
 export function hasReply({ itemOrder, itemsById }: AcpTimeline, messageId: string): boolean {
-  const isQuestion = (id: string) => {
+  const isEcho = (id: string) => {
     const item = itemsById.get(id)
     return item?.kind === "message-segment" && item.role === "user" && item.messageId === messageId
   }
-  const next = itemsById.get(itemOrder[itemOrder.findLastIndex(isQuestion) + 1] ?? "")
+  const next = itemsById.get(itemOrder[itemOrder.findLastIndex(isEcho) + 1] ?? "")
   return next !== undefined && !(next.kind === "message-segment" && next.role === "user")
 }

@@ -13,7 +13,7 @@ import { endUnsentNotice } from "./unsent-notice.ts"
 
 const {
   values: prompts,
-  isRead: promptsRead,
+  whenRead: promptsRead,
   save,
 } = createPersistentMap<OutboxPrompt, SentPrompt & { stage?: "withdrawn" }>("kept-prompts", {
   idOf: ({ messageId }) => messageId,

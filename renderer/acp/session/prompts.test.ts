@@ -1,5 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { asked, placeOf, reports, says, startPage, type TestPage } from "./testing/test-kit.ts"
+import {
+  placeOf,
+  promptUpdate,
+  replyUpdate,
+  runReport,
+  startPage,
+  type TestPage,
+} from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -22,14 +29,14 @@ describe("a prompt that was given during a reply", () => {
     expect(await queue("two")).toBe(true)
     expect(await queue("three")).toBe(false)
     expect(page.session().error).toBe("chat:acp.queueFull")
-    page.host.send("chat:acp-session-update", says(a, 1, "answer"))
+    page.host.send("chat:acp-session-update", replyUpdate(a, 1, "answer"))
     page.host.frame()
     expect(page.shown()).toEqual(["> one", "answer", "> two (queued)"])
 
     await call.answer(done)
     const next = await page.host.call("chat", "sendAcpPrompt")
     expect(next.payload).toMatchObject({ messageId: "two" })
-    page.host.send("chat:acp-session-update", says(a, 1, "second answer", "2"))
+    page.host.send("chat:acp-session-update", replyUpdate(a, 1, "second answer", "2"))
     await next.answer(done)
     expect(page.shown()).toEqual(["> one", "answer", "> two", "second answer"])
   })
@@ -51,7 +58,7 @@ describe("a prompt that was given during a reply", () => {
     await queue("two")
     await page.open(b, 2)
     await call.answer(done)
-    await page.open(a, 3, [says(a, 3, "all")])
+    await page.open(a, 3, [replyUpdate(a, 3, "all")])
     await page.send(a, "three")
     await page.open(b, 4)
     await page.comeBack(a, 3)
@@ -68,7 +75,7 @@ describe("a prompt that was given during a reply", () => {
     await page.session().sendPrompt({ sessionKey: b, cwd: "/w", message: "four", messageId: "four" })
     await call.answer(done)
     expect(await notices()).toEqual(["two"])
-    await page.open(a, 3, [says(a, 3, "all")])
+    await page.open(a, 3, [replyUpdate(a, 3, "all")])
     expect(await notices()).toEqual([])
 
     const { deletingSessions } = await import("../../chat-state/sessions/session-tracking.ts")
@@ -82,10 +89,10 @@ describe("a prompt that was given during a reply", () => {
     await queue("two")
     await page.open(b, 2)
     await call.answer(done)
-    await page.open(a, 3, [says(a, 3, "all")])
+    await page.open(a, 3, [replyUpdate(a, 3, "all")])
     expect(page.shown()).toEqual(["all", "> two (failed)"])
     await page.open(b, 4)
-    await page.open(a, 5, [says(a, 5, "all")])
+    await page.open(a, 5, [replyUpdate(a, 5, "all")])
     expect(page.shown()).toEqual(["all", "> two (failed)"])
     expect(page.host.waiting()).toEqual([])
     page.session().retryPrompt("two")
@@ -97,7 +104,7 @@ describe("a prompt that was given during a reply", () => {
     await page.send(a, "one")
     await queue("two")
     page = await startPage(page.storage)
-    await page.open(a, 2, [asked(a, 2, "one"), says(a, 2, "answer")])
+    await page.open(a, 2, [promptUpdate(a, 2, "one"), replyUpdate(a, 2, "answer")])
     expect(page.shown()).toEqual(["> one", "answer", "> two (failed)"])
   })
 
@@ -128,9 +135,9 @@ test("a refused prompt doesn't come back beside the one that was sent in its pla
   const corrected = await page.send(a, "to Miller")
   await corrected.call.answer(done)
   const transcript = (generation: number) => [
-    asked(a, generation, "to Miler"),
-    asked(a, generation, "to Miller"),
-    says(a, generation, "Done"),
+    promptUpdate(a, generation, "to Miler"),
+    promptUpdate(a, generation, "to Miller"),
+    replyUpdate(a, generation, "Done"),
   ]
   await page.open(a, 2, transcript(2))
   expect(page.shown()).toEqual(["> to Miller", "Done"])
@@ -138,7 +145,11 @@ test("a refused prompt doesn't come back beside the one that was sent in its pla
   await page.open(a, 3, transcript(3))
   expect(page.shown()).toEqual(["> to Miller", "Done"])
   // The gateway has answered the rejected prompt after all.
-  await page.open(a, 4, [asked(a, 4, "to Miler"), says(a, 4, "Sent", "0"), ...transcript(4).slice(1)])
+  await page.open(a, 4, [
+    promptUpdate(a, 4, "to Miler"),
+    replyUpdate(a, 4, "Sent", "0"),
+    ...transcript(4).slice(1),
+  ])
   expect(page.shown()).toEqual(["> to Miler", "Sent", "> to Miller", "Done"])
 })
 
@@ -146,7 +157,7 @@ test("a refused prompt that the next page shows makes way for its correction", a
   const { call } = await page.send(a, "to Miler")
   await call.answer({ success: false, error: "no model" })
   page = await startPage(page.storage)
-  await page.open(a, 2, [asked(a, 2, "to Miler")])
+  await page.open(a, 2, [promptUpdate(a, 2, "to Miler")])
   expect(page.shown()).toEqual(["> to Miler"])
   await page.send(a, "to Miller")
   expect(page.shown()).toEqual(["> to Miller"])
@@ -167,8 +178,8 @@ test("refused words that are sent again are the same message, other ones are not
 
 test("a prompt that the composer takes back offers no second try, whatever its run reported", async () => {
   const { call } = await page.send(a, "one")
-  page.host.send("chat:acp-session-update", asked(a, 1, "one"))
-  page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "connection lost"))
+  page.host.send("chat:acp-session-update", promptUpdate(a, 1, "one"))
+  page.host.send("chat:acp-run-recovery", runReport(a, 1, "one", "terminal", "connection lost"))
   await call.answer({ success: false, error: "unreachable" })
   expect(page.shown()).toEqual([])
 })
@@ -192,10 +203,10 @@ describe("when the agent's process has ended while nothing ran", () => {
     await call.answer(lost)
     const load = await page.host.call("chat", "loadAcpSession")
     expect(load.payload).toEqual(placeOf(a))
-    await load.answer({ success: true, generation: 2, sessionUpdates: [says(a, 2, "replayed")] })
+    await load.answer({ success: true, generation: 2, sessionUpdates: [replyUpdate(a, 2, "replayed")] })
     const again = await page.host.call("chat", "sendAcpPrompt")
     expect(again.payload).toMatchObject({ messageId: "one" })
-    page.host.send("chat:acp-session-update", says(a, 2, "answer"))
+    page.host.send("chat:acp-session-update", replyUpdate(a, 2, "answer"))
     await again.answer({ success: true, generation: 2 })
     expect(await isAccepted).toBe(true)
     expect(page.shown()).toEqual(["> one", "answer"])
@@ -264,7 +275,7 @@ describe("when the application began anew since a file was attached", () => {
 
 test("a prompt that is repeated early waits for the answer to its first sending", async () => {
   const first = await page.send(a, "one")
-  page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "cancelled"))
+  page.host.send("chat:acp-run-recovery", runReport(a, 1, "one", "terminal", "cancelled"))
   page.host.frame()
   expect(page.shown()).toEqual(["> one (failed)"])
   page.session().retryPrompt("one")

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { asks, reports, says, startPage, type TestPage } from "./testing/test-kit.ts"
+import { permissionRequest, replyUpdate, runReport, startPage, type TestPage } from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -12,8 +12,8 @@ beforeEach(async () => {
 })
 afterEach(() => page.host.remove())
 
-const report = (...args: Parameters<typeof reports>) => {
-  page.host.send("chat:acp-run-recovery", reports(...args))
+const report = (...args: Parameters<typeof runReport>) => {
+  page.host.send("chat:acp-run-recovery", runReport(...args))
   page.host.frame()
 }
 
@@ -23,7 +23,7 @@ describe("a run whose connection broke", () => {
     report(a, 1, "one", "recovering", "ECONNRESET")
     expect(page.session()).toMatchObject({ recovering: true, sending: true })
     report(a, 1, "one", "running")
-    const recovery = reports(a, 1, "one", "recovering", "ECONNRESET")
+    const recovery = runReport(a, 1, "one", "recovering", "ECONNRESET")
     await call.answer({ success: true, recovering: true, recovery })
     expect(await isAccepted).toBe(true)
     expect(page.session()).toMatchObject({ recovering: false, sending: true })
@@ -45,8 +45,8 @@ describe("a run whose connection broke", () => {
 
   test("goes on when the user confirms it", async () => {
     const { call } = await page.send(a, "one")
-    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
-    page.host.send("chat:acp-session-update", says(a, 1, "I run"))
+    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
+    page.host.send("chat:acp-session-update", replyUpdate(a, 1, "I run"))
     report(a, 1, "one", "blocked", "recovery_unsafe")
     await page.host.settled()
     expect(page.host.waiting()).toEqual([])
@@ -54,7 +54,7 @@ describe("a run whose connection broke", () => {
     const again = await page.host.call("chat", "sendAcpPrompt")
     expect(again.payload).toMatchObject({ message: "one", messageId: "one" })
     expect(page.session()).toMatchObject({ sending: true, recovery: null })
-    page.host.send("chat:acp-session-update", says(a, 1, " it."))
+    page.host.send("chat:acp-session-update", replyUpdate(a, 1, " it."))
     await again.answer(done)
     expect(page.shown()).toEqual(["> one", "I run it."])
   })
@@ -62,7 +62,7 @@ describe("a run whose connection broke", () => {
   test("lets the next prompt go when it is blocked", async () => {
     const { call } = await page.send(a, "one")
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "two", messageId: "two" })
-    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     expect(page.host.waiting()).toEqual([])
     report(a, 1, "one", "blocked")
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
@@ -71,7 +71,7 @@ describe("a run whose connection broke", () => {
   test("is recovered behind another chat", async () => {
     const { call } = await page.send(a, "one")
     await page.open(b, 2)
-    const recovery = reports(a, 1, "one", "recovering")
+    const recovery = runReport(a, 1, "one", "recovering")
     await call.answer({ success: true, recovering: true, recovery })
     await page.comeBack(a, 1)
     expect(page.session()).toMatchObject({ sending: true, recovering: true })
@@ -86,7 +86,7 @@ describe("a run whose connection broke", () => {
     ["nobody could be asked", "recovery_failed: ACP connection closed", [question, { role: "assistant" }]],
   ])("is asked for again when %s", async (_name, reason, messages) => {
     const { call } = await page.send(a, "one")
-    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     page.host.always("sessions", "history", () => ({ success: true, messages }))
     report(a, 1, "one", "blocked", reason)
     const again = await page.host.call("chat", "sendAcpPrompt")
@@ -97,7 +97,7 @@ describe("a run whose connection broke", () => {
 
   test("needs no second try when the transcript has all of the reply", async () => {
     const { call } = await page.send(a, "one")
-    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     const messages = [question, { role: "assistant", stopReason: "stop" }]
     page.host.always("sessions", "history", () => ({ success: true, messages }))
     report(a, 1, "one", "blocked", "recovery_not_found")
@@ -109,7 +109,7 @@ describe("a run whose connection broke", () => {
   test("isn't asked for again for ever", async () => {
     let { call } = await page.send(a, "one")
     const loseRun = async () => {
-      await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+      await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
       report(a, 1, "one", "blocked", "recovery_not_found")
     }
     for (let attempt = 0; attempt < 3; attempt++) {
@@ -122,11 +122,11 @@ describe("a run whose connection broke", () => {
 
   test("is stopped without a second error when its process is gone", async () => {
     const { call } = await page.send(a, "one")
-    const recovery = reports(a, 1, "one", "recovering")
+    const recovery = runReport(a, 1, "one", "recovering")
     await call.answer({ success: true, recovering: true, recovery })
     const stopped = page.session().cancel()
     const stop = await page.host.call("chat", "cancelAcpSession")
-    page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "cancelled"))
+    page.host.send("chat:acp-run-recovery", runReport(a, 1, "one", "terminal", "cancelled"))
     await stop.answer({ success: false, error: "ACP session is not loaded" })
     await stopped
     expect(page.session()).toMatchObject({ cancelling: false, sending: false, error: null })
@@ -136,7 +136,7 @@ describe("a run whose connection broke", () => {
 
 describe("a permission question", () => {
   const ask = (requestId: string) => {
-    page.host.send("chat:acp-permission-request", asks(a, 1, requestId))
+    page.host.send("chat:acp-permission-request", permissionRequest(a, 1, requestId))
     page.host.frame()
   }
 
@@ -177,7 +177,7 @@ describe("a permission question", () => {
   test("closes with its run", async () => {
     const { call } = await page.send(a, "one")
     ask("Delete")
-    page.host.send("chat:acp-session-update", says(a, 1, "last words"))
+    page.host.send("chat:acp-session-update", replyUpdate(a, 1, "last words"))
     await call.answer(done)
     expect(page.shown()).toEqual(["> one", "Delete? cancelled", "last words"])
   })

@@ -7,10 +7,10 @@ import type { OutboxPrompt } from "./types.ts"
 export function adoptUnknownRun(sessionKey: string): void {
   const { generation } = getSession()
   if (promptAt(sessionKey, "sent")?.generation === generation) return
-  const question = userMessages().at(-1)
-  const messageId = question?.messageId ?? `unknown:${sessionKey}`
+  const segment = userMessages().at(-1)
+  const messageId = segment?.messageId ?? `unknown:${sessionKey}`
   keepPrompt({
-    ...(outbox.get(messageId) ?? promptFromMessage(sessionKey, question, messageId)),
+    ...(outbox.get(messageId) ?? promptFromMessage(sessionKey, segment, messageId)),
     stage: "sent",
     generation,
     startedAtMs: Date.now(),
@@ -30,10 +30,10 @@ export function userMessages(): AcpMessageSegment[] {
 /** Recreates a prompt from its message in the transcript. */
 export function promptFromMessage(
   sessionKey: string,
-  question: AcpMessageSegment | undefined,
+  segment: AcpMessageSegment | undefined,
   messageId: string,
 ): OutboxPrompt {
-  const texts = question?.parts.flatMap(part => (part.kind === "markdown" ? [part.text] : []))
+  const texts = segment?.parts.flatMap(part => (part.kind === "markdown" ? [part.text] : []))
   const message = texts?.join("\n") ?? ""
   return {
     ...{ sessionKey, cwd: getSession().cwd ?? "", message, messageId },

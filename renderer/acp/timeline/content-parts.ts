@@ -105,9 +105,9 @@ function imagePart(block: Fields, context: BlockContext): AcpMessagePart {
     const name = fileDataOf(block).fileName
     return attachmentPart({ uri, name, mimeType }, context, stagingIdOf(block, context))
   }
-  const isAddress = /^\s*(https?:|blob:|file:|data:image\/)/i.test(uri)
+  const isUrl = /^\s*(https?:|blob:|file:|data:image\/)/i.test(uri)
   const source =
-    !isAddress && mimeType && typeof block.data === "string" ? `data:${mimeType};base64,${block.data}` : uri
+    !isUrl && mimeType && typeof block.data === "string" ? `data:${mimeType};base64,${block.data}` : uri
   return { kind: "image", source, ...(mimeType !== undefined && { mimeType }) }
 }
 

@@ -10,12 +10,12 @@ const isSaid = (item: AcpTimelineItem | undefined) => item?.kind === "message-se
 export function continueText(draft: TimelineDraft, messageId: string): void {
   if (draft.segmentCount(messageId) > 0) return
   const order = draft.order.slice(0, draft.length)
-  const place = order.findLastIndex(id => isSaid(draft.item(id)))
-  const text = draft.item(order[place])
+  const textIndex = order.findLastIndex(id => isSaid(draft.item(id)))
+  const text = draft.item(order[textIndex])
   if (text?.kind !== "message-segment" || text.role !== "assistant") return
 
-  let thought = draft.item(order[place - 1])
-  for (const id of order.slice(place + 1)) {
+  let thought = draft.item(order[textIndex - 1])
+  for (const id of order.slice(textIndex + 1)) {
     const item = draft.item(id)
     // A completed call is the notice of a pause, which is over. The new message's own calls have no result before its
     // text.

@@ -9,7 +9,7 @@ test.each([
   ["one that comes up later", 2000, 2001, true],
 ])("after an answer, a question takes another: %s", async (_, shownAt, now, isTaken) => {
   vi.resetModules()
-  const { acceptAnswer: takeAnswer } = await import("./double-click-guard.ts")
-  expect(takeAnswer(999, 1000)).toBe(true)
-  expect(takeAnswer(shownAt, now)).toBe(isTaken)
+  const { acceptAnswer } = await import("./double-click-guard.ts")
+  expect(acceptAnswer(999, 1000)).toBe(true)
+  expect(acceptAnswer(shownAt, now)).toBe(isTaken)
 })

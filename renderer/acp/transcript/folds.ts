@@ -10,7 +10,7 @@ export const foldDelayMs = 1000
 export const FoldScope = createContext("")
 export const foldId = (scope: string, id: string) => `${scope} ${id}`
 
-export const useFoldWish = (id: string) => useExpandedOverride(foldId(useContext(FoldScope), id))
+export const useItemExpandedOverride = (id: string) => useExpandedOverride(foldId(useContext(FoldScope), id))
 
 /** Milliseconds. When a tool call was first seen finished, by fold id. */
 const finishedAt = new Map<string, number>()

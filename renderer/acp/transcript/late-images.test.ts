@@ -12,7 +12,7 @@ const ids = (items: readonly AcpTimelineItem[] = []) => items.map(({ id }) => id
 test("pictures leave the calls around them together, and belong to the one above them", () => {
   const [read, draw, write] = [call("read"), call("draw"), call("write")]
   const all = [read, draw, image("1"), image("2"), write, says("answer"), image("3")]
-  const { items, picturesOf: imagesOf } = imagesByCall(all)
+  const { items, imagesOf } = imagesByCall(all)
   expect(ids(items)).toEqual(["read", "draw", "write", "answer", "3"])
   expect(ids(imagesOf([read, draw, write]))).toEqual(["1", "2"])
   expect(imagesOf([write])).toBeUndefined()
@@ -29,15 +29,15 @@ test.each([
   const calls = [call("circle", started), call("square", started)] as const
   const last = { ...says("last"), parts: [{ kind: "markdown", text }] } as AcpTimelineItem
   const items = [calls[0], image("1"), calls[1], image("2"), last]
-  const { picturesOf: imagesOf } = imagesByCall(items)
+  const { imagesOf } = imagesByCall(items)
   expect(ids(imagesOf([last]))).toEqual(isBelow ? ["1", "2"] : [])
   expect(ids(imagesOf(calls))).toEqual(isBelow ? [] : ["1", "2"])
   // The images would move up and down while the text grows.
-  expect(ids(imagesByCall(items, true).picturesOf(calls))).toEqual(["1", "2"])
+  expect(ids(imagesByCall(items, true).imagesOf(calls))).toEqual(["1", "2"])
 })
 
 test("a picture that came while the agent went on working stays where it is when the turn ends", () => {
   const draw = call("draw", started)
   const last = { ...says("last"), parts: [{ kind: "markdown", text: "Done." }] } as AcpTimelineItem
-  expect(ids(imagesByCall([draw, image("1"), call("read"), last]).picturesOf([draw]))).toEqual(["1"])
+  expect(ids(imagesByCall([draw, image("1"), call("read"), last]).imagesOf([draw]))).toEqual(["1"])
 })

@@ -18,7 +18,7 @@ export function imagesByCall(
   isRunning = false,
 ): {
   items: Items
-  picturesOf(places: Items): AcpMessageSegment[] | undefined
+  imagesOf(rowItems: Items): AcpMessageSegment[] | undefined
 } {
   const images = new Map<AcpTimelineItem, AcpMessageSegment[]>()
   const others: AcpTimelineItem[] = []
@@ -27,22 +27,22 @@ export function imagesByCall(
     if (isImage(item) && last?.kind === "tool-call") images.set(last, [...(images.get(last) ?? []), item])
     else others.push(item)
   }
-  if (images.size === 0) return { items, picturesOf: () => undefined }
+  if (images.size === 0) return { items, imagesOf: () => undefined }
 
-  const imagesOf = (places: Items) => {
-    const found = places.flatMap(place => images.get(place) ?? [])
+  const imagesOf = (rowItems: Items) => {
+    const found = rowItems.flatMap(item => images.get(item) ?? [])
     return found.length > 0 ? found : undefined
   }
   const steps = others.filter(({ kind }) => kind !== "thought")
   const last = steps.pop()
   // A growing text may become longer than a line.
   if (!isRunning && last && isSingleLine(last)) {
-    const orders = steps.slice(steps.findLastIndex(step => !hasStartedImageTask(step)) + 1)
-    const above = imagesOf(orders)
-    for (const order of orders) images.delete(order)
+    const requests = steps.slice(steps.findLastIndex(step => !hasStartedImageTask(step)) + 1)
+    const above = imagesOf(requests)
+    for (const request of requests) images.delete(request)
     if (above) images.set(last, above)
   }
-  return { items: others, picturesOf: imagesOf }
+  return { items: others, imagesOf: imagesOf }
 }
 
 const hasStartedImageTask = (item: AcpTimelineItem) =>

@@ -1,6 +1,6 @@
 import type { Components } from "react-markdown"
 import { baseElements } from "../../chat-view/markdown/elements.tsx"
-import { Image } from "../../chat-view/markdown/image.tsx"
+import { ImageView } from "../../chat-view/markdown/image.tsx"
 import { MarkdownView, type MarkdownViewProps } from "../../chat-view/markdown/markdown-view.tsx"
 import { imageTypeOf } from "../../chat-view/media/image-name.ts"
 import { fileUrlToPath } from "../../core/file-urls.ts"
@@ -14,7 +14,7 @@ const elements: Components = {
     typeof src === "string" && fileUrlToPath(src) ? (
       <AcpGeneratedImagePart part={{ kind: "image", source: src, alt, mimeType: imageTypeOf(src) }} />
     ) : (
-      <Image source={src} alt={alt} />
+      <ImageView source={src} alt={alt} />
     ),
 }
 

@@ -1,4 +1,4 @@
-import { answerPieces, type TextPiece } from "../../chat-view/markdown/text-pieces.ts"
+import { replyPieces, type TextPiece } from "../../chat-view/markdown/text-pieces.ts"
 import type { AcpMarkdownPart } from "../timeline/types.ts"
 
 export interface PartPiece extends Omit<TextPiece, "text"> {
@@ -9,9 +9,9 @@ const known = new WeakMap<AcpMarkdownPart, PartPiece[]>()
 
 /** Splits an agent's text into pieces, one for each row. */
 export function partPieces(part: AcpMarkdownPart): PartPiece[] {
-  const cut =
+  const pieces =
     known.get(part) ??
-    answerPieces(part.text).map(({ text, ...piece }) => ({ part: { kind: "markdown", text }, ...piece }))
-  known.set(part, cut)
-  return cut
+    replyPieces(part.text).map(({ text, ...piece }) => ({ part: { kind: "markdown", text }, ...piece }))
+  known.set(part, pieces)
+  return pieces
 }

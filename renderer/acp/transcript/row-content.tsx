@@ -43,7 +43,7 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
               isGrowing={row.isGrowing}
             />
           </div>
-          <LateImages items={row.pictures} />
+          <LateImages items={row.images} />
         </>
       )
     case "thought":
@@ -58,14 +58,14 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
       return (
         <>
           <AcpToolCallCard item={row.item} />
-          <LateImages items={row.pictures} />
+          <LateImages items={row.images} />
         </>
       )
     case "tool-group":
       return (
         <>
           <AcpToolCallGroup group={row.group} from={row.from} isFolded={row.isFolded} />
-          <LateImages items={row.pictures} />
+          <LateImages items={row.images} />
         </>
       )
     case "turn-end":

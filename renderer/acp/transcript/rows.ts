@@ -57,17 +57,17 @@ export type RowContent =
       /** Whether the row continues the text of the row above. */
       isContinued: boolean
       isGrowing: boolean
-      pictures?: Images
+      images?: Images
     }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
   | { kind: "note"; item: AcpNoteItem }
   | { kind: "permission"; item: AcpPermissionItem }
-  | { kind: "tool"; item: AcpToolCallItem; pictures?: Images }
+  | { kind: "tool"; item: AcpToolCallItem; images?: Images }
   /**
    * Consecutive tool calls. The first of their rows has the heading. The others are empty while the group is folded.
    */
-  | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean; pictures?: Images }
+  | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean; images?: Images }
   | {
       kind: "turn-end"
       turn: AcpAssistantTurn
@@ -137,9 +137,9 @@ function rowsOf(
   const run = sources.run?.groupId === group.id ? sources.run.record : undefined
   const recovery = sources.recovery?.groupId === group.id ? sources.recovery.text : undefined
   const changedFiles = sources.changedFiles?.get(group.id)
-  const questionId = group.kind === "user" ? undefined : group.userMessageId
-  const delivery = deliveries[questionId ?? ""]
-  const state = group.kind === "user" ? deliveries : timings[questionId ?? ""]
+  const promptId = group.kind === "user" ? undefined : group.userMessageId
+  const delivery = deliveries[promptId ?? ""]
+  const state = group.kind === "user" ? deliveries : timings[promptId ?? ""]
   const parts = [state, delivery, answeredId, isGroupFolded, run, recovery, admission, changedFiles]
   const before = known.get(group)
   if (before?.parts.every((part, index) => part === parts[index])) return before.rows
@@ -192,7 +192,7 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
   const failure = delivery?.status === "failed" ? delivery.error : undefined
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
   const isRunning = timing?.status === "running"
-  const { items, picturesOf: imagesOf } = imagesByCall(turn.items, isRunning)
+  const { items, imagesOf } = imagesByCall(turn.items, isRunning)
   const rows: KeyedContent[] = [[`head:${id}`, { kind: "turn-head", turn, timing, run, admission }]]
 
   for (const item of groupConsecutiveToolCalls(items)) {
@@ -202,15 +202,12 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
       for (let from = 0; from < item.items.length; from += toolsPerRow) {
         const isEnd = from + toolsPerRow >= item.items.length
         const images = isEnd ? imagesOf(item.items) : undefined
-        rows.push([
-          `${item.id}/${from}`,
-          { kind: "tool-group", group: item, from, isFolded, pictures: images },
-        ])
+        rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded, images: images }])
       }
     } else if (item.kind === "message-segment") {
       rows.push(...answerRows(item, isRunning && item === items.at(-1), imagesOf([item])))
     } else if (item.kind === "tool-call") {
-      rows.push([item.id, { kind: "tool", item, pictures: imagesOf([item]) }])
+      rows.push([item.id, { kind: "tool", item, images: imagesOf([item]) }])
     } else rows.push([item.id, { kind: item.kind, item } as RowContent])
   }
   rows.push([`end:${id}`, { kind: "turn-end", turn, timing, failure, recovery, changedFiles }])
@@ -221,8 +218,8 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
 function answerRows(item: AcpMessageSegment, isGrowing: boolean, images?: Images): KeyedContent[] {
   const pieces = item.parts.flatMap((part): AnswerPiece[] => {
     if (part.kind !== "markdown") return [{ part }]
-    const written = visiblePart(part, isGrowing)
-    return written ? partPieces(written) : []
+    const visible = visiblePart(part, isGrowing)
+    return visible ? partPieces(visible) : []
   })
   const growing = isGrowing ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
   return pieces.map(({ part, addresses }, index) => [
@@ -234,7 +231,7 @@ function answerRows(item: AcpMessageSegment, isGrowing: boolean, images?: Images
       addresses,
       isContinued: index > 0 && part.kind === "markdown" && pieces[index - 1]!.part.kind === "markdown",
       isGrowing: index === growing,
-      pictures: index === pieces.length - 1 ? images : undefined,
+      images: index === pieces.length - 1 ? images : undefined,
     },
   ])
 }

@@ -6,7 +6,7 @@ import { translateMessage } from "../../core/translate-message.ts"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { asRecord, asText } from "../timeline/values.ts"
-import { isFinished, useFoldWish, useIsFresh } from "./folds.ts"
+import { isFinished, useIsFresh, useItemExpandedOverride } from "./folds.ts"
 import { isGatewayNotice, toolTitle } from "./gateway-notice.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { ToolStatus } from "./tool-status.tsx"
@@ -25,11 +25,11 @@ interface ToolCardProps {
 /** A tool call with its status and output. */
 export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) => {
   const { t } = useTranslation("chat")
-  const [wish, setOpen] = useFoldWish(item.id)
+  const [override, setOpen] = useItemExpandedOverride(item.id)
   const isFresh = useIsFresh(item)
   const canOpen = hasResult(item) || Boolean(commandOf(item))
   const title = toolTitle(item.title)
-  const isOpen = canOpen && (wish ?? (hasResult(item) && (!isFinished(item) || isFresh)))
+  const isOpen = canOpen && (override ?? (hasResult(item) && (!isFinished(item) || isFresh)))
   const Icon = icons[item.toolKind ?? ""] ?? Wrench
   const Chevron = isOpen ? ChevronDown : ChevronRight
   const heading = (
@@ -65,7 +65,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
       ) : (
         <div className={headingStyle}>{heading}</div>
       )}
-      {isOpen && <ToolDetails item={item} isGlimpse={wish === undefined} />}
+      {isOpen && <ToolDetails item={item} isGlimpse={override === undefined} />}
     </div>
   )
 })

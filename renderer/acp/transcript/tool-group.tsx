@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { cx } from "../../ui/cx.ts"
 import type { ToolCallGroup } from "../timeline/tool-groups.ts"
-import { useFoldWish } from "./folds.ts"
+import { useItemExpandedOverride } from "./folds.ts"
 import { toolsPerRow } from "./rows.ts"
 import { AcpToolCallCard } from "./tool-card.tsx"
 
@@ -35,7 +35,7 @@ export function AcpToolCallGroup({ group, from, isFolded }: ToolGroupProps) {
 
 function GroupHeading({ id, count, isFolded }: { id: string; count: number; isFolded: boolean }) {
   const { t } = useTranslation("chat")
-  const [, setOpen] = useFoldWish(id)
+  const [, setOpen] = useItemExpandedOverride(id)
   const Chevron = isFolded ? ChevronRight : ChevronDown
   return (
     <div

@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from "react-dom/server"
 import { beforeAll, expect, test } from "vitest"
 import { initTranslations } from "../../core/i18n.ts"
-import { sampleTimeline } from "../../dev/transcripts.ts"
+import { sampleTimeline } from "../../dev/sample-chats.ts"
 import { TooltipProvider } from "../../ui/tooltip.tsx"
 import { addPermissionItem, changeOpenPermission } from "../session/permission-items.ts"
 import { groupTimelineTurns } from "../timeline/turns.ts"

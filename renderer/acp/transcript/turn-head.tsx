@@ -4,7 +4,7 @@ import { admissionText } from "../../chat-view/admission-text.ts"
 import { ExecutionGraph } from "../../chat-view/execution-graph/execution-graph.tsx"
 import { hasRunStatus } from "../../chat-view/execution-graph/run-status.ts"
 import { translateMessage } from "../../core/translate-message.ts"
-import { useFoldWish } from "./folds.ts"
+import { useItemExpandedOverride } from "./folds.ts"
 import type { RowOf } from "./rows.ts"
 import { useTranscriptActions } from "./transcript-context.ts"
 import { projectTurnSteps } from "./turn-steps.ts"
@@ -38,7 +38,7 @@ export function TurnHead({ row }: { row: Head }) {
 
 function TurnGraph({ row: { turn, timing, run } }: { row: Head }) {
   const { agentLabel, onOpenEvidence } = useTranscriptActions()
-  const [wish, setOpen] = useFoldWish(turn.id)
+  const [override, setOpen] = useItemExpandedOverride(turn.id)
   const isRunning = timing?.status === "running"
   const steps = useMemo(() => projectTurnSteps(turn.items, timing), [turn.items, timing])
   return (
@@ -47,7 +47,7 @@ function TurnGraph({ row: { turn, timing, run } }: { row: Head }) {
       steps={steps}
       active={isRunning}
       runtimeState={run}
-      expanded={wish ?? isRunning}
+      expanded={override ?? isRunning}
       onExpandedChange={setOpen}
       onOpenEvidence={onOpenEvidence}
     />

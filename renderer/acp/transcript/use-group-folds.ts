@@ -14,7 +14,7 @@ interface WaitingFold {
  * `foldDelayMs` after its last change. What the user has opened or folded stays so.
  */
 export function useGroupFolds(scope: string) {
-  const wishes = expandedOverrides()
+  const overrides = expandedOverrides()
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
   const seenOpen = useRef(new Set<string>())
   const waiting = useRef(new Map<string, WaitingFold>())
@@ -26,8 +26,8 @@ export function useGroupFolds(scope: string) {
     return (group: ToolCallGroup, foldsByDefault: boolean) => {
       const { items } = group
       const id = foldId(scope, group.id)
-      const wish = wishes[id]
-      if (wish !== undefined) return !wish
+      const override = overrides[id]
+      if (override !== undefined) return !override
       if (folded.has(id) || items.every(item => item.historical)) return true
       if (foldsByDefault && !seenOpen.current.has(id)) return true
       seenOpen.current.add(id)
@@ -35,7 +35,7 @@ export function useGroupFolds(scope: string) {
       else due.current.delete(id)
       return false
     }
-  }, [scope, wishes, folded])
+  }, [scope, overrides, folded])
 
   useEffect(() => {
     const timers = waiting.current

@@ -4,7 +4,7 @@ import type { AcpMarkdownPart } from "../timeline/types.ts"
 /** Lines with a relative path count only if there is a folder. Any folder will do to find them. */
 const someFolder = "/"
 
-const written = new WeakMap<AcpMarkdownPart, AcpMarkdownPart | undefined>()
+const visibleParts = new WeakMap<AcpMarkdownPart, AcpMarkdownPart | undefined>()
 
 /**
  * Returns an agent's text without the lines that name files (`MEDIA:/some/file`), since these are shown as cards.
@@ -15,8 +15,8 @@ export function visiblePart(part: AcpMarkdownPart, isGrowing = false): AcpMarkdo
   const shown = isGrowing ? withoutPartialMediaLine(part) : part
   if (shown !== part && !shown.text.trim()) return undefined
   if (!/media:/i.test(shown.text)) return shown
-  if (!written.has(shown)) written.set(shown, withoutMediaLines(shown))
-  return written.get(shown)
+  if (!visibleParts.has(shown)) visibleParts.set(shown, withoutMediaLines(shown))
+  return visibleParts.get(shown)
 }
 
 function withoutMediaLines(part: AcpMarkdownPart): AcpMarkdownPart | undefined {

@@ -22,8 +22,8 @@ const urlListFields = [
 /** Returns the URLs in a tool's result, even if the result is a text with JSON. */
 export function extractStructuredUrls(value: unknown): FileUrl[] {
   const found = new Map<string, FileUrl>()
-  const add = (address: unknown, type?: unknown) => {
-    const externalUrl = typeof address === "string" ? trimTrailingPunctuation(address.trim()) : ""
+  const add = (url: unknown, type?: unknown) => {
+    const externalUrl = typeof url === "string" ? trimTrailingPunctuation(url.trim()) : ""
     if (!/^https?:\/\//i.test(externalUrl) || found.has(externalUrl)) return
     const given = typeof type === "string" ? type.trim() : ""
     found.set(externalUrl, { externalUrl, mimeType: given || mimeTypeForUrl(externalUrl) })
@@ -34,8 +34,8 @@ export function extractStructuredUrls(value: unknown): FileUrl[] {
     } else if (Array.isArray(one)) {
       one.forEach(visit)
     } else if (isObject(one)) {
-      const address = urlFields.map(name => one[name]).find(isGiven)
-      add(address, one.mimeType ?? one.mime_type)
+      const url = urlFields.map(name => one[name]).find(isGiven)
+      add(url, one.mimeType ?? one.mime_type)
       for (const name of urlListFields) visit(one[name])
     }
   }

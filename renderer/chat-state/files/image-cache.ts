@@ -5,9 +5,9 @@ import type { AttachedFile } from "../types.ts"
 const storageKey = "tessro:image-cache"
 const maxStored = 100
 
-export const chatImageCache = new Map<string, AttachedFile>(stored())
+export const chatImageCache = new Map<string, AttachedFile>(readStoredFiles())
 
-function stored(): [string, AttachedFile][] {
+function readStoredFiles(): [string, AttachedFile][] {
   try {
     const entries: unknown = JSON.parse(window.localStorage.getItem(storageKey) ?? "[]")
     return Array.isArray(entries) ? entries.filter(isEntry) : []

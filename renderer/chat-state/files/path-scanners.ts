@@ -21,7 +21,7 @@ export interface MediaRef {
   fileName?: string
 }
 
-const readable = ["html", "htm", "md", "markdown", "pdf", "xls", "xlsx"]
+const documentExtensions = ["html", "htm", "md", "markdown", "pdf", "xls", "xlsx"]
 
 /** Returns a pattern for any of the extensions. Longer ones come first, or "a.docx" would be found as "a.doc". */
 const oneOf = (extensions: readonly string[]) =>
@@ -38,7 +38,7 @@ const end = endBefore(stops)
 
 const root = "(?:~?/|[A-Za-z]:\\\\)"
 // A path may contain spaces, but it ends where another path starts.
-const withBlanks = (characters: string) => `(?:(?!\\s${root})[^\\n${characters}])*?`
+const withSpaces = (characters: string) => `(?:(?!\\s${root})[^\\n${characters}])*?`
 
 const before = "(^|[\\s([{>])"
 /**
@@ -81,7 +81,7 @@ function scan(text: string, { announced, paths, typeOf }: Scanner): MediaRef[] {
 }
 
 const replyScanner = (extensions: readonly string[], typeOf: (path: string) => string): Scanner => ({
-  announced: new RegExp(announcedPath(withBlanks(stops), oneOf(extensions), end), "g"),
+  announced: new RegExp(announcedPath(withSpaces(stops), oneOf(extensions), end), "g"),
   paths: [`${notWithin}~?/`, "(?<!\\w)[a-z]:\\\\"].map(
     start => new RegExp(`${start}${inWord}${oneOf(extensions)}`, "gi"),
   ),
@@ -90,12 +90,15 @@ const replyScanner = (extensions: readonly string[], typeOf: (path: string) => s
 const inReplies = replyScanner([...fileExtensions, ...webPages], mimeTypeFromPath)
 const withoutWebPages = replyScanner(fileExtensions, mimeTypeForPath)
 
-const readableInAnyCase = oneOf([...readable, ...readable.map(extension => extension.toUpperCase())])
+const documentExtension = oneOf([
+  ...documentExtensions,
+  ...documentExtensions.map(extension => extension.toUpperCase()),
+])
 const inMessages: Scanner = {
-  announced: new RegExp(announcedPath(inWord, readableInAnyCase), "g"),
+  announced: new RegExp(announcedPath(inWord, documentExtension), "g"),
   paths: [
-    new RegExp(`${notWithin}~?/${inWord}${readableInAnyCase}`, "g"),
-    new RegExp(`${notWithin}[a-z]:[\\\\/][^\\n${stops}]*?${oneOf(readable)}${end}`, "gi"),
+    new RegExp(`${notWithin}~?/${inWord}${documentExtension}`, "g"),
+    new RegExp(`${notWithin}[a-z]:[\\\\/][^\\n${stops}]*?${oneOf(documentExtensions)}${end}`, "gi"),
     new RegExp(`${inSkills}${inWord}\\.md${end}`, "gi"),
   ],
   typeOf: path => messageFileMimeType(path) ?? "",
@@ -110,23 +113,23 @@ export const extractLocalFileRefs = (text: string): MediaRef[] => scan(text, wit
 /** Returns the documents that a card below the text opens. */
 export const findMessageFileReferences = (text: string): MediaRef[] => scan(text, inMessages)
 
-const webAddress = new RegExp(
+const fileUrl = new RegExp(
   `https?://${inWord}${oneOf([...fileExtensions, ...webPages])}(?:\\?[^\\s${stops}]*)?${end}`,
   "gi",
 )
 
 /** Returns the URLs that lead to a file, such as `https://x.org/a.pdf?v=2`. */
 export const extractFileUrls = (text: string): { externalUrl: string; mimeType: string }[] =>
-  [...new Set(Array.from(text.matchAll(webAddress), ([match]) => trimTrailingPunctuation(match)))].map(
+  [...new Set(Array.from(text.matchAll(fileUrl), ([match]) => trimTrailingPunctuation(match)))].map(
     externalUrl => ({ externalUrl, mimeType: mimeTypeForUrl(externalUrl) }),
   )
 
 const announcedFiles = new RegExp(
-  announcedPath(withBlanks(brackets), oneOf(fileExtensions), endBefore(brackets)),
+  announcedPath(withSpaces(brackets), oneOf(fileExtensions), endBefore(brackets)),
   "g",
 )
 const inMediaFolder = new RegExp(
-  `${before}${root}${withBlanks(brackets)}\\.brantlix[/\\\\]media[/\\\\]${withBlanks(brackets)}` +
+  `${before}${root}${withSpaces(brackets)}\\.brantlix[/\\\\]media[/\\\\]${withSpaces(brackets)}` +
     `${oneOf(fileExtensions)}${endBefore(brackets)}`,
   "g",
 )

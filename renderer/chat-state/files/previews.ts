@@ -16,14 +16,14 @@ interface Missing {
 }
 
 /** Milliseconds before each try. An image that was just generated may be incomplete. */
-const pausesMs = [0, 300, 900, 1800]
+const retryDelaysMs = [0, 300, 900, 1800]
 
 const isImage = ({ mimeType }: AttachedFile) => isDrawable(mimeType)
 
 /** Adds missing previews and sizes to the files of the given messages, in place. Returns whether anything changed. */
 export async function loadMissingPreviews(messages: readonly ChatMessage[]): Promise<boolean> {
   let isChanged = false
-  for (const delay of pausesMs) {
+  for (const delay of retryDelaysMs) {
     const missing = missingOf(messages)
     if (missing.length === 0 || (delay > 0 && !missing.some(({ file }) => isImage(file)))) return isChanged
     if (delay > 0) await sleep(delay)
@@ -32,7 +32,7 @@ export async function loadMissingPreviews(messages: readonly ChatMessage[]): Pro
       console.warn("[loadMissingPreviews] Failed:", error)
     })
     if (!thumbnails) return isChanged
-    const found = missing.filter(({ file, key }) => complete(file, key, thumbnails[key]))
+    const found = missing.filter(({ file, key }) => applyThumbnail(file, key, thumbnails[key]))
     if (found.length > 0) {
       isChanged = true
       saveImageCache()
@@ -64,7 +64,7 @@ function missingOf(messages: readonly ChatMessage[]): Missing[] {
   })
 }
 
-function complete(file: AttachedFile, key: string, thumbnail: Thumbnail | undefined): boolean {
+function applyThumbnail(file: AttachedFile, key: string, thumbnail: Thumbnail | undefined): boolean {
   if (!thumbnail?.preview && !thumbnail?.fileSize) return false
   if (thumbnail.preview) file.preview = thumbnail.preview
   if (thumbnail.fileSize) file.fileSize = thumbnail.fileSize

@@ -11,15 +11,16 @@ import { normalizeRole } from "./visibility.ts"
 export function joinInterruptedReplies(messages: readonly ChatMessage[]): ChatMessage[] {
   const joined: ChatMessage[] = []
   /** The index of the interrupted reply that the next text continues. */
-  let cut: number | undefined
+  let interruptedIndex: number | undefined
   for (const message of messages) {
     if (hasText(message)) {
-      const place = cut ?? joined.length
-      joined[place] = cut === undefined ? message : joinReplies(joined[cut]!, message)
-      cut = isInterrupted(message) ? place : undefined
+      const index = interruptedIndex ?? joined.length
+      joined[index] =
+        interruptedIndex === undefined ? message : joinReplies(joined[interruptedIndex]!, message)
+      interruptedIndex = isInterrupted(message) ? index : undefined
     } else {
       joined.push(message)
-      if (!isSkipped(message)) cut = undefined
+      if (!isSkipped(message)) interruptedIndex = undefined
     }
   }
   return joined

@@ -20,8 +20,8 @@ export function isLocalMediaUrl(value: string): boolean {
   if (/^(?:data:|https?:\/\/)/i.test(url)) return false
   if (/^(?:[a-z]:[/\\]|file:\/\/|~?\/)/i.test(url) || url.includes(".brantlix/media/")) return true
   const hasScheme = /^[a-z][a-z\d+.-]*:/i.test(url)
-  return !hasScheme && isImageAddress(url)
+  return !hasScheme && isImageUrl(url)
 }
 
-export const isImageAddress = (url: string): boolean =>
+export const isImageUrl = (url: string): boolean =>
   /\.(?:png|jpe?g|gif|webp|bmp|avif|svg)(?:[?#].*)?$/is.test(url)

@@ -46,13 +46,13 @@ function turnChangesBy(
 export async function refreshAdmissions(sessionKey: string, agentId?: string): Promise<void> {
   const requestedAt = Date.now()
   try {
-    const answer = (await hostApi.gateway.rpc(
+    const response = (await hostApi.gateway.rpc(
       "chat.admissions",
       { sessionKey, ...(agentId && { agentId }) },
       timeoutMs,
     )) as { admissions?: unknown } | undefined
-    if (!Array.isArray(answer?.admissions)) throw new Error("The gateway answered without admissions")
-    const listed: ChatAdmission[] = answer.admissions
+    if (!Array.isArray(response?.admissions)) throw new Error("The gateway answered without admissions")
+    const listed: ChatAdmission[] = response.admissions
     const { activeRunId, admissions } = getChat()
     const interrupted = interruptedAdmissions(admissions, sessionKey, { listed, requestedAt })
     applyAdmissions(sessionKey, withAdmissions(admissions, [...listed, ...interrupted]))

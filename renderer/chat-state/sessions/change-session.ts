@@ -1,7 +1,7 @@
 import { defaultAccountId } from "../../../common/channel-types.ts"
 import { agentSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { logError, requireSuccess } from "../../core/stores/require-success.ts"
+import { logAndRethrow, requireSuccess } from "../../core/stores/require-success.ts"
 import { getChat, setChat } from "../state.ts"
 import type { ChannelSession, SessionFields } from "../types.ts"
 import { workspaceOf } from "../workspace.ts"
@@ -42,7 +42,7 @@ export function markSessionNotCreated(key: string): void {
 export async function renameSession(key: string, label: string): Promise<void> {
   const title = label.trim()
   if (!title) throw new Error("Session label cannot be empty")
-  await logError(
+  await logAndRethrow(
     `[renameSession] API call failed for ${key}:`,
     hostApi.sessions.rename(key, title).then(answer => requireSuccess(answer, "Failed to rename session")),
   )

@@ -49,13 +49,13 @@ export function forgetSessionLoads(): void {
 
 async function readSessions(): Promise<void> {
   const operation = nextOperation()
-  const answer = await hostApi.gateway.rpc("sessions.list", {
+  const response = await hostApi.gateway.rpc("sessions.list", {
     includeDerivedTitles: true,
     includeLastMessage: true,
   })
-  const records = readSessionRecords(answer)
+  const records = readSessionRecords(response)
   const heartbeats = await classifyHeartbeatOnlySessions(records)
-  const written = await unansweredChats()
+  const unanswered = await unansweredChats()
   if (operation < operations.accountSince) return
   // Only a list that was read delays the next request: the gateway may become ready a moment after a failure.
   lastReadAt = Date.now()
@@ -63,23 +63,23 @@ async function readSessions(): Promise<void> {
   const before = getChat().currentSessionKey
   const listed = records.filter(({ key }) => !isGone(key))
   for (const { key } of listed) deletions.delete(key)
-  applyList(listed, written, heartbeats)
+  applyList(listed, unanswered, heartbeats)
   reconcileRunState()
   // Unanswered messages can serve as titles, since the gateway may have ended before it gave the chat one.
-  seedSessionLabels([...written, ...getChat().sessions])
+  seedSessionLabels([...unanswered, ...getChat().sessions])
   resolveTitles().catch(error => console.error("Failed to find titles for the chats:", error))
   if (getChat().currentSessionKey !== before) await loadOpenedSession()
 }
 
 function applyList(
   listed: ChatSessionSummary[],
-  written: ChatSessionSummary[],
+  unanswered: ChatSessionSummary[],
   heartbeats: ReadonlySet<string>,
 ): void {
   const state = getChat()
-  const unheard = written.filter(({ key }) => !findSession(state.sessions, key))
-  for (const { key } of unheard) unlistedSessions.add(key)
-  const known = [...state.sessions, ...unheard]
+  const unknown = unanswered.filter(({ key }) => !findSession(state.sessions, key))
+  for (const { key } of unknown) unlistedSessions.add(key)
+  const known = [...state.sessions, ...unknown]
   const merged = mergeSessions(listed, { known, unlisted: unlistedSessions })
   for (const { key } of listed) unlistedSessions.delete(key)
   const key = chooseSession(state, merged, heartbeats)

@@ -47,8 +47,8 @@ export function sessionAliases(sessions: readonly ChatSessionSummary[]): Map<str
  * Returns the sessions in the gateway's response, each once. Throws if there is no list, which isn't the same as an
  * empty one.
  */
-export function readSessionRecords(answer: unknown): ChatSessionSummary[] {
-  const records = (answer as { sessions?: unknown } | null | undefined)?.sessions
+export function readSessionRecords(response: unknown): ChatSessionSummary[] {
+  const records = (response as { sessions?: unknown } | null | undefined)?.sessions
   if (!Array.isArray(records)) throw new Error("The gateway answered without a list of sessions")
   const sessions = records.map(record => readRecord((record ?? {}) as Fields)).filter(({ key }) => key)
   const aliases = sessionAliases(sessions)

@@ -301,12 +301,12 @@ test("a chat in which something is under way elsewhere is not taken for an unuse
   await list(session("old"))
   chat().newSession()
   const key = chat().currentSessionKey
-  const loader = { isInUse: (asked: string) => asked === key, forget: vi.fn() }
-  sessionHooks.add(loader)
+  const hooks = { isInUse: (asked: string) => asked === key, forget: vi.fn() }
+  sessionHooks.add(hooks)
   chat().switchSession("agent:main:old")
   expect(keys()).toContain(key)
   await chat().deleteSession(key)
-  expect(loader.forget).toHaveBeenCalledWith([key])
+  expect(hooks.forget).toHaveBeenCalledWith([key])
 })
 
 test("the chats of a deleted agent go, and no new one begins with it", async () => {

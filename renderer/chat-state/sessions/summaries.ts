@@ -10,8 +10,8 @@ const classificationTimeoutMs = 1500
 
 export async function fetchSessionSummaries(sessionKeys: string[]): Promise<SessionSummary[]> {
   if (!sessionKeys.length) return []
-  const answer = await hostApi.sessions.summaries({ sessionKeys })
-  return Array.isArray(answer?.summaries) ? answer.summaries : []
+  const response = await hostApi.sessions.summaries({ sessionKeys })
+  return Array.isArray(response?.summaries) ? response.summaries : []
 }
 
 /** Returns the sessions that only contain heartbeat polls, by which a gateway regularly checks for work. */

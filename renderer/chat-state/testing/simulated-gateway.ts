@@ -48,11 +48,11 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     run.admission = { ...run.admission, state, updatedAt: Date.now(), reason }
     router.admission(run.admission)
   }
-  const tell = ({ admission, origin }: Run, event: object) => {
+  const sendRuntimeEvent = ({ admission, origin }: Run, event: object) => {
     const { runId, sessionKey } = admission
     router.runtimeEvent({ runId, sessionKey, ts: Date.now(), ...event, origin } as unknown as RuntimeEvent)
   }
-  const tellChat = (run: Run, params: object) => {
+  const sendChatEvent = (run: Run, params: object) => {
     const { runId, sessionKey } = run.admission
     run.seq++
     const event = { runId, sessionKey, seq: run.seq, ts: Date.now(), ...params }
@@ -61,8 +61,8 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
   const start = (run: Run) => {
     messagesOf(run.admission.sessionKey).push(run.question)
     admit(run, "running")
-    tellChat(run, { state: "started", startedAt: Date.now() })
-    tell(run, { type: "run.started", startedAt: Date.now() })
+    sendChatEvent(run, { state: "started", startedAt: Date.now() })
+    sendRuntimeEvent(run, { type: "run.started", startedAt: Date.now() })
   }
   const accept = (sessionKey: string, id: string, words: string, origin: Run["origin"] = "chat") => {
     const now = Date.now()
@@ -92,19 +92,19 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
   const end = (run: Run, status: "completed" | "error" | "aborted", error?: string) => {
     const { sessionKey } = run.admission
     runs = runs.filter(one => one !== run)
-    if (status === "aborted") tellChat(run, { state: "aborted" })
+    if (status === "aborted") sendChatEvent(run, { state: "aborted" })
     if (status === "error") {
       const message = { ...replyOf(run), stopReason: "error", errorMessage: error }
-      tellChat(run, { state: "error", errorMessage: error, message })
+      sendChatEvent(run, { state: "error", errorMessage: error, message })
     }
-    tell(run, { type: "run.ended", status, endedAt: Date.now(), error })
+    sendRuntimeEvent(run, { type: "run.ended", status, endedAt: Date.now(), error })
     const states = { completed: "completed", error: "failed", aborted: "cancelled" } as const
     admit(run, states[status], status === "aborted" ? "user_cancelled" : undefined)
     finished.push(run.admission)
     const next = runsOf(sessionKey)[0]
     if (next) start(next)
   }
-  const keep = (run: Run, fields: object = {}) => {
+  const storeReply = (run: Run, fields: object = {}) => {
     if (run.reply) messagesOf(run.admission.sessionKey).push({ ...run.reply, ...fields })
   }
 
@@ -130,13 +130,13 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
       const run = runsOf(sessionKey).find(({ admission }) => !runId || admission.runId === runId)
       if (!run) return new Error(`No run ${runId} is going in this chat`)
       if (runsOf(sessionKey)[0] !== run) messagesOf(sessionKey).push(run.question)
-      keep(run, { stopReason: "aborted" })
+      storeReply(run, { stopReason: "aborted" })
       end(run, "aborted")
     },
   }
-  const ask = async ({ method, params }: { method: string; params: Record<string, string> }) =>
+  const callMethod = async ({ method, params }: { method: string; params: Record<string, string> }) =>
     structuredClone(await methods[method]?.(params))
-  host.answers["gateway.rpc"] = ask
+  host.answers["gateway.rpc"] = callMethod
   host.answers["sessions.history"] = ({ sessionKey, limit }: { sessionKey: string; limit: number }) => ({
     success: true,
     messages: structuredClone(messagesOf(sessionKey).slice(-limit)),
@@ -149,41 +149,41 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     /** Makes the model fail. Another one continues in a message of its own. */
     changeModel: (key: string) => {
       const run = running(key)
-      keep(run, { stopReason: "aborted" })
+      storeReply(run, { stopReason: "aborted" })
       run.reply = undefined
     },
     /** Makes the reply grow to this text. */
     write: async (key: string, words: string) => {
       const run = running(key)
       run.reply = { ...replyOf(run), content: text(words) }
-      tellChat(run, { state: "delta", message: run.reply })
+      sendChatEvent(run, { state: "delta", message: run.reply })
       await settled()
     },
     callTool: async (key: string, call: { id: string; name: string; input: object }, answer: string) => {
       const run = running(key)
       run.reply = { ...replyOf(run), content: [...replyOf(run).content, { type: "toolCall", ...call }] }
-      keep(run)
-      tellChat(run, { state: "final", message: run.reply })
+      storeReply(run)
+      sendChatEvent(run, { state: "final", message: run.reply })
       run.reply = undefined
-      tell(run, { type: "tool.started", toolCallId: call.id, name: call.name, args: call.input })
+      sendRuntimeEvent(run, { type: "tool.started", toolCallId: call.id, name: call.name, args: call.input })
       const result = { id: `result-${++ids}`, role: "toolResult", toolCallId: call.id, toolName: call.name }
       const message = { ...result, content: text(answer), timestamp: Date.now() }
       messagesOf(key).push(message)
-      tellChat(run, { state: "final", message })
+      sendChatEvent(run, { state: "final", message })
       await settled()
     },
     finish: async (key: string, words: string) => {
       const run = running(key)
       run.reply = { ...replyOf(run), content: text(words) }
-      keep(run)
-      tellChat(run, { state: "final", message: run.reply })
+      storeReply(run)
+      sendChatEvent(run, { state: "final", message: run.reply })
       end(run, "completed")
       await settled()
     },
     fail: async (key: string, error: string) => {
       const run = running(key)
       run.reply = { ...replyOf(run), stopReason: "error", errorMessage: error }
-      keep(run)
+      storeReply(run)
       end(run, "error", error)
       await settled()
     },
@@ -192,7 +192,8 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
      * aborted.
      */
     reconnect: async () => {
-      for (const run of runs) tell(run, { type: "run.ended", status: "aborted", canContinue: true })
+      for (const run of runs)
+        sendRuntimeEvent(run, { type: "run.ended", status: "aborted", canContinue: true })
       await vi.advanceTimersByTimeAsync(1000)
       router.gatewayReady()
       await settled()
@@ -200,7 +201,7 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     /** Kills the gateway and starts it again. No event reports what became of the runs. */
     crash: async () => {
       for (const run of runs) {
-        if (run.reply) keep(run)
+        if (run.reply) storeReply(run)
         else if (runsOf(run.admission.sessionKey)[0] !== run)
           messagesOf(run.admission.sessionKey).push(run.question)
         finished.push({ ...run.admission, state: "failed", reason: "gateway_interrupted" })

@@ -85,14 +85,14 @@ function checkProgress(): Promise<unknown> | undefined {
   if (hasStreamingContent(chat) || !activeRunId) return
   if (hasAssistantProgress(messagesOfRun(chat.messages, activeRunId))) {
     if (chat.error || chat.runError) setChat({ error: null, runError: null })
-  } else if (msSinceProgress() >= timeoutOr(noResponseMs) && !chat.runError) {
+  } else if (msSinceProgress() >= extendedTimeout(noResponseMs) && !chat.runError) {
     setChat({ runError: i18next.t("chat:runError.noResponse") })
   }
-  if (msSinceProgress() < timeoutOr(staleProgressMs)) return
+  if (msSinceProgress() < extendedTimeout(staleProgressMs)) return
   return Promise.all([refreshAdmissions(currentSessionKey, currentAgentId), loadHistory(true)])
 }
 
-function timeoutOr(usual: number): number {
+function extendedTimeout(usual: number): number {
   const { admissions, activeRunId, lastUserMessageAt } = getChat()
   const { connectedAt } = useGatewayStore.getState().status
   const isAccepted = Object.values(admissions).some(({ runId }) => runId === activeRunId)

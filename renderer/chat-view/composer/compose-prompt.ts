@@ -31,7 +31,7 @@ async function composeWithSkill(
   isConfirmed: boolean,
 ): Promise<ComposedPrompt | DoubtfulPrompt> {
   /** Without the spaces that end a token, so the skills are looked for in `text` instead. */
-  const words = text.trim()
+  const trimmedText = text.trim()
   const selected = selectedSkill()
   const named = await namedSkills(text)
   const chosen = selected ?? named[0]
@@ -42,11 +42,11 @@ async function composeWithSkill(
   const explicit = chosen ?? (await attachedSkill(attachments))
   if (!explicit) {
     const automatic = await automaticSkill(text)
-    return { text: automatic ? buildSkillRoutingBlock(automatic, words, "automatic") : words }
+    return { text: automatic ? buildSkillRoutingBlock(automatic, trimmedText, "automatic") : trimmedText }
   }
   const { name, source } = explicit
   // The gateway accepts one skill with a message. If the user names two, the agent gets the text as written.
-  if (source !== "external" && named.length > 1) return { text: words }
+  if (source !== "external" && named.length > 1) return { text: trimmedText }
   return { text: buildSkillRoutingBlock(explicit, text), skill: { name, source } }
 }
 

@@ -22,7 +22,7 @@ import { MismatchDialog } from "./skills/mismatch-dialog.tsx"
 import { SkillPicker } from "./skills/skill-picker.tsx"
 import { StatusLine } from "./status-line.tsx"
 import { useDeferredSend } from "./use-deferred-send.ts"
-import { useFreshProviders } from "./use-providers.ts"
+import { useFreshProviders } from "./use-fresh-providers.ts"
 
 export interface ChatComposerProps {
   /**

@@ -12,15 +12,15 @@ const storableAttachments = (attachments: readonly ComposerAttachment[]): Compos
 
 export async function readDraft(): Promise<StoredDraft | undefined> {
   try {
-    const kept = (await readPersistent(storageKey)) as StoredDraft | undefined
+    const stored = (await readPersistent(storageKey)) as StoredDraft | undefined
     const awaitStaging = (attachments: ComposerAttachment[]) =>
       attachments.map(attachment => ({ ...attachment, status: "staging" as const }))
     return (
-      kept && {
-        text: kept.text,
-        cameBack: kept.cameBack ?? null,
-        attachments: awaitStaging(kept.attachments),
-        returned: kept.returned.map(prompt => ({
+      stored && {
+        text: stored.text,
+        cameBack: stored.cameBack ?? null,
+        attachments: awaitStaging(stored.attachments),
+        returned: stored.returned.map(prompt => ({
           ...prompt,
           attachments: awaitStaging(prompt.attachments),
         })),
@@ -34,13 +34,13 @@ export async function readDraft(): Promise<StoredDraft | undefined> {
 
 function saveDraft({ text, attachments, returned, beingChecked, cameBack }: Draft): void {
   const unsent = [...beingChecked, { text, attachments }]
-  const kept: StoredDraft = {
+  const stored: StoredDraft = {
     text: unsent.flatMap(({ text }) => text || []).join("\n"),
     cameBack,
     attachments: unsent.flatMap(({ attachments }) => storableAttachments(attachments)),
     returned: returned.map(prompt => ({ ...prompt, attachments: storableAttachments(prompt.attachments) })),
   }
-  writePersistent(storageKey, kept).catch(error => console.warn("The draft could not be kept:", error))
+  writePersistent(storageKey, stored).catch(error => console.warn("The draft could not be kept:", error))
 }
 
 /** Stores the draft at each change, since a page that is closing has no time left for it. */

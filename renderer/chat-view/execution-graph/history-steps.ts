@@ -29,12 +29,12 @@ export function projectHistorySteps(sources: HistorySources): ExecutionStep[] {
   const reply = finalReplyIndex(messages, streaming)
   for (const [index, message] of messages.entries()) {
     if (!isAssistant(message)) continue
-    const place = message.id || String(index)
+    const messageKey = message.id || String(index)
     if (!isHiddenMessage(message)) {
       const texts = extractTextSegments(message)
-      add(messageSteps(index === reply ? texts.slice(0, -1) : texts, `history-message-${place}`))
+      add(messageSteps(index === reply ? texts.slice(0, -1) : texts, `history-message-${messageKey}`))
     }
-    add(callSteps(extractToolCalls(message), `history-tool-${place}`, "completed"))
+    add(callSteps(extractToolCalls(message), `history-tool-${messageKey}`, "completed"))
   }
 
   const texts = extractTextSegments(streaming)

@@ -85,7 +85,7 @@ export const ExecutionStepRow = memo(({ step, open, onToggle }: StepRowProps) =>
         ) : (
           <div className="flex min-w-0 flex-1 items-start gap-2">{content}</div>
         )}
-        {step.url && <AddressLink url={step.url} />}
+        {step.url && <UrlLink url={step.url} />}
       </div>
       {open && detail && <StepDetail text={detail} isCode={isWork} />}
     </div>
@@ -129,11 +129,11 @@ function StepHeader({ step, open }: { step: ExecutionStep; open: boolean }) {
   )
 }
 
-const isWebAddress = (url: string) => /^https?:\/\//i.test(url)
+const isWebUrl = (url: string) => /^https?:\/\//i.test(url)
 
 /** Opens the web page that a step has read, in the user's own browser. */
-function AddressLink({ url }: { url: string }) {
-  if (!isWebAddress(url)) return null
+function UrlLink({ url }: { url: string }) {
+  if (!isWebUrl(url)) return null
   const open = () =>
     hostApi.shell.openExternal(url).catch(error => console.warn("The URL could not be opened:", error))
   return (

@@ -1,6 +1,6 @@
 import { Image, Music, Video } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { allowUrl, webAddress } from "./remote-content.ts"
+import { allowUrl, parseWebUrl } from "./remote-content.ts"
 import { shownHost } from "./shown-host.ts"
 
 const icons = { image: Image, video: Video, audio: Music }
@@ -17,7 +17,7 @@ interface BlockedMediaProps {
  */
 export function BlockedMedia({ address, mimeType = "" }: BlockedMediaProps) {
   const { t } = useTranslation("chat")
-  const url = webAddress(address)
+  const url = parseWebUrl(address)
   if (!url) return null
   const kind = mimeType.startsWith("video/") ? "video" : mimeType.startsWith("audio/") ? "audio" : "image"
   const Icon = icons[kind]

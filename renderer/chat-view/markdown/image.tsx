@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { cx } from "../../ui/cx.ts"
-import { holdImage, letGoOfImage } from "../../ui/object-urls.ts"
+import { createImageUrl, revokeImageUrl } from "../../ui/object-urls.ts"
 import { runInQueue } from "../media/image-queue.ts"
 import { reservedSpace, sizeOf } from "../media/image-size.ts"
 import { BlockedMedia } from "./blocked-media.tsx"
@@ -37,7 +37,7 @@ const oneLine = { minHeight: 23 }
 async function readImage(source: string): Promise<string> {
   const path = fileUrlToPath(source)
   const file = path ? await hostApi.files.readBinary(path, { maxBytes }) : undefined
-  return file?.ok && file.mimeType.startsWith("image/") ? holdImage(file) : missingImage
+  return file?.ok && file.mimeType.startsWith("image/") ? createImageUrl(file) : missingImage
 }
 
 /**
@@ -58,13 +58,13 @@ function useReadableSource(source: string | undefined): string | undefined {
     reading.then(image => isCurrent && setRead(image))
     return () => {
       isCurrent = false
-      reading.then(letGoOfImage)
+      reading.then(revokeImageUrl)
     }
   }, [source, isFile])
   return isFile ? read : source
 }
 
-interface ImageProps {
+interface ImageViewProps {
   source: unknown
   alt?: string
   /**
@@ -75,19 +75,19 @@ interface ImageProps {
 }
 
 /** An image in a text. Renders nothing if the page may not show what the URL leads to. */
-export function Image({ source, alt, waits = true }: ImageProps) {
+export function ImageView({ source, alt, waits = true }: ImageViewProps) {
   const { t } = useTranslation("chat")
   const named = imageSource(source)
   const isHeldBack = useIsHeldBack(named, waits)
   const address = useReadableSource(named)
-  const [place, setPlace] = useState<CSSProperties>()
+  const [size, setSize] = useState<CSSProperties>()
   if (!named) return null
   if (isHeldBack) return <BlockedMedia address={named} />
 
   const isFile = address !== named
-  const keep = (newPlace: CSSProperties) => {
-    if (isFile) sizeCache.set(named, newPlace)
-    setPlace(newPlace)
+  const storeSize = (newSize: CSSProperties) => {
+    if (isFile) sizeCache.set(named, newSize)
+    setSize(newSize)
   }
   return (
     <img
@@ -97,10 +97,10 @@ export function Image({ source, alt, waits = true }: ImageProps) {
       loading="lazy"
       // Otherwise, the background would flash up before the image.
       decoding="sync"
-      onLoad={async ({ currentTarget }) => address && keep(reservedSpace(await sizeOf(currentTarget)))}
-      onError={() => keep(oneLine)}
-      className={cx(place && place !== oneLine && "dark:behind-picture")}
-      style={place ?? sizeCache.get(named) ?? (isFile ? estimatedSize : undefined)}
+      onLoad={async ({ currentTarget }) => address && storeSize(reservedSpace(await sizeOf(currentTarget)))}
+      onError={() => storeSize(oneLine)}
+      className={cx(size && size !== oneLine && "dark:image-background")}
+      style={size ?? sizeCache.get(named) ?? (isFile ? estimatedSize : undefined)}
     />
   )
 }

@@ -1,10 +1,10 @@
 import { flushSync } from "react-dom"
 import { createRoot } from "react-dom/client"
 import type { Components } from "react-markdown"
-import { removeStyles } from "../../ui/copy-selection.ts"
+import { simplifyHtml } from "../../ui/copy-selection.ts"
 import { baseElements } from "./elements.tsx"
 import { MarkdownText } from "./markdown-text.tsx"
-import { answerPieces } from "./text-pieces.ts"
+import { replyPieces } from "./text-pieces.ts"
 
 const elements: Components = {
   ...baseElements,
@@ -16,17 +16,17 @@ const elements: Components = {
 }
 
 /** Returns a reply as HTML, to be pasted into letters and emails. These would show Markdown's asterisks and lines. */
-export function markdownAsHtml(answer: string): string {
+export function markdownAsHtml(reply: string): string {
   const drawn = document.createElement("div")
   const root = createRoot(drawn)
-  const pieces = answerPieces(answer).map(({ text, addresses }, index) => (
+  const pieces = replyPieces(reply).map(({ text, addresses }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name.
     <MarkdownText key={index} text={text} addresses={addresses} elements={elements} keepsLines />
   ))
   flushSync(() => root.render(pieces))
-  // Uses a copy, since `removeStyles` also removes elements: React fails to unmount if one of its own is missing.
+  // Uses a copy, since `simplifyHtml` also removes elements: React fails to unmount if one of its own is missing.
   const whole = drawn.cloneNode(true) as Element
   root.unmount()
-  removeStyles(whole)
+  simplifyHtml(whole)
   return whole.innerHTML
 }

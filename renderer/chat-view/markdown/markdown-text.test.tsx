@@ -2,7 +2,7 @@ import { renderToStaticMarkup } from "react-dom/server"
 import { expect, test } from "vitest"
 import { baseElements } from "./elements.tsx"
 import { MarkdownView } from "./markdown-view.tsx"
-import { answerPieces } from "./text-pieces.ts"
+import { replyPieces } from "./text-pieces.ts"
 
 const draw = (text: string, addresses?: string) =>
   renderToStaticMarkup(<MarkdownView text={text} addresses={addresses} elements={baseElements} />)
@@ -76,7 +76,7 @@ test.each([
   ],
   ["[12:30]: Hi.\n[12:30]: Ask.me", "[12:30]: Hi.<br/>\n[12:30]: Ask.me"],
 ])("the answer %j shows its sources", (answer, html) => {
-  expect(answerPieces(answer).map(({ text, addresses }) => draw(text, addresses))).toEqual([
+  expect(replyPieces(answer).map(({ text, addresses }) => draw(text, addresses))).toEqual([
     `<div class="markdown"><p>${html}</p></div>`,
   ])
 })
@@ -87,7 +87,7 @@ test.each([
   "```js\na\n```\n\n```md\n# A\nB\n```",
 ])("%j is code up to its last line", code => {
   const answer = `${code}\n*Save* it.\n\n\`\`\`\nls\n\`\`\``
-  const shown = answerPieces(answer).map(({ text }) => draw(text))
+  const shown = replyPieces(answer).map(({ text }) => draw(text))
   expect(shown.join("")).toContain('B\n</code></pre>\n<p><em>Save</em> it.</p>\n<pre><code class="">ls')
 })
 

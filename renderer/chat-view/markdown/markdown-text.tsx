@@ -1,8 +1,8 @@
 import { type Key, memo, type ReactNode, useMemo, useState } from "react"
 import Markdown, { type Components } from "react-markdown"
-import { addressesFor } from "./blocks/addresses.ts"
 import { isNestedTooDeeply } from "./blocks/deep-nesting.ts"
 import { independentBlocks } from "./blocks/independent-blocks.ts"
+import { linkDefinitionsFor } from "./blocks/link-definitions.ts"
 import { cacheByText } from "./cache-by-text.ts"
 import { UnfinishedFormula } from "./formula.tsx"
 import { rules } from "./rules/index.ts"
@@ -44,7 +44,7 @@ export function MarkdownText({
     <Block
       key={key}
       text={block}
-      addresses={[addresses, addressesFor(block, found.addresses)].filter(Boolean).join("\n")}
+      addresses={[addresses, linkDefinitionsFor(block, found.addresses)].filter(Boolean).join("\n")}
       elements={elements}
       keepsLines={keepsLines}
       isGrowing={isGrowing && isLast}
@@ -61,9 +61,9 @@ export function MarkdownText({
 const Block = memo(({ text, addresses, elements, keepsLines, isGrowing }: Required<MarkdownTextProps>) => {
   // The link definitions precede the text. After it, they would become part of whatever is still open there.
   const whole = (shown: string) => (addresses && shown.includes("[") ? `${addresses}\n\n${shown}` : shown)
-  if (!isGrowing) return readerOf(elements, keepsLines)(whole(text))
+  if (!isGrowing) return rendererOf(elements, keepsLines)(whole(text))
   if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
-  return read(whole(completeTableHead(closeMarks(text))), elements, keepsLines)
+  return renderMarkdown(whole(completeTableHead(closeMarks(text))), elements, keepsLines)
 })
 
 const rulesWithLines = [...rules, remarkLines]
@@ -72,7 +72,7 @@ const rulesWithLines = [...rules, remarkLines]
  * Parses a text and renders it. The package's component `Markdown` is called as a function: it has no state, so its
  * result can be cached.
  */
-function read(text: string, elements: Components, keepsLines: boolean): ReactNode {
+function renderMarkdown(text: string, elements: Components, keepsLines: boolean): ReactNode {
   const plain = <p className="whitespace-pre-wrap">{text}</p>
   if (isNestedTooDeeply(text)) return plain
   try {
@@ -90,10 +90,11 @@ function read(text: string, elements: Components, keepsLines: boolean): ReactNod
   }
 }
 
-const readers = new WeakMap<Components, (text: string) => ReactNode>()
+const renderers = new WeakMap<Components, (text: string) => ReactNode>()
 
-function readerOf(elements: Components, keepsLines: boolean) {
-  const reader = readers.get(elements) ?? cacheByText(2000, text => read(text, elements, keepsLines))
-  readers.set(elements, reader)
-  return reader
+function rendererOf(elements: Components, keepsLines: boolean) {
+  const renderer =
+    renderers.get(elements) ?? cacheByText(2000, text => renderMarkdown(text, elements, keepsLines))
+  renderers.set(elements, renderer)
+  return renderer
 }

@@ -1,5 +1,5 @@
-import { addressesFor } from "./blocks/addresses.ts"
 import { type IndependentBlocks, independentBlocks } from "./blocks/independent-blocks.ts"
+import { linkDefinitionsFor } from "./blocks/link-definitions.ts"
 import { showSources } from "./blocks/sources.ts"
 import { keepNestedCode } from "./rules/nested-code.ts"
 
@@ -22,16 +22,16 @@ export const textPieces = (text: string): TextPiece[] =>
   text.length > pieceLength ? cut(independentBlocks(text)) : [{ text, addresses: "" }]
 
 /** Splits an agent's reply, which shows its sources and can nest code blocks, unlike a Markdown file. */
-export function answerPieces(answer: string): TextPiece[] {
-  const text = keepNestedCode(answer)
+export function replyPieces(reply: string): TextPiece[] {
+  const text = keepNestedCode(reply)
   return text.includes("]:") ? cut(showSources(independentBlocks(text))) : textPieces(text)
 }
 
 function cut({ blocks, addresses, notes }: IndependentBlocks): TextPiece[] {
   const pieces = joinBlocks(blocks).map(
-    (piece): TextPiece => ({ text: piece, addresses: addressesFor(piece, addresses) }),
+    (piece): TextPiece => ({ text: piece, addresses: linkDefinitionsFor(piece, addresses) }),
   )
-  if (notes) pieces.push({ text: notes, addresses: addressesFor(notes, addresses), isNotes: true })
+  if (notes) pieces.push({ text: notes, addresses: linkDefinitionsFor(notes, addresses), isNotes: true })
   return pieces
 }
 

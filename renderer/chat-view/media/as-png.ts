@@ -1,12 +1,12 @@
 import { sizeOf } from "./image-size.ts"
 
 /** Converts an image to PNG, the only image format that the clipboard accepts. */
-export async function asPng(picture: Blob): Promise<Blob> {
-  if (picture.type === "image/png") return picture
+export async function asPng(blob: Blob): Promise<Blob> {
+  if (blob.type === "image/png") return blob
   const image = new Image()
   // A data URL, not a blob URL: with the latter, an SVG that contains HTML taints the canvas, which then can't be
   // exported. Many diagrams have HTML for their labels.
-  image.src = `data:${picture.type};base64,${(await picture.bytes()).toBase64()}`
+  image.src = `data:${blob.type};base64,${(await blob.bytes()).toBase64()}`
   await image.decode()
   const { width, height } = await sizeOf(image)
   const canvas = new OffscreenCanvas(width, height)

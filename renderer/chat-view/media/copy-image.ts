@@ -12,8 +12,8 @@ export interface ImageToCopy {
 /** Copies an image to the clipboard. Returns false if that fails, as for an image that only has a web address. */
 export async function copyImageToClipboard(image: ImageToCopy): Promise<boolean> {
   try {
-    const picture = await readImage(image)
-    return picture ? await writeImage(picture) : false
+    const blob = await readImage(image)
+    return blob ? await writeImage(blob) : false
   } catch {
     return false
   }
@@ -21,8 +21,8 @@ export async function copyImageToClipboard(image: ImageToCopy): Promise<boolean>
 
 async function readImage({ base64, preview, filePath, mimeType }: ImageToCopy): Promise<Blob | undefined> {
   const type = mimeType?.startsWith("image/") ? mimeType : "image/png"
-  const address = base64 ? `data:${type};base64,${base64}` : preview
-  if (address?.startsWith("data:")) return (await fetch(address)).blob()
+  const url = base64 ? `data:${type};base64,${base64}` : preview
+  if (url?.startsWith("data:")) return (await fetch(url)).blob()
   const file = filePath ? await hostApi.files.readBinary(filePath) : undefined
   return file?.ok && file.data.length > 0
     ? new Blob([new Uint8Array(file.data)], { type: file.mimeType || type })

@@ -11,13 +11,13 @@ const types: Record<string, string> = {
 
 /** Returns the MIME type by the name's extension, or PNG's if that is unknown. */
 export function imageTypeOf(name: string): string {
-  const ending = /\.([^.]+)$/.exec(name.replace(/[?#].*$/s, ""))?.[1]
-  return types[ending?.toLowerCase() ?? ""] ?? "image/png"
+  const extension = /\.([^.]+)$/.exec(name.replace(/[?#].*$/s, ""))?.[1]
+  return types[extension?.toLowerCase() ?? ""] ?? "image/png"
 }
 
 /** Returns the image's alternative text, or else the last segment of its URL. */
-export function imageNameOf(address: string, alt = ""): string {
-  const path = URL.parse(address)?.pathname ?? address.replace(/[?#].*$/s, "")
+export function imageNameOf(url: string, alt = ""): string {
+  const path = URL.parse(url)?.pathname ?? url.replace(/[?#].*$/s, "")
   const segment = path.split("/").at(-1) ?? ""
   return alt.trim() || percentDecoded(segment) || "image"
 }

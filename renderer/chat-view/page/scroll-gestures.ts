@@ -3,7 +3,7 @@ interface Gestures {
   onScrollUp: () => void
   onPress: (isMainButton: boolean) => void
   /** Called when the pointer is released, also outside the view. */
-  onLetGo: () => void
+  onRelease: () => void
   /** Called before a click expands something. */
   onExpand: () => void
 }
@@ -11,7 +11,7 @@ interface Gestures {
 /** Reports how the user scrolls, presses and clicks in a scrolled view, until `signal` is aborted. */
 export function watchGestures(
   view: HTMLElement,
-  { onScrollUp, onPress, onLetGo, onExpand }: Gestures,
+  { onScrollUp, onPress, onRelease, onExpand }: Gestures,
   signal: AbortSignal,
 ): void {
   const passive = { passive: true, signal }
@@ -44,7 +44,7 @@ export function watchGestures(
   )
 
   view.addEventListener("pointerdown", ({ button }) => onPress(button === 0), passive)
-  for (const event of ["pointerup", "pointercancel"]) addEventListener(event, onLetGo, passive)
+  for (const event of ["pointerup", "pointercancel"]) addEventListener(event, onRelease, passive)
   view.addEventListener(
     "click",
     ({ target }) => {

@@ -53,7 +53,7 @@ export function ScrolledView({ sessionKey, scroll, banners, hasTranscript, child
             className="rounded-full! shadow-card"
           />
           <span className="absolute top-0 right-0">
-            <WaitingMark isWaiting={key => key === sessionKey} />
+            <WaitingMark includesChat={key => key === sessionKey} />
           </span>
         </div>
       )}

@@ -54,8 +54,8 @@ function knownWorkspaces(values: readonly unknown[]): string[] {
   const paths = new Map<string, string>()
   for (const value of values) {
     const path = normalizeWorkspacePath(value)
-    const form = path?.replaceAll("\\", "/").toLowerCase()
-    if (path && form && !isDefaultWorkspace(path) && !paths.has(form)) paths.set(form, path)
+    const key = path?.replaceAll("\\", "/").toLowerCase()
+    if (path && key && !isDefaultWorkspace(path) && !paths.has(key)) paths.set(key, path)
   }
   return [...paths.values()]
 }

@@ -109,7 +109,7 @@ export function useStickToBottom(resetKey: string) {
           hold.current?.abort()
           if (isMainButton) hold.current = holdStill(element)
         },
-        onLetGo: () => {
+        onRelease: () => {
           if (!isPressed.current) return
           isPressed.current = false
           hold.current?.abort()

@@ -2,7 +2,7 @@ import { ChevronRight } from "lucide-react"
 import type { ReactNode } from "react"
 import { cx } from "../../ui/cx.ts"
 
-interface FoldHeadingProps {
+interface CollapsibleHeadingProps {
   open: boolean
   onToggle: () => void
   children: ReactNode
@@ -11,7 +11,13 @@ interface FoldHeadingProps {
 }
 
 /** A heading of the history list, which collapses and expands the part below it. */
-export function CollapsibleHeading({ open, onToggle, children, className, ...rest }: FoldHeadingProps) {
+export function CollapsibleHeading({
+  open,
+  onToggle,
+  children,
+  className,
+  ...rest
+}: CollapsibleHeadingProps) {
   return (
     <button
       {...rest}

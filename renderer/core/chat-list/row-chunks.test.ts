@@ -5,7 +5,7 @@ const rows = (count: number) => Array.from({ length: count }, (_, index) => coun
 
 test("a new row at the top leaves the pieces below it as they are", () => {
   const [before, after] = [splitIntoChunks(rows(90)), splitIntoChunks(rows(91))]
-  expect(after.flatMap(({ piece }) => piece)).toEqual(rows(91))
+  expect(after.flatMap(({ chunk }) => chunk)).toEqual(rows(91))
   expect(after.slice(1)).toEqual(before.slice(1))
   expect(after[0]?.position).toBe(before[0]?.position)
 })

@@ -59,7 +59,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
         <span dir="auto" className="min-w-0 flex-1 truncate" title={title}>
           {title}
         </span>
-        {!current && <WaitingMark isWaiting={key => key === sessionKey} />}
+        {!current && <WaitingMark includesChat={key => key === sessionKey} />}
         <span
           className={cx(
             "max-w-[72px] shrink-0 truncate rounded bg-ink/3 px-1 font-normal text-[10.5px] leading-[15px] group-hover/row:hidden group-has-focus-visible/row:hidden",
@@ -75,7 +75,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
 })
 
 /** Gives the buttons their row's `tabIndex`: they render later, when the row may already be the list's tab stop. */
-function joinRow(buttons: HTMLElement | null) {
+function copyRowTabIndex(buttons: HTMLElement | null) {
   if (!buttons) return
   const row = buttons.previousElementSibling as HTMLElement
   for (const button of buttons.querySelectorAll("button")) button.tabIndex = row.tabIndex
@@ -99,7 +99,7 @@ function RowButtons({
   }
   return (
     <span
-      ref={joinRow}
+      ref={copyRowTabIndex}
       onClickCapture={openByTouch}
       className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100"
     >

@@ -15,10 +15,10 @@ export interface SessionRowsProps {
 
 /** Renders the rows in chunks. The browser skips those that are out of view, so thousands of rows scroll like a few. */
 export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }: SessionRowsProps) {
-  return splitIntoChunks(rows).map(({ position, piece }) => (
-    <RowChunk key={position} length={piece.length}>
+  return splitIntoChunks(rows).map(({ position, chunk }) => (
+    <RowChunk key={position} length={chunk.length}>
       {wasDrawn =>
-        piece.map(({ key, title }) => (
+        chunk.map(({ key, title }) => (
           <SessionRow
             key={key}
             sessionKey={key}

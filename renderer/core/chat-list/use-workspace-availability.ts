@@ -5,8 +5,8 @@ import { type AvailabilityMap, createWorkspaceChecks } from "./workspace-checks.
 
 /** Throws if the check itself fails. */
 export async function isWorkspaceAvailable(path: string): Promise<boolean> {
-  const answer = await hostApi.files.resolveWorkspaceContext({ workspaceRoot: path, executionCwd: path })
-  return answer.ok
+  const response = await hostApi.files.resolveWorkspaceContext({ workspaceRoot: path, executionCwd: path })
+  return response.ok
 }
 
 /** Returns which workspaces' folders can be reached. Checks them when the list changes or the window gets the focus. */

@@ -1,10 +1,10 @@
 import { useTranslation } from "react-i18next"
 import { useOpenQuestions } from "./open-questions.ts"
 
-/** A dot that shows that an agent waits for the user, in one of the chats that `isWaiting` accepts. */
-export function WaitingMark({ isWaiting }: { isWaiting: (sessionKey: string) => boolean }) {
+/** A dot that shows that an agent waits for the user, in one of the chats that `includesChat` accepts. */
+export function WaitingMark({ includesChat }: { includesChat: (sessionKey: string) => boolean }) {
   const isShown = useOpenQuestions(({ questions }) =>
-    questions.some(({ sessionKey }) => isWaiting(sessionKey)),
+    questions.some(({ sessionKey }) => includesChat(sessionKey)),
   )
   // `Mark` is separate because thousands of rows have none, and need no translation.
   return isShown && <Mark />

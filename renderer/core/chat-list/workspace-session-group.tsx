@@ -43,7 +43,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
           <span className="truncate" title={path}>
             {label}
           </span>
-          {!open && <WaitingMark isWaiting={key => block.buckets.some(({ rows }) => holds(rows, key))} />}
+          {!open && <WaitingMark includesChat={key => block.buckets.some(({ rows }) => holds(rows, key))} />}
           {unavailable && (
             <span data-testid={`workspace-session-group-unavailable-${id}`} className="flex min-w-0 shrink-0">
               <Badge tone="warn">{t("sessionList.workspaceUnavailableBadge")}</Badge>
@@ -74,7 +74,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
                 className="h-[22px] flex-row-reverse justify-end gap-0.5 text-[11px] text-faint hover:text-muted"
               >
                 {t(`historyBuckets.${bucket}`)}
-                {!openBuckets[bucket] && <WaitingMark isWaiting={key => holds(rows, key)} />}
+                {!openBuckets[bucket] && <WaitingMark includesChat={key => holds(rows, key)} />}
               </CollapsibleHeading>
             </div>
             {openBuckets[bucket] && <SessionRows {...list} rows={rows} agentOf={agentOf} />}

@@ -12,5 +12,5 @@ export interface ChatEvent {
 
 export type Fields = Record<string, unknown>
 
-export const isFields = (value: unknown): value is Fields =>
+export const isPlainObject = (value: unknown): value is Fields =>
   typeof value === "object" && value !== null && !Array.isArray(value)

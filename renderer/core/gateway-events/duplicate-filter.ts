@@ -1,4 +1,4 @@
-import { type ChatEvent, isFields } from "./chat-event.ts"
+import { type ChatEvent, isPlainObject } from "./chat-event.ts"
 import { hashEventPayload } from "./payload-hash.ts"
 
 const windowMs = 30_000
@@ -29,7 +29,7 @@ export function createDuplicateFilter(
 }
 
 function chatEventDedupeKey(event: ChatEvent): string | null {
-  const message = isFields(event.message) ? event.message : null
+  const message = isPlainObject(event.message) ? event.message : null
   const [runId, sessionKey, seq, state] = [event.runId, event.sessionKey, event.seq, event.state].map(part =>
     String(part ?? ""),
   )
@@ -48,5 +48,7 @@ function chatEventDedupeKey(event: ChatEvent): string | null {
 
 /** A final message can be repeated with another run id or sequence number. */
 function finalMessageDedupeKey({ state, message }: ChatEvent): string | null {
-  return state === "final" && isFields(message) && message.id != null ? `final-msgid|${message.id}` : null
+  return state === "final" && isPlainObject(message) && message.id != null
+    ? `final-msgid|${message.id}`
+    : null
 }

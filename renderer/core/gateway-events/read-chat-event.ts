@@ -1,6 +1,6 @@
-import { type ChatEvent, type Fields, isFields } from "./chat-event.ts"
+import { type ChatEvent, type Fields, isPlainObject } from "./chat-event.ts"
 
-const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
+const fieldsOf = (value: unknown): Fields => (isPlainObject(value) ? value : {})
 
 /** Reads what a gateway notification says about a chat. Each field can be in `params` or in `params.data`. */
 export function readNotification(notification: { method: string; params?: unknown } | null | undefined): {

@@ -7,7 +7,7 @@ import { type CronOutcome, cronResultMessage } from "./cron-result.ts"
 import { createDuplicateFilter } from "./duplicate-filter.ts"
 import { readChatMessage, readNotification } from "./read-chat-event.ts"
 import { receivers as allReceivers, type ChatReceiver, type Receivers } from "./receivers.ts"
-import { showResult } from "./show-result.ts"
+import { showTaskResult } from "./show-task-result.ts"
 
 interface RouterOptions {
   /** The gateway can't list the chats while it is still loading its subsystems. */
@@ -25,7 +25,7 @@ export function createGatewayRouter({
   isGatewayReady,
   receivers = allReceivers,
   now = Date.now,
-  notify = showResult,
+  notify = showTaskResult,
   notifyPages = event => void sendToPages("gateway:chat-message", event),
 }: RouterOptions) {
   const isNew = createDuplicateFilter(now)

@@ -6,7 +6,7 @@ import type { SettingsKey } from "../../../common/host/settings.ts"
 import type { HostPayload } from "../../../common/host-api.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { invokeHost } from "./invoke-host.ts"
-import { methods, methodsOf, withoutUndefined } from "./methods.ts"
+import { fieldMethods, methods, withoutUndefined } from "./methods.ts"
 
 /**
  * All requests that the page can send to the main process: one group for each host module, one method for each action.
@@ -23,23 +23,23 @@ export const hostApi = {
   brantlix: methods("brantlix", "status", "getSkillsDir", "getCliCommand"),
 
   shell: {
-    ...methodsOf("shell", "url", "openExternal"),
-    ...methodsOf("shell", "path", "showItemInFolder", "openPath"),
+    ...fieldMethods("shell", "url", "openExternal"),
+    ...fieldMethods("shell", "path", "showItemInFolder", "openPath"),
   },
 
-  webBrowser: methodsOf("webBrowser", "url", "navigate", "openExternal"),
+  webBrowser: fieldMethods("webBrowser", "url", "navigate", "openExternal"),
 
   dialog: methods("dialog", "open", "message"),
 
   window: {
-    ...methodsOf("window", "sidebarCollapsed", "syncTrafficLightPosition"),
+    ...fieldMethods("window", "sidebarCollapsed", "syncTrafficLightPosition"),
     ...methods("window", "minimize", "maximize", "close", "isMaximized"),
   },
 
   updates: {
     ...methods("updates", "status", "version", "check", "download", "install", "cancelAutoInstall"),
-    ...methodsOf("updates", "channel", "setChannel"),
-    ...methodsOf("updates", "enable", "setAutoDownload"),
+    ...fieldMethods("updates", "channel", "setChannel"),
+    ...fieldMethods("updates", "enable", "setAutoDownload"),
   },
 
   uv: methods("uv", "installAll", "resetPython"),
@@ -49,7 +49,7 @@ export const hostApi = {
     get: <K extends SettingsKey>(key: K) => invokeHost("settings", "get", { key }) as Promise<AppSettings[K]>,
     set: <K extends SettingsKey>(key: K, value: AppSettings[K]) =>
       invokeHost("settings", "set", { key, value }),
-    ...methodsOf("settings", "patch", "setMany"),
+    ...fieldMethods("settings", "patch", "setMany"),
   },
 
   gateway: {
@@ -92,7 +92,7 @@ export const hostApi = {
     update: (id: string, fields: { name: string }) => invokeHost("agents", "update", { id, ...fields }),
     updateModel: (id: string, modelRef: string | null) =>
       invokeHost("agents", "updateModel", { id, modelRef }),
-    ...methodsOf("agents", "id", "delete"),
+    ...fieldMethods("agents", "id", "delete"),
     assignChannel: (id: string, channelType: string) =>
       invokeHost("agents", "assignChannel", { id, channelType }),
     removeChannel: (id: string, channelType: string) =>
@@ -104,13 +104,13 @@ export const hostApi = {
   providers: {
     ...methods("providers", "accounts", "vendors", "accountKeyInfo", "getDefaultAccount", "createAccount"),
     ...methods("providers", "validateKey", "requestOAuth", "cancelOAuth", "submitOAuth"),
-    ...methodsOf("providers", "accountId", "getAccount", "getAccountApiKey", "hasAccountApiKey"),
-    ...methodsOf("providers", "accountId", "deleteAccount", "deleteAccountApiKey", "setDefaultAccount"),
+    ...fieldMethods("providers", "accountId", "getAccount", "getAccountApiKey", "hasAccountApiKey"),
+    ...fieldMethods("providers", "accountId", "deleteAccount", "deleteAccountApiKey", "setDefaultAccount"),
     updateAccount: (accountId: string, updates: Partial<ProviderAccount>, apiKey?: string) =>
       invokeHost("providers", "updateAccount", withoutUndefined({ accountId, updates, apiKey })),
     ...methods("providers", "list", "getDefault", "save", "updateWithKey"),
-    ...methodsOf("providers", "providerId", "get", "hasApiKey", "getApiKey", "delete", "deleteApiKey"),
-    ...methodsOf("providers", "providerId", "setDefault", "clearAuthLockouts"),
+    ...fieldMethods("providers", "providerId", "get", "hasApiKey", "getApiKey", "delete", "deleteApiKey"),
+    ...fieldMethods("providers", "providerId", "setDefault", "clearAuthLockouts"),
     setApiKey: (providerId: string, apiKey: string) =>
       invokeHost("providers", "setApiKey", { providerId, apiKey }),
   },
@@ -122,7 +122,7 @@ export const hostApi = {
 
   files: {
     ...methods("files", "stagePaths", "stageBuffer"),
-    ...methodsOf("files", "path", "readText", "stat", "listDir"),
+    ...fieldMethods("files", "path", "readText", "stat", "listDir"),
     readBinary: (path: string, opts?: { maxBytes?: number }) =>
       invokeHost("files", "readBinary", withoutUndefined({ path, opts })),
     writeText: (path: string, content: string) => invokeHost("files", "writeText", { path, content }),
@@ -137,9 +137,9 @@ export const hostApi = {
 
   knowledge: {
     ...methods("knowledge", "vault", "tree", "write", "ingest"),
-    ...methodsOf("knowledge", "relPath", "read", "delete"),
-    ...methodsOf("knowledge", "query", "search"),
-    ...methodsOf("knowledge", "queries", "searchAll"),
+    ...fieldMethods("knowledge", "relPath", "read", "delete"),
+    ...fieldMethods("knowledge", "query", "search"),
+    ...fieldMethods("knowledge", "queries", "searchAll"),
   },
 
   media: {
@@ -161,14 +161,14 @@ export const hostApi = {
   cron: {
     ...methods("cron", "list", "create", "sessionHistory", "deliveryTargets"),
     update: (id: string, input: Partial<CronJobInput>) => invokeHost("cron", "update", { id, input }),
-    ...methodsOf("cron", "id", "delete", "trigger"),
+    ...fieldMethods("cron", "id", "delete", "trigger"),
     toggle: (id: string, enabled: boolean) => invokeHost("cron", "toggle", { id, enabled }),
   },
 
   skills: {
     ...methods("skills", "local", "configs", "allConfigs", "updateConfig", "status", "update", "quickAccess"),
-    ...methodsOf("skills", "skillKey", "getConfig"),
-    ...methodsOf("skills", "updates", "updateConfigs"),
+    ...fieldMethods("skills", "skillKey", "getConfig"),
+    ...fieldMethods("skills", "updates", "updateConfigs"),
     ...methods("skills", "fennoryCapability", "fennoryList", "fennorySearch", "fennoryInstall"),
     ...methods("skills", "fennoryUninstall", "fennoryOpenSkillReadme", "fennoryOpenSkillPath"),
     ...methods("skills", "applyPreinstalledUpdatesFromGitHub"),

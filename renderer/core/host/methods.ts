@@ -37,11 +37,11 @@ type FieldMethods<M extends HostModuleName, Field extends string, A extends Host
 }
 
 /** Creates a method for each action, which takes only the value of the payload's field `field`. */
-export function methodsOf<M extends HostModuleName, Field extends string, A extends ActionOfField<M, Field>>(
-  module: M,
-  field: Field,
-  ...actions: A[]
-) {
+export function fieldMethods<
+  M extends HostModuleName,
+  Field extends string,
+  A extends ActionOfField<M, Field>,
+>(module: M, field: Field, ...actions: A[]) {
   return Object.fromEntries(
     actions.map(action => [
       action,

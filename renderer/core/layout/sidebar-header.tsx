@@ -38,7 +38,7 @@ export function SidebarHeader({ collapsed }: { collapsed: boolean }) {
       </button>
       {collapsed && (
         <span className="absolute top-[6px] right-[14px]">
-          <WaitingMark isWaiting={key => key !== shownChat} />
+          <WaitingMark includesChat={key => key !== shownChat} />
         </span>
       )}
     </div>

@@ -89,10 +89,10 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
     show("starting")
     set({ lastError: null })
     try {
-      const answer = (await request()) as { success?: boolean; error?: string }
-      if (answer?.success === true) return await reconcile()
-      show("error", answer?.error)
-      set({ lastError: answer?.error || fallback })
+      const response = (await request()) as { success?: boolean; error?: string }
+      if (response?.success === true) return await reconcile()
+      show("error", response?.error)
+      set({ lastError: response?.error || fallback })
     } catch (error) {
       show("error", String(error))
       set({ lastError: String(error) })

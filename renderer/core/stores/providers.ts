@@ -5,7 +5,7 @@ import type { ProviderAccount, ProviderConfig, ProviderVendor } from "../../../c
 import { errorMessage } from "../errors.ts"
 import { hostApi } from "../host/host-api.ts"
 import { accountOfProvider, accountUpdates, type ProviderStatus, statusOfAccount } from "./provider-status.ts"
-import { logError, requireSuccess } from "./require-success.ts"
+import { logAndRethrow, requireSuccess } from "./require-success.ts"
 
 interface ProviderSnapshot {
   /** `accounts` in their legacy form, each with the state of its API key. */
@@ -60,10 +60,10 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
   }
   /** Waits for a change of an account, then reloads all accounts from the main process. */
   const change = (logMessage: string, fallback: string, request: Promise<object>) =>
-    logError(
+    logAndRethrow(
       logMessage,
-      request.then(answer => {
-        requireSuccess(answer, fallback)
+      request.then(response => {
+        requireSuccess(response, fallback)
         return refreshProviderSnapshot()
       }),
     )
@@ -87,10 +87,10 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
       hostApi.providers.deleteAccount(id),
     )
   const setDefaultAccount = (id: string) =>
-    logError(
+    logAndRethrow(
       "Failed to set default account:",
-      hostApi.providers.setDefaultAccount(id).then(answer => {
-        requireSuccess(answer, "Failed to set default provider account")
+      hostApi.providers.setDefaultAccount(id).then(response => {
+        requireSuccess(response, "Failed to set default provider account")
         set({ defaultAccountId: id })
       }),
     )
@@ -98,10 +98,10 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
     // A key can be tried before its account exists, so the id may be that of an account, a provider or a vendor.
     const ids = { accountId: id, vendorId: id, providerId: id }
     try {
-      const answer = await hostApi.providers.validateKey({ ...ids, apiKey: apiKey.trim(), options })
-      const { authFailure, obstacle } = answer
-      const error = obstacle ? i18next.t(`settings:aiProviders.keyCheck.${obstacle}`) : answer.error
-      return answer.valid === true ? { valid: true } : { valid: false, error, authFailure, obstacle }
+      const response = await hostApi.providers.validateKey({ ...ids, apiKey: apiKey.trim(), options })
+      const { authFailure, obstacle } = response
+      const error = obstacle ? i18next.t(`settings:aiProviders.keyCheck.${obstacle}`) : response.error
+      return response.valid === true ? { valid: true } : { valid: false, error, authFailure, obstacle }
     } catch (error) {
       return { valid: false, error: errorMessage(error) }
     }
@@ -122,19 +122,22 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
     addProvider: (provider, apiKey) => {
       const now = new Date().toISOString()
       const account = accountOfProvider(provider, { createdAt: now, updatedAt: now })
-      return logError("Failed to add provider", createAccount(account, apiKey))
+      return logAndRethrow("Failed to add provider", createAccount(account, apiKey))
     },
     createAccount,
     addAccount: createAccount,
     updateProvider: (id, changes, apiKey) =>
-      logError("Failed to update provider", updateAccount(id, accountUpdates(changes), apiKey)),
+      logAndRethrow("Failed to update provider", updateAccount(id, accountUpdates(changes), apiKey)),
     updateAccount,
     deleteProvider: removeAccount,
     deleteAccount: removeAccount,
     removeAccount,
     setApiKey: (id, apiKey) => updateAccount(id, {}, apiKey),
     updateProviderWithKey: (id, changes, apiKey) =>
-      logError("Failed to update provider with key:", updateAccount(id, accountUpdates(changes), apiKey)),
+      logAndRethrow(
+        "Failed to update provider with key:",
+        updateAccount(id, accountUpdates(changes), apiKey),
+      ),
     deleteApiKey: id =>
       change(
         "Failed to delete API key:",

@@ -30,7 +30,7 @@ export function parseSettings(source: unknown): Partial<RendererSettings> {
 export function pickSettings(source: unknown): Partial<RendererSettings> {
   const values = (source ?? {}) as Record<string, unknown>
   const usable = Object.entries(defaultRendererSettings).filter(
-    ([key, standard]) => typeof values[key] === typeof standard,
+    ([key, defaultValue]) => typeof values[key] === typeof defaultValue,
   )
   return Object.fromEntries(usable.map(([key]) => [key, values[key]]))
 }

@@ -3,7 +3,7 @@ import type { MarketplaceSkill, PreinstalledUpdates } from "../../../common/host
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { errorMessage, toAppError } from "../errors.ts"
 import { hostApi } from "../host/host-api.ts"
-import { logError, requireSuccess } from "./require-success.ts"
+import { logAndRethrow, requireSuccess } from "./require-success.ts"
 import { type GatewaySkill, mergeGatewaySkills } from "./skills-merge.ts"
 
 interface SkillsStore {
@@ -39,17 +39,17 @@ let switchChangeCount = 0
 let latestSearch = 0
 
 /** Repeats the request if a skill was enabled or disabled in the meantime: the stale response would revert that. */
-async function retryIfSwitched<T>(ask: () => Promise<T>): Promise<T> {
-  const turns = switchChangeCount
-  const answer = await ask()
-  return turns === switchChangeCount ? answer : retryIfSwitched(ask)
+async function retryIfSwitched<T>(request: () => Promise<T>): Promise<T> {
+  const countBefore = switchChangeCount
+  const response = await request()
+  return countBefore === switchChangeCount ? response : retryIfSwitched(request)
 }
 
 export const useSkillsStore = create<SkillsStore>()((set, get) => {
   const whileInstalling = async (slug: string, logMessage: string, work: () => Promise<void>) => {
     set(({ installing }) => ({ installing: { ...installing, [slug]: true } }))
     try {
-      await logError(logMessage, work())
+      await logAndRethrow(logMessage, work())
     } finally {
       set(({ installing: { [slug]: _ended, ...installing } }) => ({ installing }))
     }
@@ -117,8 +117,8 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
 
     installSkill: (slug, version) =>
       whileInstalling(slug, "Install error:", async () => {
-        const answer = await hostApi.skills.fennoryInstall({ slug, version })
-        if (!answer.success) throw new Error(failureText(answer.error || "Install failed", "install"))
+        const response = await hostApi.skills.fennoryInstall({ slug, version })
+        if (!response.success) throw new Error(failureText(response.error || "Install failed", "install"))
         // An updated skill is already listed, under a key that can differ from its slug.
         const known = get().skills.find(skill => skill.slug === slug)
         await get().setSkillsEnabled([known?.id ?? slug], true)
@@ -145,8 +145,8 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
         skills: skills.map(skill => (isListed(skill) ? { ...skill, enabled } : skill)),
       }))
     },
-    enableSkill: key => logError("Failed to enable skill:", get().setSkillsEnabled([key], true)),
-    disableSkill: key => logError("Failed to disable skill:", get().setSkillsEnabled([key], false)),
+    enableSkill: key => logAndRethrow("Failed to enable skill:", get().setSkillsEnabled([key], true)),
+    disableSkill: key => logAndRethrow("Failed to disable skill:", get().setSkillsEnabled([key], false)),
 
     setSkills: skills => set({ skills }),
     updateSkill: (id, changes) =>
@@ -171,7 +171,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
           preinstalledRefresh = null
         }
       }
-      preinstalledRefresh ??= logError("Failed to refresh preinstalled skills from GitHub:", refresh())
+      preinstalledRefresh ??= logAndRethrow("Failed to refresh preinstalled skills from GitHub:", refresh())
       return preinstalledRefresh
     },
   }

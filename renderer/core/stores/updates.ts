@@ -81,9 +81,9 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
     request: () => Promise<{ success: boolean; error?: string }>,
     fallback: string,
   ) => {
-    const answer = await request().catch(error => ({ success: false, error: String(error) }))
-    if (answer?.success === true) return
-    const error = answer?.error || fallback
+    const response = await request().catch(error => ({ success: false, error: String(error) }))
+    if (response?.success === true) return
+    const error = response?.error || fallback
     // An update that is still available can be tried again.
     if (get().status !== "available") showError(error)
     // The user can start this from any page, but only the settings show its state.
@@ -110,9 +110,9 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
         timer = setTimeout(() => reject(new Error("Update check timed out")), checkTimeoutMs)
       })
       try {
-        const answer = await Promise.race([hostApi.updates.check(), timeout])
-        if (answer?.status) apply(answer.status)
-        else if (answer?.success !== true) showError("Failed to check for updates")
+        const response = await Promise.race([hostApi.updates.check(), timeout])
+        if (response?.status) apply(response.status)
+        else if (response?.success !== true) showError("Failed to check for updates")
       } catch (error) {
         showError(String(error))
       } finally {

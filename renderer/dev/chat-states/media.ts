@@ -5,7 +5,7 @@ import {
 } from "../../acp/timeline/synthetic-segments.ts"
 import { upsertTimelineItem } from "../../acp/timeline/timeline.ts"
 import type { AcpAttachmentPart, AcpMessageSegment, AcpTimeline } from "../../acp/timeline/types.ts"
-import { fakeAnswers } from "../fake-answers.ts"
+import { fakeServices } from "../fake-services.ts"
 import type { ChatStateSample } from "./sample.ts"
 import { editStyles, finished, questionIds, sessionKey, timelineOf, turn } from "./transcripts.ts"
 
@@ -47,10 +47,10 @@ const text = `The bookings are in the sheet, and these are the ferry times until
 MEDIA:/home/anna/site-redesign/bookings-2026.xlsx`
 
 function chat(): AcpTimeline {
-  const told = timelineOf([turn(editStyles, { text })])
-  const question = questionIds(told)[0]!
-  const toolId = told.itemOrder.find(id => told.itemsById.get(id)?.kind === "tool-call")
-  const withImage = insertImageGenerationSegment(told, {
+  const timeline = timelineOf([turn(editStyles, { text })])
+  const question = questionIds(timeline)[0]!
+  const toolId = timeline.itemOrder.find(id => timeline.itemsById.get(id)?.kind === "tool-call")
+  const withImage = insertImageGenerationSegment(timeline, {
     messageId: "picture",
     evidenceId: "picture",
     afterItemId: toolId,
@@ -74,7 +74,7 @@ function chat(): AcpTimeline {
 function withPrograms(): void {
   ;(window.desktopBridge as DesktopBridge).platform = "darwin"
   const program = (name: string) => ({ handlerId: name, name, isDefault: name === "Numbers" })
-  Object.assign(fakeAnswers.files!, {
+  Object.assign(fakeServices.files!, {
     listAttachmentOpenHandlers: () => ({
       ok: true,
       platform: "darwin",
@@ -92,7 +92,7 @@ export const mediaStates: Record<string, () => ChatStateSample> = {
   },
   "media-many": () => {
     const data = new TextEncoder().encode(atob(image.split(",")[1]!))
-    Object.assign(fakeAnswers.files!, { readBinary: () => ({ ok: true, data, mimeType: "image/svg+xml" }) })
+    Object.assign(fakeServices.files!, { readBinary: () => ({ ok: true, data, mimeType: "image/svg+xml" }) })
     const paths = Array.from(
       { length: 12 },
       (_, index) => `/home/anna/site-redesign/drafts/start-page-${index}.svg`,
@@ -102,16 +102,16 @@ export const mediaStates: Record<string, () => ChatStateSample> = {
   },
   "media-of-the-user": () => {
     const thumbnail = { preview: image, fileSize: 18_840 }
-    Object.assign(fakeAnswers, {
+    Object.assign(fakeServices, {
       media: {
         thumbnails: ({ paths }: { paths: { key: string }[] }) =>
           Object.fromEntries(paths.map(({ key }) => [key, thumbnail])),
       },
     })
-    const told = timelineOf([turn(editStyles)])
-    const question = told.itemsById.get(told.itemOrder[0]!) as AcpMessageSegment
+    const timeline = timelineOf([turn(editStyles)])
+    const question = timeline.itemsById.get(timeline.itemOrder[0]!) as AcpMessageSegment
     const files = ["a.png", "b.png", "notes.md"].map(name => file(`/home/anna/${name}`))
     const parts = [...question.parts, ...files]
-    return { session: finished(upsertTimelineItem(told, { ...question, parts })) }
+    return { session: finished(upsertTimelineItem(timeline, { ...question, parts })) }
   },
 }

@@ -1,5 +1,5 @@
 import "../../styles.css"
-import "../composer-answers.ts"
+import "../composer-services.ts"
 import i18next from "i18next"
 import { StrictMode } from "react"
 import { createRoot } from "react-dom/client"
@@ -14,10 +14,10 @@ import { initTranslations } from "../../core/i18n.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import type { RendererSettings } from "../../core/stores/settings-fields.ts"
 import { applyTheme } from "../../core/theme.ts"
-import { fakeAnswers } from "../fake-answers.ts"
+import { fakeServices } from "../fake-services.ts"
 import { listSessions } from "../fake-sessions.ts"
 import { urlOptions } from "../url-options.ts"
-import { comeToRest } from "./rest.ts"
+import { comeToRest } from "./come-to-rest.ts"
 import { chatStates } from "./states.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
 
@@ -39,8 +39,8 @@ const settings: Partial<RendererSettings> = {
   chatRuntime: state.chat ? "legacy" : "acp",
 }
 
-const { getAll } = fakeAnswers.settings!
-const status = fakeAnswers.gateway!.status!
+const { getAll } = fakeServices.settings!
+const status = fakeServices.gateway!.status!
 const entry = {
   key: sessionKey,
   label: "Move the pricing table to CSS grid",
@@ -48,9 +48,11 @@ const entry = {
   workspacePath: state.workspacePath ?? workspacePath,
 }
 const others = () =>
-  listSessions().sessions.filter(({ workspacePath }) => !(state.isTidy && workspacePath?.endsWith("gone")))
-Object.assign(fakeAnswers.settings!, { getAll: () => ({ ...getAll!(), ...settings }) })
-Object.assign(fakeAnswers.files!, {
+  listSessions().sessions.filter(
+    ({ workspacePath }) => !(state.hidesUnavailableChats && workspacePath?.endsWith("gone")),
+  )
+Object.assign(fakeServices.settings!, { getAll: () => ({ ...getAll!(), ...settings }) })
+Object.assign(fakeServices.files!, {
   resolveWorkspaceContext: (folders: { workspaceRoot: string }) => ({
     ok: !folders.workspaceRoot.endsWith("gone"),
     ...folders,
@@ -58,10 +60,10 @@ Object.assign(fakeAnswers.files!, {
   // Never resolves, so that attachments stay in the state "staging".
   stagePaths: () => new Promise(() => {}),
 })
-Object.assign(fakeAnswers.chat!, {
+Object.assign(fakeServices.chat!, {
   ...(state.refusal && { sendAcpPrompt: () => ({ success: false, error: state.refusal }) }),
 })
-Object.assign(fakeAnswers.gateway!, {
+Object.assign(fakeServices.gateway!, {
   status: () => ({ ...status(), ...(state.gateway && { state: state.gateway }) }),
   rpc: ({ method }: { method: string }) =>
     // A chat's history would replace the shown messages, so its request never resolves.

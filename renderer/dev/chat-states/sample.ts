@@ -18,6 +18,6 @@ export interface ChatStateSample {
   workspacePath?: string
   isNew?: boolean
   /** Hides the chats whose folder is unavailable from the sidebar. */
-  isTidy?: boolean
+  hidesUnavailableChats?: boolean
   gateway?: "starting" | "stopped"
 }

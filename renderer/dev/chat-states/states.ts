@@ -71,7 +71,7 @@ The same happened last week[^disk], when the samples were copied to this machine
 /** All states of the chat page, by name. */
 export const chatStates: Record<string, () => ChatStateSample> = {
   /** The image in the README, `chat.png`. */
-  readme: () => ({ session: finished(replied), press: "acp.expandToolGroup", isTidy: true }),
+  readme: () => ({ session: finished(replied), press: "acp.expandToolGroup", hidesUnavailableChats: true }),
   loading: () => ({ gateway: "starting", isNew: false }),
   empty: () => ({ isNew: true }),
   thinking: () => ({ session: running(timelineOf([turn()])) }),

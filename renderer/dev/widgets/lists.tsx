@@ -54,7 +54,7 @@ export function Lists() {
         />
         <Pager
           count={`${rows.length} records`}
-          place="Page 1 of 2"
+          position="Page 1 of 2"
           previous="Previous"
           next="Next"
           onNext={() => {}}

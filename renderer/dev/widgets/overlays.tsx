@@ -56,17 +56,18 @@ const confirmations = {
   failing: { title: "Delete “Weekly report”?", message: "This one always fails." },
 }
 
-const toldTo = (event: string) => new Promise(finished => addEventListener(event, finished, { once: true }))
+const waitForEvent = (event: string) =>
+  new Promise(finished => addEventListener(event, finished, { once: true }))
 
 /** Asks a second question while the work of the first one is still running. */
 function TwoQuestions() {
   const [question, setQuestion] = useState<"First" | "Second" | null>(null)
   const confirm = async () => {
-    if (question === "Second") await toldTo("finish-the-work")
+    if (question === "Second") await waitForEvent("finish-the-work")
     setQuestion(null)
     if (question === "Second") return
     setTimeout(() => setQuestion("Second"))
-    await toldTo("finish-the-first-work")
+    await waitForEvent("finish-the-first-work")
   }
   return (
     <>
@@ -92,7 +93,7 @@ export function Dialogs() {
   const question = opened && opened in confirmations ? (opened as keyof typeof confirmations) : null
   const work = async () => {
     if (question === "failing") throw new Error("The task is still running.")
-    await toldTo("finish-the-work")
+    await waitForEvent("finish-the-work")
     close()
   }
   return (

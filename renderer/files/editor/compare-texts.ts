@@ -6,14 +6,14 @@ const config = { scanLimit: 500 }
  * Characters. From this length on, the editor's own comparison gives up early: it returns one change from the first
  * difference to the last.
  */
-const longest = 16_000
+const maxChangeLength = 16_000
 /** Changed lines. With more of them, a text counts as replaced as a whole, since comparing it would take long. */
 const maxEditLength = 1500
 
 export const compareTexts = (before: string, after: string): readonly Change[] =>
   diff(before, after, config).flatMap(change => {
     const { fromA, toA, fromB, toB } = change
-    if (Math.min(toA - fromA, toB - fromB) < longest) return change
+    if (Math.min(toA - fromA, toB - fromB) < maxChangeLength) return change
     return compareLines(before.slice(fromA, toA), after.slice(fromB, toB)).map(part =>
       move(part, fromA, fromB),
     )

@@ -17,7 +17,7 @@ interface DiffEditorProps {
 export default function DiffEditor({ filePath, original, modified, isWhole }: DiffEditorProps) {
   const box = useRef<HTMLDivElement>(null)
   /** The last scroll position. Restored when an agent changes the file while the user reads it. */
-  const place = useRef<ScrollToOptions>(undefined)
+  const scrollPosition = useRef<ScrollToOptions>(undefined)
   const [marks, setMarks] = useState({ removed: "", added: "" })
 
   useLayoutEffect(() => {
@@ -40,10 +40,10 @@ export default function DiffEditor({ filePath, original, modified, isWhole }: Di
       gutter: false,
     })
     // Scrolls only if necessary: it forces the layout of the texts, which would block the page for longer.
-    if (place.current) merge.dom.scrollTo(place.current)
+    if (scrollPosition.current) merge.dom.scrollTo(scrollPosition.current)
     merge.b.requestMeasure(draw)
     return () => {
-      place.current = { top: merge.dom.scrollTop, left: merge.dom.scrollLeft }
+      scrollPosition.current = { top: merge.dom.scrollTop, left: merge.dom.scrollLeft }
       merge.destroy()
     }
   }, [filePath, original, modified, isWhole])

@@ -3,18 +3,18 @@ import { languages } from "@codemirror/language-data"
 import { Compartment, type Extension } from "@codemirror/state"
 import { ViewPlugin } from "@codemirror/view"
 import { fileBaseName } from "../file-types.ts"
-import { ownDirection } from "./own-direction.ts"
+import { lineDirection } from "./line-direction.ts"
 
 const slot = new Compartment()
 
 /**
- * Returns the syntax highlighting for a file's name and, for prose, `ownDirection`. The rules of a language are loaded
+ * Returns the syntax highlighting for a file's name and, for prose, `lineDirection`. The rules of a language are loaded
  * with its first file, and are there immediately for later ones.
  */
 export function languageOf(filePath: string, ...texts: string[]): Extension {
   const language = LanguageDescription.matchFilename(languages, fileBaseName(filePath))
   if (texts.some(hasEndlessLine)) return []
-  const direction = language && language.name !== "Markdown" ? [] : ownDirection
+  const direction = language && language.name !== "Markdown" ? [] : lineDirection
   if (!language) return direction
   if (language.support) return [direction, language.support]
   const load = ViewPlugin.define(view => {

@@ -57,12 +57,12 @@ export const textSetup = (filePath: string, readOnly: boolean): Extension => [
   editorStyle,
   theme,
   editorPhrases(),
-  readOnly ? shownOnly : [],
+  readOnly ? readOnlySetup : [],
   EditorView.contentAttributes.of({ "aria-label": filePath }),
 ]
 
 /** Keeps the editor focusable, so that its text can be searched, selected and copied by keyboard. */
-const shownOnly = [
+const readOnlySetup = [
   EditorState.readOnly.of(true),
   EditorView.editable.of(false),
   EditorView.editorAttributes.of({ "data-read-only": "" }),

@@ -38,7 +38,7 @@ export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
       const { errorCode, isMainFrame } = event as LoadFailure
       if (!isMainFrame || errorCode === -3) return
       onLoading(false)
-      tellFailure()
+      showFailure()
     })
     on("process-gone", () => {
       onLoading(false)
@@ -54,7 +54,7 @@ export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
     const fail = () => {
       if (!isWanted) return
       setFailed(file)
-      tellFailure()
+      showFailure()
     }
     hostApi.webBrowser.navigate(url).then(({ success }) => success || fail(), fail)
     return () => {
@@ -74,5 +74,5 @@ export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
 }
 
 /** The element and the main process can both report the same failure, so there is only one message. */
-const tellFailure = () =>
+const showFailure = () =>
   toast.error(i18next.t("chat:filePreview.errors.htmlLoadFailed"), { id: "html-preview-failure" })

@@ -1,7 +1,7 @@
 import { useRef } from "react"
 import { useTranslation } from "react-i18next"
 import type { TurnFileDiff } from "../../acp/timeline/file-activity/turn-diffs.ts"
-import { useInView } from "../../ui/use-in-view.ts"
+import { useHasBeenInView } from "../../ui/use-has-been-in-view.ts"
 import { CodeDiffViewer } from "../editor/code-diff-viewer.tsx"
 
 export const changeElementId = ({ sequence }: TurnFileDiff) => `acp-change-activity-${sequence}`
@@ -31,7 +31,7 @@ interface DiffBoxProps {
 /** Reserves the height of a diff. The editor is only created when the box comes close to the view. */
 function DiffBox({ path, ...texts }: DiffBoxProps) {
   const box = useRef<HTMLDivElement>(null)
-  const wasSeen = useInView(box)
+  const wasSeen = useHasBeenInView(box)
   return (
     <div ref={box} className="h-[256px]">
       {wasSeen && <CodeDiffViewer filePath={path} {...texts} />}

@@ -4,8 +4,8 @@ import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 
 /** Opens the page behind a "file:" URL in the system's program for HTML files. */
-export async function openHtmlExternally(address: string): Promise<void> {
-  const path = fileUrlToPath(address)!
+export async function openHtmlExternally(url: string): Promise<void> {
+  const path = fileUrlToPath(url)!
   try {
     const failure = await hostApi.shell.openPath(path)
     if (failure) throw new Error(failure)

@@ -23,15 +23,15 @@ function FocusedFile({ file }: { file: PreviewFile }) {
   const { t } = useTranslation("chat")
   const toggle = useRef<HTMLButtonElement>(null)
   const { place, layer, isFullscreen, setFullscreen } = useFullscreen(toggle)
-  const address = htmlPreviewUrl(file)
+  const url = htmlPreviewUrl(file)
   const actions = (
     <>
-      {address && (
+      {url && (
         <IconButton
           small
           icon={ExternalLink}
           label={t("filePreview.actions.openHtmlExternally")}
-          onClick={() => openHtmlExternally(address)}
+          onClick={() => openHtmlExternally(url)}
         />
       )}
       <IconButton

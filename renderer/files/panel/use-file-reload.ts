@@ -14,7 +14,7 @@ export function useFileReload(refreshSignal: unknown): void {
     // Checks only once for each reply: a log that a program is still writing would be reloaded again and again.
     if (!file || (known.current?.file === file && known.current.refreshSignal === refreshSignal)) return
     let isCurrent = true
-    const look = async () => {
+    const checkVersion = async () => {
       const state = await fileVersion(file)
       // The user may have selected another file meanwhile.
       if (!isCurrent || useArtifactPanelStore.getState().focusedFile !== file) return
@@ -24,7 +24,7 @@ export function useFileReload(refreshSignal: unknown): void {
       known.current = { file: record, state, refreshSignal }
       if (hasChanged) useArtifactPanelStore.getState().setFocusedFile(record)
     }
-    look().catch(() => {})
+    checkVersion().catch(() => {})
     return () => {
       isCurrent = false
     }

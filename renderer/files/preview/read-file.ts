@@ -17,11 +17,11 @@ export async function readBytes(file: PreviewFile): Promise<Loaded<Uint8Array>> 
   // A file that is known to be too large isn't even requested.
   if (file.size !== undefined && file.size > maxBinaryBytes)
     return { ok: false, error: "tooLarge", size: file.size }
-  const answer = await askForBytes(file)
+  const answer = await requestBytes(file)
   return answer.ok ? { ...answer, content: answer.data } : answer
 }
 
-function askForBytes({ filePath, attachmentFileRef, workspaceFileRef }: PreviewFile) {
+function requestBytes({ filePath, attachmentFileRef, workspaceFileRef }: PreviewFile) {
   if (attachmentFileRef)
     return hostApi.files.readAttachmentBinary({ ref: attachmentFileRef, maxBytes: maxBinaryBytes })
   if (workspaceFileRef)

@@ -9,15 +9,15 @@ interface TreeKeyAction {
 }
 
 /** Returns what a key does in a tree, or undefined for a key that the tree doesn't use. */
-export function treeKeyAction(rows: TreeRow[], place: number, key: string): TreeKeyAction | undefined {
+export function treeKeyAction(rows: TreeRow[], rowIndex: number, key: string): TreeKeyAction | undefined {
   const last = rows.length - 1
   if (last < 0) return undefined
-  const row = rows[place]
+  const row = rows[rowIndex]
   switch (key) {
     case "ArrowDown":
-      return { to: Math.min(last, place + 1) }
+      return { to: Math.min(last, rowIndex + 1) }
     case "ArrowUp":
-      return { to: Math.max(0, place - 1) }
+      return { to: Math.max(0, rowIndex - 1) }
     case "Home":
       return { to: 0 }
     case "End":
@@ -31,10 +31,10 @@ export function treeKeyAction(rows: TreeRow[], place: number, key: string): Tree
       return { press: row.node }
     case "ArrowRight":
       if (isClosed) return { press: row.node }
-      return row.node.children?.length ? { to: place + 1 } : {}
+      return row.node.children?.length ? { to: rowIndex + 1 } : {}
     case "ArrowLeft": {
       if (row.isExpanded) return { press: row.node }
-      const parent = rows.findLastIndex(({ depth }, index) => index < place && depth < row.depth)
+      const parent = rows.findLastIndex(({ depth }, index) => index < rowIndex && depth < row.depth)
       return parent < 0 ? {} : { to: parent }
     }
   }

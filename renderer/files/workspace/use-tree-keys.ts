@@ -18,17 +18,17 @@ export function useTreeKeys<Row extends TreeRow>(
   /** The row from which the keyboard moves. */
   const [current, setCurrent] = useState<{ relPath: string; byKey: boolean }>()
   const currentPath = current?.relPath ?? selected
-  const place = rows.findIndex(({ node }) => node.relPath === currentPath)
+  const rowIndex = rows.findIndex(({ node }) => node.relPath === currentPath)
 
   const press = (node: Row["node"], byKey = false) => {
     setCurrent({ relPath: node.relPath, byKey })
     onPress(node)
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    const step = treeKeyAction(rows, place, event.key)
+    const step = treeKeyAction(rows, rowIndex, event.key)
     if (!step) return
     event.preventDefault()
-    if (step.press) press(rows[place]!.node, true)
+    if (step.press) press(rows[rowIndex]!.node, true)
     if (step.to === undefined) return
     setCurrent({ relPath: rows[step.to]!.node.relPath, byKey: true })
     list.current?.scrollToIndex(step.to, { align: "nearest" })
@@ -36,7 +36,7 @@ export function useTreeKeys<Row extends TreeRow>(
   return {
     list,
     treeProps: {
-      "aria-activedescendant": place < 0 ? undefined : `${id}${place}`,
+      "aria-activedescendant": rowIndex < 0 ? undefined : `${id}${rowIndex}`,
       tabIndex: 0,
       onKeyDown,
       onMouseDown: (event: MouseEvent<HTMLElement>) => {
@@ -46,7 +46,7 @@ export function useTreeKeys<Row extends TreeRow>(
     },
     rowProps: ({ node }: Row, index: number) => ({
       id: `${id}${index}`,
-      isMarked: index === place && (current?.byKey ?? true),
+      isMarked: index === rowIndex && (current?.byKey ?? true),
       onPress: () => press(node),
     }),
   }

@@ -36,13 +36,13 @@ async function loadTree(root: string, includeHidden: boolean): Promise<LoadedTre
 
 /** Returns a folder's tree. During a reload, the old one stays. */
 export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal }: TreeRequest) {
-  const [last, setLast] = useState<{ root: string; wish: string; tree: LoadedTree }>()
+  const [last, setLast] = useState<{ root: string; requestKey: string; tree: LoadedTree }>()
   const requestKey = JSON.stringify([root, showsHidden, reloads])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the last two only say that it is time.
   useEffect(() => {
     if (!root) return
     let isCurrent = true
-    const show = (tree: LoadedTree) => isCurrent && setLast({ root, wish: requestKey, tree })
+    const show = (tree: LoadedTree) => isCurrent && setLast({ root, requestKey: requestKey, tree })
     loadTree(root, showsHidden).then(show, error => show({ error: errorMessage(error) }))
     return () => {
       isCurrent = false
@@ -50,6 +50,6 @@ export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSigna
   }, [root, showsHidden, requestKey, runStartedAt, refreshSignal])
   return {
     tree: last?.root === root ? last.tree : undefined,
-    isLoading: root !== "" && last?.wish !== requestKey,
+    isLoading: root !== "" && last?.requestKey !== requestKey,
   }
 }

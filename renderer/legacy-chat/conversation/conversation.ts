@@ -46,7 +46,7 @@ export function readConversation(
   const { currentSessionKey: sessionKey, sending, pendingFinal } = chat
   const split = splitChat(chat)
   const current = currentTurn(split, firstQueuedIndex(chat))
-  const answered = withCutReply(split.turns[current], chat)
+  const answered = joinInterruptedReply(split.turns[current], chat)
   const live = readLiveTurn(answered.turn, answered.chat, now)
   const startedAt = streamStart(chat)
   const state = (isBusy: boolean) => ({ sending, pendingFinal, isBusy, startedAt })
@@ -75,7 +75,10 @@ export function readConversation(
 }
 
 /** Joins an interrupted reply with the text that continues it. */
-function withCutReply(turn: PageTurn | undefined, chat: LiveChat): { turn?: PageTurn; chat: LiveChat } {
+function joinInterruptedReply(
+  turn: PageTurn | undefined,
+  chat: LiveChat,
+): { turn?: PageTurn; chat: LiveChat } {
   const last = turn?.replies.at(-1)
   const { streamingMessage: next } = chat
   if (!last || !next || next.id === last.id || !isInterrupted(last)) return { turn, chat }

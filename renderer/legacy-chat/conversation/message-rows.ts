@@ -1,7 +1,7 @@
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
 import { isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
-import { answerPieces, type TextPiece } from "../../chat-view/markdown/text-pieces.ts"
+import { replyPieces, type TextPiece } from "../../chat-view/markdown/text-pieces.ts"
 import type { KeyedContent, MessageContent } from "./row-content.ts"
 
 /**
@@ -10,20 +10,20 @@ import type { KeyedContent, MessageContent } from "./row-content.ts"
  */
 export const replyKey = (id: string | undefined) => `reply/${id}`
 
-const cutTexts = new WeakMap<ChatMessage, { text: string; pieces: TextPiece[] }>()
+const pieceCache = new WeakMap<ChatMessage, { text: string; pieces: TextPiece[] }>()
 
 function piecesOf(message: ChatMessage, text: string): TextPiece[] {
-  const known = cutTexts.get(message)
+  const known = pieceCache.get(message)
   if (known?.text === text) return known.pieces
-  const pieces = answerPieces(text)
-  cutTexts.set(message, { text, pieces })
+  const pieces = replyPieces(text)
+  pieceCache.set(message, { text, pieces })
   return pieces
 }
 
 /** Splits a long text into several rows. The last one also has whatever else belongs to the message. */
 export function messageRows(key: string, content: MessageContent): KeyedContent[] {
-  const { message, isTold, isStreaming = false } = content
-  const text = isTold || !isAssistant(message) ? "" : (content.text ?? extractMessageText(message))
+  const { message, isShownInSteps, isStreaming = false } = content
+  const text = isShownInSteps || !isAssistant(message) ? "" : (content.text ?? extractMessageText(message))
   const pieces = piecesOf(message, text)
   if (pieces.length < 2 && pieces[0]?.text === text) return [[key, content]]
   const growing = isStreaming ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1

@@ -5,19 +5,17 @@ import { extractMessageText } from "../../chat-state/message-text/display-text.t
 import { isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 
-const isWebAddress = (address: unknown): address is string =>
-  typeof address === "string" && address.startsWith("http")
+const isWebUrl = (url: unknown): url is string => typeof url === "string" && url.startsWith("http")
 
 function bareImageUrls(message: ChatMessage): string[] {
   if (!isAssistant(message) || extractMessageText(message)) return []
   return (message._attachedFiles ?? [])
     .filter(({ mimeType }) => mimeType.startsWith("image/"))
-    .flatMap(({ externalUrl, preview }) => [externalUrl ?? preview].filter(isWebAddress))
+    .flatMap(({ externalUrl, preview }) => [externalUrl ?? preview].filter(isWebUrl))
 }
 
 /** Returns the name at the end of a URL or path. */
-const mediaName = (address: string) =>
-  address.split(/[?#]/, 1)[0]!.split(/[\\/]/).at(-1)!.trim().toLowerCase()
+const mediaName = (url: string) => url.split(/[?#]/, 1)[0]!.split(/[\\/]/).at(-1)!.trim().toLowerCase()
 
 function namesInText(message: ChatMessage): Set<string> {
   const text = messageRawText(message)

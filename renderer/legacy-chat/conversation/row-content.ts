@@ -13,27 +13,27 @@ export type RowContent =
        * The position among the messages of the turn, where the question is 0. Undefined while the message is being
        * written.
        */
-      place?: number
+      position?: number
       /** Shown instead of the message's own text. */
       text?: string
       /** Whether the steps already show the text. */
-      isTold?: boolean
+      isShownInSteps?: boolean
       /** Set on an interim message while the agent is still working. */
-      isPassing?: boolean
+      isInterim?: boolean
       /** Whether the message is part of a turn's answer, whose steps show its tool calls. */
       isInTurn: boolean
       filesElsewhere?: readonly string[]
       /** The last piece of a long text. The pieces before it have rows of their own. */
-      lastPiece?: LastPiece
+      lastPiece?: ShownPiece
       isStreaming?: boolean
       tools?: readonly StreamingToolRecord[]
     }
-  | ({ kind: "text"; isGrowing: boolean } & LastPiece)
+  | ({ kind: "text"; isGrowing: boolean } & ShownPiece)
   | { kind: "note"; note: Note }
   | { kind: "graph"; turnKey: string; group?: RunGroup; files: readonly PreviewFile[] }
   | { kind: "indicator"; indicator: Indicator }
 
-interface LastPiece {
+interface ShownPiece {
   text: string
   addresses: string
   isContinued: boolean
@@ -54,13 +54,13 @@ export const messageKey = ({ _renderKey, _turnKey, id }: ChatMessage, index: num
 export function noteRows({
   id,
   afterSummary,
-  missedPictures: missedImages,
+  missedPictures,
   littleRoom,
   onlyTalks,
 }: ChatMessage): KeyedContent[] {
   const notes: Note[] = []
   if (afterSummary) notes.push("summedUp")
-  if (missedImages) notes.push("missedPictures")
+  if (missedPictures) notes.push("missedPictures")
   if (littleRoom) notes.push("littleRoom")
   if (onlyTalks) notes.push("onlyTalks")
   return notes.map(note => [`${note}/${id}`, { kind: "note", note }])

@@ -32,7 +32,7 @@ export interface GroupOfTurn {
   shownInSteps: ReadonlySet<ChatMessage>
 }
 
-const nothingTold: ReadonlySet<ChatMessage> = new Set()
+const noMessages: ReadonlySet<ChatMessage> = new Set()
 
 const visibleGraphSteps = (steps: readonly ExecutionStep[]): ExecutionStep[] =>
   steps.filter(
@@ -96,17 +96,17 @@ export function groupOfTurn(
   }
   // A run reports only its tools. So the agent's texts between them stay in rows of their own.
   if (steps.length > 0)
-    return { group, shownInSteps: hasRunSteps ? nothingTold : textsAmongSteps(replies, reply) }
+    return { group, shownInSteps: hasRunSteps ? noMessages : textsAmongSteps(replies, reply) }
 
   if (isActive && streamingReplyText === null) {
     const isAnswered = !isWriting && reply !== null
-    return { group: isAnswered ? undefined : group, shownInSteps: nothingTold }
+    return { group: isAnswered ? undefined : group, shownInSteps: noMessages }
   }
   if (lastSteps) {
     const kept = lastSteps.filter(({ kind, id }) => kind !== "message" || !id.startsWith("stream-message"))
-    return { group: { ...group, steps: visibleGraphSteps(kept), isActive: false }, shownInSteps: nothingTold }
+    return { group: { ...group, steps: visibleGraphSteps(kept), isActive: false }, shownInSteps: noMessages }
   }
-  return { group: shownRun ? group : undefined, shownInSteps: nothingTold }
+  return { group: shownRun ? group : undefined, shownInSteps: noMessages }
 }
 
 const textsAmongSteps = (

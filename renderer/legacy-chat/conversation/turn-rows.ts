@@ -20,20 +20,20 @@ import { type GroupOfTurn, replyTextOverride } from "./run-group.ts"
 import type { PageTurn } from "./turns.ts"
 
 /** Whether a message has anything to show in a row of its own. */
-function hasRow(messages: readonly ChatMessage[], index: number, isTold: boolean): boolean {
+function hasRow(messages: readonly ChatMessage[], index: number, isShownInSteps: boolean): boolean {
   const message = messages[index]!
   if (isToolResultRole(message.role) || isRepeatedMedia(messages, index)) return false
-  const isSaid = !isTold && !isHiddenMessage(message) && extractMessageText(message).trim() !== ""
+  const isSaid = !isShownInSteps && !isHiddenMessage(message) && extractMessageText(message).trim() !== ""
   if (isSaid || hasImageContent(message) || extractImages(message).length > 0) return true
-  return !isTold && !isHiddenMessage(message) && (message._attachedFiles?.length ?? 0) > 0
+  return !isShownInSteps && !isHiddenMessage(message) && (message._attachedFiles?.length ?? 0) > 0
 }
 
 /** Returns a function that returns a unique key for each message of a turn. Two of them can have the same id. */
 function replyKeys() {
   const ids = new Set<string>()
-  return (message: ChatMessage, place: number): string => {
+  return (message: ChatMessage, position: number): string => {
     const { id } = message
-    if (!id || ids.has(id)) return messageKey(message, place)
+    if (!id || ids.has(id)) return messageKey(message, position)
     ids.add(id)
     return replyKey(id)
   }
@@ -44,9 +44,9 @@ export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
   const isInTurn = true
   const keyOf = replyKeys()
   return withMark(
-    messages.flatMap((message, place) =>
-      hasRow(messages, place, false)
-        ? messageRows(keyOf(message, place), { kind: "message", message, place, isInTurn })
+    messages.flatMap((message, position) =>
+      hasRow(messages, position, false)
+        ? messageRows(keyOf(message, position), { kind: "message", message, position: position, isInTurn })
         : [],
     ),
   )
@@ -77,29 +77,29 @@ export function turnRows(
   const rows: KeyedContent[] = []
   const keyOf = replyKeys()
   for (const [index, message] of replies.entries()) {
-    const place = index + 1
-    const isTold = shownInSteps.has(message)
+    const position = index + 1
+    const isShownInSteps = shownInSteps.has(message)
     rows.push(...noteRows(message))
-    if (!hasRow(messages, place, isTold)) continue
+    if (!hasRow(messages, position, isShownInSteps)) continue
     const text =
       replyTextOverride(message, group) ?? (isAssistant(message) ? extractMessageText(message) : undefined)
     const content: MessageContent = {
       kind: "message",
       message,
-      place,
+      position: position,
       text,
-      isTold,
-      isPassing: group?.isActive && message !== group.reply,
+      isShownInSteps: isShownInSteps,
+      isInterim: group?.isActive && message !== group.reply,
       isInTurn: true,
-      filesElsewhere: elsewhere[place],
+      filesElsewhere: elsewhere[position],
     }
-    rows.push(...messageRows(keyOf(message, place), content))
+    rows.push(...messageRows(keyOf(message, position), content))
   }
   rows.push(...live)
 
   const asked: KeyedContent = [
     messageKey(question, 0),
-    { kind: "message", message: question, place: 0, isInTurn: false },
+    { kind: "message", message: question, position: 0, isInTurn: false },
   ]
   const hasGraph = group && (group.steps.length > 0 || hasRunStatus(group.run))
   const graph: KeyedContent = [

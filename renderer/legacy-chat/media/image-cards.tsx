@@ -31,7 +31,7 @@ const ImageCard = ({ media, onPreview, className, imageClassName }: ImageCardPro
           alt={media.fileName}
           loading="lazy"
           onLoad={giveSize}
-          className={cx("dark:behind-picture", imageClassName)}
+          className={cx("dark:image-background", imageClassName)}
         />
         <span
           aria-hidden

@@ -39,7 +39,7 @@ export function MediaLightbox({ kind, media, onClose }: MediaLightboxProps) {
             // biome-ignore lint/a11y/useMediaCaption: nobody has written any.
             <video src={src} controls autoPlay playsInline className={size} />
           ) : (
-            <img src={src} alt={fileName} className={cx("behind-picture", size)} />
+            <img src={src} alt={fileName} className={cx("image-background", size)} />
           )}
           <div className="flex gap-1.5">
             {filePath && (

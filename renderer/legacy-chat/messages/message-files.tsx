@@ -37,19 +37,19 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
       ))}
       {shown.map((file, index) => {
         const key = file.filePath ?? file.gatewayUrl ?? file.externalUrl ?? index
-        const { mimeType, preview: image, externalUrl } = file
+        const { mimeType, preview: filePreview, externalUrl } = file
         const media = mediaOf(file, !isUser)
         if (isImage(file)) {
-          return image ? (
+          return filePreview ? (
             <ImageCard key={key} media={media} onPreview={showImage} />
           ) : (
             <ImagePreviewPlaceholder key={key} file={file} />
           )
         }
-        if (!isUser && (image || externalUrl) && mimeType.startsWith("video/")) {
+        if (!isUser && (filePreview || externalUrl) && mimeType.startsWith("video/")) {
           return <VideoCard key={key} media={media} onPreview={() => open({ kind: "video", media })} />
         }
-        if (!isUser && (image || externalUrl) && mimeType.startsWith("audio/")) {
+        if (!isUser && (filePreview || externalUrl) && mimeType.startsWith("audio/")) {
           return <AudioCard key={key} media={media} />
         }
         return !isUser && file.filePath && isHtmlFile(file) ? (

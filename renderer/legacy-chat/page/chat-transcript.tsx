@@ -59,8 +59,8 @@ function notifyPartialCopy(): void {
 }
 
 const withIndex = (row: TurnRow, start: number): ChatRow =>
-  row.content.kind === "message" && row.content.place !== undefined
-    ? { ...row, index: start + row.content.place }
+  row.content.kind === "message" && row.content.position !== undefined
+    ? { ...row, index: start + row.content.position }
     : row
 
 /** Whether the last change put older messages before the first row. */
@@ -70,9 +70,9 @@ function useGrowthAtStart(rows: readonly ChatRow[]): boolean {
     before.current = rows
   }, [rows])
   if (before.current[0]?.key === rows[0]?.key) return false
-  const places = new Map(rows.map(({ key }, place) => [key, place]))
-  const place = before.current.findIndex(({ key }) => places.has(key))
-  return place >= 0 && places.get(before.current[place]!.key)! > place
+  const positions = new Map(rows.map(({ key }, position) => [key, position]))
+  const position = before.current.findIndex(({ key }) => positions.has(key))
+  return position >= 0 && positions.get(before.current[position]!.key)! > position
 }
 
 function EarlierMessages() {

@@ -11,7 +11,7 @@ import { AssistantMarkdown } from "../messages/assistant-markdown.tsx"
 import { ChatMessageView } from "../messages/chat-message-view.tsx"
 import { GeneratedFileCards } from "./generated-file-cards.tsx"
 import { IndicatorLine } from "./indicators.tsx"
-import { openMessageFile } from "./open-file.ts"
+import { openMessageFile } from "./open-message-file.ts"
 import { RunGraph } from "./run-graph.tsx"
 
 export interface ChatRow extends TurnRow {
@@ -57,12 +57,12 @@ function Content({ content }: { content: RowContent }) {
         <ChatMessageView
           message={content.message}
           textOverride={content.text}
-          suppressAssistantText={content.isTold}
+          suppressAssistantText={content.isShownInSteps}
           suppressToolCards={content.isInTurn}
           suppressProcessAttachments={content.isInTurn}
           filesElsewhere={content.filesElsewhere}
           lastPiece={content.lastPiece}
-          hasCopyBar={!content.isPassing}
+          hasCopyBar={!content.isInterim}
           isStreaming={content.isStreaming}
           streamingTools={content.tools}
           onOpenFile={openMessageFile}

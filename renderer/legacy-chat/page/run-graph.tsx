@@ -7,7 +7,7 @@ import type { RunGroup } from "../conversation/run-group.ts"
 /** The steps that led to an answer. They fold when the answer is complete. */
 export function RunGraph({ turnKey, group }: { turnKey: string; group: RunGroup }) {
   const agentLabel = useCurrentAgentName()
-  const [wish, setOpen] = useExpandedOverride(turnKey)
+  const [override, setOpen] = useExpandedOverride(turnKey)
   const isFinished = group.streamingReplyText === null && !group.isActive && group.reply !== null
   return (
     <ExecutionGraph
@@ -16,7 +16,7 @@ export function RunGraph({ turnKey, group }: { turnKey: string; group: RunGroup 
       active={group.isActive}
       suppressThinking={group.suppressThinking}
       runtimeState={group.run}
-      expanded={wish ?? !isFinished}
+      expanded={override ?? !isFinished}
       onExpandedChange={setOpen}
       onOpenEvidence={showFile}
     />

@@ -28,7 +28,7 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
   const isDegraded = status === "degraded" && !isConnecting
   const labelId = useId()
   // False if the agent was deleted. An empty list means that the agents haven't loaded yet.
-  const canAnswer = agents.length === 0 || agents.some(({ id }) => id === agentId)
+  const agentExists = agents.length === 0 || agents.some(({ id }) => id === agentId)
   return (
     <li className="flex flex-wrap items-center justify-end gap-x-[8px] gap-y-[4px] py-[7px] pr-[10px] pl-[48px]">
       <div className="min-w-0 flex-[1_1_240px]">
@@ -60,7 +60,7 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
             { value: "", label: t("account.unassigned") },
             ...agents.map(({ id, name }) => ({ value: id, label: name })),
           ]}
-          value={canAnswer ? agentId : ""}
+          value={agentExists ? agentId : ""}
           onChange={bind}
         />
         {onEdit && (

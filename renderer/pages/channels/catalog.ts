@@ -24,17 +24,18 @@ interface ChannelMeta {
   /** The number of steps in the instructions that the form shows. */
   steps: number
   /** Whether the page for scheduled tasks offers the messenger for their results. */
-  canReport: boolean
+  isDeliveryChannel: boolean
   /** Set if the messenger isn't offered, and shows only if the configuration contains it. */
   isHidden?: true
 }
 
-const text = (key: string, extra?: Partial<ChannelConfigField>): ChannelConfigField => ({
+const requiredField = (key: string, extra?: Partial<ChannelConfigField>): ChannelConfigField => ({
   key,
   required: true,
   ...extra,
 })
-const secret = (key: string, envVar?: string) => text(key, { isSecret: true, ...(envVar && { envVar }) })
+const secretField = (key: string, envVar?: string) =>
+  requiredField(key, { isSecret: true, ...(envVar && { envVar }) })
 
 /** The field for bots that anybody may write to: only the users in it can make the agent use tools. */
 const toolUsers: ChannelConfigField = { key: "allowedUsers", hasHint: true, texts: "toolUsers" }
@@ -46,18 +47,21 @@ const channelMeta = {
     icon: siTelegram,
     connectionType: "token",
     steps: 5,
-    canReport: true,
-    configFields: [secret("botToken", "TELEGRAM_BOT_TOKEN"), text("allowedUsers", { hasHint: true })],
+    isDeliveryChannel: true,
+    configFields: [
+      secretField("botToken", "TELEGRAM_BOT_TOKEN"),
+      requiredField("allowedUsers", { hasHint: true }),
+    ],
   },
   discord: {
     name: "Discord",
     icon: siDiscord,
     connectionType: "token",
     steps: 6,
-    canReport: false,
+    isDeliveryChannel: false,
     configFields: [
-      secret("token", "DISCORD_BOT_TOKEN"),
-      text("guildId", { hasHint: true }),
+      secretField("token", "DISCORD_BOT_TOKEN"),
+      requiredField("guildId", { hasHint: true }),
       { key: "channelId", hasHint: true },
       toolUsers,
     ],
@@ -67,7 +71,7 @@ const channelMeta = {
     icon: siWhatsapp,
     connectionType: "qr",
     steps: 4,
-    canReport: false,
+    isDeliveryChannel: false,
     configFields: [],
   },
   wechat: {
@@ -76,7 +80,7 @@ const channelMeta = {
     connectionType: "qr",
     isPlugin: true,
     steps: 4,
-    canReport: true,
+    isDeliveryChannel: true,
     configFields: [],
   },
   dingtalk: {
@@ -85,8 +89,8 @@ const channelMeta = {
     connectionType: "token",
     isPlugin: true,
     steps: 3,
-    canReport: false,
-    configFields: [text("clientId"), secret("clientSecret"), toolUsers],
+    isDeliveryChannel: false,
+    configFields: [requiredField("clientId"), secretField("clientSecret"), toolUsers],
   },
   feishu: {
     name: "Feishu / Lark",
@@ -94,10 +98,10 @@ const channelMeta = {
     connectionType: "token",
     isPlugin: true,
     steps: 4,
-    canReport: true,
+    isDeliveryChannel: true,
     configFields: [
-      text("appId", { envVar: "FEISHU_APP_ID" }),
-      secret("appSecret", "FEISHU_APP_SECRET"),
+      requiredField("appId", { envVar: "FEISHU_APP_ID" }),
+      secretField("appSecret", "FEISHU_APP_SECRET"),
       toolUsers,
     ],
   },
@@ -107,34 +111,34 @@ const channelMeta = {
     connectionType: "token",
     isPlugin: true,
     steps: 3,
-    canReport: true,
-    configFields: [text("botId"), secret("secret"), toolUsers],
+    isDeliveryChannel: true,
+    configFields: [requiredField("botId"), secretField("secret"), toolUsers],
   },
   qqbot: {
     name: "QQ Bot",
     icon: siQq,
     connectionType: "token",
     steps: 3,
-    canReport: true,
-    configFields: [text("appId"), secret("clientSecret"), toolUsers],
+    isDeliveryChannel: true,
+    configFields: [requiredField("appId"), secretField("clientSecret"), toolUsers],
   },
   signal: {
     name: "Signal",
     icon: "🔒",
     connectionType: "token",
     steps: 3,
-    canReport: false,
+    isDeliveryChannel: false,
     isHidden: true,
-    configFields: [text("phoneNumber")],
+    configFields: [requiredField("phoneNumber")],
   },
   imessage: {
     name: "iMessage",
     icon: "💬",
     connectionType: "token",
     steps: 3,
-    canReport: false,
+    isDeliveryChannel: false,
     isHidden: true,
-    configFields: [text("serverUrl"), secret("password")],
+    configFields: [requiredField("serverUrl"), secretField("password")],
   },
   matrix: {
     name: "Matrix",
@@ -142,9 +146,9 @@ const channelMeta = {
     connectionType: "token",
     isPlugin: true,
     steps: 3,
-    canReport: false,
+    isDeliveryChannel: false,
     isHidden: true,
-    configFields: [text("homeserver"), secret("accessToken")],
+    configFields: [requiredField("homeserver"), secretField("accessToken")],
   },
   line: {
     name: "LINE",
@@ -152,11 +156,11 @@ const channelMeta = {
     connectionType: "token",
     isPlugin: true,
     steps: 3,
-    canReport: false,
+    isDeliveryChannel: false,
     isHidden: true,
     configFields: [
-      secret("channelAccessToken", "LINE_CHANNEL_ACCESS_TOKEN"),
-      secret("channelSecret", "LINE_CHANNEL_SECRET"),
+      secretField("channelAccessToken", "LINE_CHANNEL_ACCESS_TOKEN"),
+      secretField("channelSecret", "LINE_CHANNEL_SECRET"),
     ],
   },
   msteams: {
@@ -165,11 +169,11 @@ const channelMeta = {
     connectionType: "token",
     isPlugin: true,
     steps: 4,
-    canReport: false,
+    isDeliveryChannel: false,
     isHidden: true,
     configFields: [
-      text("appId", { envVar: "MSTEAMS_APP_ID" }),
-      secret("appPassword", "MSTEAMS_APP_PASSWORD"),
+      requiredField("appId", { envVar: "MSTEAMS_APP_ID" }),
+      secretField("appPassword", "MSTEAMS_APP_PASSWORD"),
     ],
   },
   googlechat: {
@@ -177,9 +181,9 @@ const channelMeta = {
     icon: "💭",
     connectionType: "webhook",
     steps: 4,
-    canReport: false,
+    isDeliveryChannel: false,
     isHidden: true,
-    configFields: [text("serviceAccountKey")],
+    configFields: [requiredField("serviceAccountKey")],
   },
   mattermost: {
     name: "Mattermost",
@@ -187,9 +191,9 @@ const channelMeta = {
     connectionType: "token",
     isPlugin: true,
     steps: 3,
-    canReport: false,
+    isDeliveryChannel: false,
     isHidden: true,
-    configFields: [text("serverUrl"), secret("botToken")],
+    configFields: [requiredField("serverUrl"), secretField("botToken")],
   },
 } satisfies Record<string, ChannelMeta>
 

@@ -37,7 +37,7 @@ export function ChannelsPage() {
   const focusOn = (channelType: string) =>
     (document.getElementById(groupIdOf(channelType)) ?? list.current)?.querySelector("button")?.focus()
   const { connect, add, edit, dialog } = useConfigDialog(focusOn)
-  const [askToDelete, question] = useDeletion(focusOn)
+  const [askToDelete, confirmDialog] = useDeletion(focusOn)
   useUpdates()
 
   const refresh = () => {
@@ -98,7 +98,7 @@ export function ChannelsPage() {
         </div>
       </Page>
       {dialog}
-      {question}
+      {confirmDialog}
     </>
   )
 }

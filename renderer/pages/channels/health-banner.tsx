@@ -13,28 +13,28 @@ import { useChannelsView } from "./view/view-store.ts"
 /** Warns that the gateway is degraded or unresponsive, and offers a restart and diagnostics. */
 export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
   const { t } = useTranslation("channels", { keyPrefix: "health" })
-  const [taken, setTaken] = useState<{ health: GatewayHealthSummary; text: string }>()
+  const [diagnostics, setDiagnostics] = useState<{ health: GatewayHealthSummary; text: string }>()
   const [isBusy, setBusy] = useState(false)
   const [reason] = health.reasons
 
   // Hides the diagnostics once the gateway's health changes, since they are outdated then.
-  const snapshot = taken?.health === health ? taken.text : undefined
+  const snapshot = diagnostics?.health === health ? diagnostics.text : undefined
 
-  const failed = (error: unknown) => t("diagnosticsCopyFailed", { error: errorMessage(error) })
+  const failureText = (error: unknown) => t("diagnosticsCopyFailed", { error: errorMessage(error) })
   const withDiagnostics = async (use: (text: string) => unknown) => {
     setBusy(true)
     try {
       await use(JSON.stringify(await hostApi.diagnostics.gatewaySnapshot(), null, 2))
     } catch (error) {
-      toast.error(failed(error))
+      toast.error(failureText(error))
     }
     setBusy(false)
   }
-  const copy = (text: string) => copyText(text, t("diagnosticsCopied"), failed)
+  const copy = (text: string) => copyText(text, t("diagnosticsCopied"), failureText)
   const restart = async () => {
     try {
       requireSuccess(await hostApi.gateway.restart("channel_health_button"), "Failed to restart gateway")
-      setTaken(undefined)
+      setDiagnostics(undefined)
       toast.success(t("restartTriggered"))
       useChannelsView.getState().load({ probe: true })
     } catch (error) {
@@ -68,7 +68,8 @@ export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
           data-testid="channels-toggle-diagnostics"
           aria-disabled={isBusy || undefined}
           onClick={() =>
-            isBusy || (snapshot ? setTaken(undefined) : withDiagnostics(text => setTaken({ health, text })))
+            isBusy ||
+            (snapshot ? setDiagnostics(undefined) : withDiagnostics(text => setDiagnostics({ health, text })))
           }
         >
           {t(snapshot ? "hideDiagnostics" : "viewDiagnostics")}

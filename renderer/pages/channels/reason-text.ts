@@ -4,12 +4,12 @@ import english from "../../locales/extra/en.json"
 /**
  * Translates the reason why a messenger isn't connected. "Connection error: No connection to Telegram" is two reasons.
  */
-export const reasonText = (told: string): string =>
-  told
+export const reasonText = (reason: string): string =>
+  reason
     .split(": ")
     .map(part => translateReason(part, "channels"))
     .join(": ")
 
 /** Whether the messenger only waits for working agents to finish, and connects automatically afterwards. */
-export const waitsForAgents = (told: string): boolean =>
-  patternOf(english.channels.reasons.afterAgents).test(told)
+export const waitsForAgents = (reason: string): boolean =>
+  patternOf(english.channels.reasons.afterAgents).test(reason)

@@ -31,7 +31,7 @@ export function useConfigDialog(focusOn: (channelType: string) => void): ConfigD
     setShown(last => ({ opening: (last?.opening ?? 0) + 1, isOpen: true, form }))
   const currentAgent = () => useChatStore.getState().currentAgentId
 
-  const saved = async ({ channelType, agentId }: ChannelForm, accountId?: string) => {
+  const afterSave = async ({ channelType, agentId }: ChannelForm, accountId?: string) => {
     useChannelsStore.getState().fetchChannels()
     if (accountId && agentId) {
       const channelName = getChannelDisplayName(channelType)
@@ -69,7 +69,7 @@ export function useConfigDialog(focusOn: (channelType: string) => void): ConfigD
         open={shown.isOpen}
         form={shown.form}
         onClose={() => setShown(now => (now === shown ? { ...shown, isOpen: false } : now))}
-        onChannelSaved={accountId => saved(shown.form, accountId)}
+        onChannelSaved={accountId => afterSave(shown.form, accountId)}
       />
     ),
   }

@@ -9,7 +9,7 @@ export function useMetaText(channelType: ChannelType) {
     guide: t(`meta.${channelType}.docsUrl`),
     instructions: t(`meta.${channelType}.instructions`, { returnObjects: true }) as string[],
     // Only placeholders are optional. Any other missing text shows as its key.
-    ofField: ({ key, texts }: ChannelConfigField, part: "label" | "placeholder" | "description") =>
+    fieldText: ({ key, texts }: ChannelConfigField, part: "label" | "placeholder" | "description") =>
       t(
         `${texts ?? `meta.${channelType}.fields.${key}`}.${part}` as "title",
         part === "placeholder" ? { defaultValue: "" } : {},

@@ -22,7 +22,7 @@ export function CronPage() {
   const running = useGatewayStore(({ status }) => status.state === "running")
   const isGatewayLost = useIsGatewayLost()
   // Also true while the gateway starts, when an empty list would wrongly say that there are no tasks.
-  const isUnknown = loading || !(isLoaded || isGatewayLost || error || jobs.length)
+  const isLoading = loading || !(isLoaded || isGatewayLost || error || jobs.length)
   const delivery = useDeliveryChannels()
   // `opening` is the dialog's key: each opening mounts a new dialog, which starts with the task's current values.
   const [editor, setEditor] = useState<{ opening: number; open: boolean; job?: CronJobView }>()
@@ -50,7 +50,7 @@ export function CronPage() {
     <>
       <Page
         data-testid="cron-page"
-        isLoading={isUnknown}
+        isLoading={isLoading}
         title={t("title")}
         subtitle={t("subtitle")}
         action={

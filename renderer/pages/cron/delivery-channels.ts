@@ -9,7 +9,7 @@ export interface DeliveryChannel extends Pick<ChannelView, "channelType" | "defa
 }
 
 export const isDeliveryChannelSupported = (channelType: string) =>
-  isKnownChannel(channelType) && metaOf(channelType).canReport
+  isKnownChannel(channelType) && metaOf(channelType).isDeliveryChannel
 
 /** The channels that are set up. Empty if the request fails. */
 export function useDeliveryChannels() {

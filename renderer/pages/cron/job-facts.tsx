@@ -20,7 +20,7 @@ export function JobFacts({ job, channels }: { job: CronJobView; channels: Delive
     <div className="mt-[8px] flex flex-wrap gap-x-[16px] gap-y-[4px] pl-[19px] text-[12px] text-faint">
       {delivery.mode === "announce" && delivery.channel && (
         <Fact icon={<ChannelIcon channelType={delivery.channel} />}>
-          {[getChannelDisplayName(delivery.channel), receiverOf(delivery, channels)]
+          {[getChannelDisplayName(delivery.channel), accountOrRecipient(delivery, channels)]
             .filter(Boolean)
             .join(" · ")}
         </Fact>
@@ -48,7 +48,10 @@ export function JobFacts({ job, channels }: { job: CronJobView; channels: Delive
   )
 }
 
-function receiverOf({ channel, accountId, to }: CronJobView["delivery"], channels: DeliveryChannel[]) {
+function accountOrRecipient(
+  { channel, accountId, to }: CronJobView["delivery"],
+  channels: DeliveryChannel[],
+) {
   const accounts = channels.find(({ channelType }) => channelType === channel)?.accounts
   const account = accounts?.find(known => known.accountId === accountId)
   return account ? getAccountDisplayName(account) : to

@@ -7,14 +7,14 @@ import { KeyField } from "./key-field.tsx"
 import type { ImageSettings } from "./use-image-settings.ts"
 
 interface EndpointSectionProps {
-  image: ImageSettings
+  imageSettings: ImageSettings
   baseUrlField: RefObject<HTMLInputElement | null>
 }
 
 /** The fields for the service's URL, model, API key and timeout. */
-export function EndpointSection({ image, baseUrlField }: EndpointSectionProps) {
+export function EndpointSection({ imageSettings, baseUrlField }: EndpointSectionProps) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
-  const { form, faultOf, change } = image
+  const { form, faultOf, change } = imageSettings
   return (
     <Section title={t("openAiRelay.title")} data-testid="image-generation-openai-relay">
       <div className="flex flex-col gap-4 p-3.5">
@@ -46,7 +46,7 @@ export function EndpointSection({ image, baseUrlField }: EndpointSectionProps) {
             )}
           </Field>
         </div>
-        <KeyField image={image} />
+        <KeyField imageSettings={imageSettings} />
       </div>
       <Field
         {...faultOf("timeout")}

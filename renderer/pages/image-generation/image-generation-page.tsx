@@ -20,7 +20,7 @@ export const ImageGenerationPage = () => (
 /** The settings of the service that generates images for the agents. */
 function ImageGenerationSettingsPanel() {
   const { t } = useTranslation(["dashboard", "common"])
-  const image = useImageSettings()
+  const imageSettings = useImageSettings()
   return (
     <div data-testid="image-generation-settings" className="h-full">
       <Page
@@ -31,35 +31,35 @@ function ImageGenerationSettingsPanel() {
             variant="outline"
             size="sm"
             data-testid="image-generation-refresh"
-            busy={image.isLoading}
-            onClick={image.load}
+            busy={imageSettings.isLoading}
+            onClick={imageSettings.load}
           >
             {t("common:actions.refresh")}
           </Button>
         }
       >
-        {image.isLoading ? (
+        {imageSettings.isLoading ? (
           <Spinner className="mx-auto mt-10 size-5! text-muted" />
         ) : (
-          <Settings image={image} />
+          <Settings imageSettings={imageSettings} />
         )}
       </Page>
     </div>
   )
 }
 
-function Settings({ image }: { image: ImageSettings }) {
+function Settings({ imageSettings }: { imageSettings: ImageSettings }) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
-  const { settings, hasChanged, isSaving } = image
+  const { settings, hasChanged, isSaving } = imageSettings
   const baseUrlField = useRef<HTMLInputElement>(null)
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    image.save()
+    imageSettings.save()
   }
   return (
     // The browser's own messages about invalid fields would have another language and look.
     <form noValidate onSubmit={submit} className="flex flex-col gap-6">
-      <EndpointSection image={image} baseUrlField={baseUrlField} />
+      <EndpointSection imageSettings={imageSettings} baseUrlField={baseUrlField} />
       <AgentsSection agents={settings?.agents ?? []} />
       <div className="flex flex-wrap items-center gap-2">
         <TestImage settings={settings} hasChanged={hasChanged} />
@@ -74,7 +74,7 @@ function Settings({ image }: { image: ImageSettings }) {
         </WorkingButton>
         <ClearButton
           disabled={!settings || !isConfigured(settings)}
-          onClear={image.clear}
+          onClear={imageSettings.clear}
           onCleared={() => baseUrlField.current?.focus()}
         />
       </div>

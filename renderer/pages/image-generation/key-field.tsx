@@ -5,9 +5,9 @@ import { PasswordInput } from "../../ui/password-input.tsx"
 import { hasOwnKey } from "./form.ts"
 import type { ImageSettings } from "./use-image-settings.ts"
 
-export function KeyField({ image }: { image: ImageSettings }) {
+export function KeyField({ imageSettings }: { imageSettings: ImageSettings }) {
   const { t } = useTranslation(["dashboard", "settings"])
-  const { settings, form, faultOf, change, keyField } = image
+  const { settings, form, faultOf, change, keyField } = imageSettings
   const isStored = settings?.openAiRelay.apiKeyConfigured ?? false
   return (
     <Field

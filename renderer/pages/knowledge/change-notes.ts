@@ -4,16 +4,16 @@ import { hostApi } from "../../core/host/host-api.ts"
 import {
   type Draft,
   isChanged,
+  normalizeLineBreaks,
   notesNow,
   type OpenNote,
-  plainBreaks,
   setDraft,
   setNotes,
 } from "./notes-store.ts"
 import { openNote } from "./open-notes.ts"
 
 export const startEditing = ({ relPath, content }: OpenNote): void =>
-  setDraft(relPath, { text: plainBreaks(content), base: content })
+  setDraft(relPath, { text: normalizeLineBreaks(content), base: content })
 
 export const stopEditing = ({ relPath }: OpenNote): void => setDraft(relPath, undefined)
 

@@ -2,7 +2,7 @@ import { useMemo, useRef } from "react"
 import { Virtualizer } from "virtua"
 import { noteTitle, withoutHeading } from "../../../common/knowledge-notes.ts"
 import { pathToFileUrl } from "../../files/html-url.ts"
-import { TextAddress } from "../../files/preview/kinds/markdown/elements.tsx"
+import { MarkdownFileUrl } from "../../files/preview/kinds/markdown/elements.tsx"
 import { splitFrontMatter } from "../../files/preview/kinds/markdown/front-matter.ts"
 import { passageRows } from "../../files/preview/kinds/markdown/passage-rows.tsx"
 import { passagesOf } from "../../files/preview/kinds/markdown/passages.ts"
@@ -20,7 +20,7 @@ export function NoteText({ note }: { note: OpenNote }) {
   const list = useRef<HTMLDivElement>(null)
   const keepMounted = useKeptPassages(list, passages.length)
   return (
-    <TextAddress value={pathToFileUrl(note.absPath)}>
+    <MarkdownFileUrl value={pathToFileUrl(note.absPath)}>
       <div
         ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
@@ -33,7 +33,7 @@ export function NoteText({ note }: { note: OpenNote }) {
           </Virtualizer>
         </div>
       </div>
-    </TextAddress>
+    </MarkdownFileUrl>
   )
 }
 

@@ -28,7 +28,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   const runAction = useRunAction()
   const editButton = useRef<HTMLButtonElement>(null)
   // Leaving the note doesn't discard its unsaved text, so the user needs another way to do that.
-  const [leaveEditing, discardQuestion] = useUnsavedChanges(draft !== undefined && isChanged(draft), () =>
+  const [leaveEditing, discardDialog] = useUnsavedChanges(draft !== undefined && isChanged(draft), () =>
     stopEditing(note),
   )
 
@@ -74,11 +74,11 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
               onClick={ignoreDoubleClick(remove)}
             />
           </div>
-          <NotePlace note={note} hint={note.readOnly && t("unreadable")} />
+          <NotePath note={note} hint={note.readOnly && t("unreadable")} />
         </header>
       </div>
       {draft ? <NoteEditor note={note} draft={draft} /> : <NoteText note={note} />}
-      {discardQuestion}
+      {discardDialog}
       <ConflictDialog {...conflict} />
     </article>
   )
@@ -96,7 +96,7 @@ function NoteTitle({ note }: { note: OpenNote }) {
   )
 }
 
-function NotePlace({ note, hint }: { note: OpenNote; hint: string | false }) {
+function NotePath({ note, hint }: { note: OpenNote; hint: string | false }) {
   const path = useShownNames().pathOf(note.relPath)
   return (
     <div className="@container order-first w-full">

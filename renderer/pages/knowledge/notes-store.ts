@@ -42,9 +42,9 @@ export function setDraft(relPath: string, draft: Draft | undefined): void {
   setNotes({ drafts: draft ? { ...others, [relPath]: draft } : others })
 }
 
-export const plainBreaks = (text: string): string => text.replaceAll("\r\n", "\n")
+export const normalizeLineBreaks = (text: string): string => text.replaceAll("\r\n", "\n")
 
-export const isChanged = ({ text, base }: Draft): boolean => text !== plainBreaks(base)
+export const isChanged = ({ text, base }: Draft): boolean => text !== normalizeLineBreaks(base)
 
 /**
  * Persists the drafts, and resolves once those of the last session are read. The note that was edited last is then

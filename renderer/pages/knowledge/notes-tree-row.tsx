@@ -15,7 +15,7 @@ interface NotesTreeRowProps extends NoteRow {
 }
 
 export function NotesTreeRow({ node, depth, id, name, isSelected, isMarked, onPress }: NotesTreeRowProps) {
-  const place = {
+  const rowProps = {
     id,
     "aria-level": depth + 1,
     style: { paddingLeft: 8 + 14 * depth },
@@ -25,7 +25,7 @@ export function NotesTreeRow({ node, depth, id, name, isSelected, isMarked, onPr
     const Icon = node.relPath === cloudRoot ? Cloud : Folder
     return (
       <div
-        {...place}
+        {...rowProps}
         role="treeitem"
         tabIndex={-1}
         data-testid="knowledge-dir"
@@ -42,7 +42,7 @@ export function NotesTreeRow({ node, depth, id, name, isSelected, isMarked, onPr
   }
   return (
     <button
-      {...place}
+      {...rowProps}
       role="treeitem"
       type="button"
       data-testid="knowledge-file"

@@ -28,9 +28,9 @@ export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) 
     selected,
   )
 
-  const selectedPlace = rows.findIndex(({ node }) => node.relPath === selected)
-  const isListed = selectedPlace >= 0
-  const showSelected = useEffectEvent(() => list.current?.scrollToIndex(selectedPlace, { align: "nearest" }))
+  const selectedIndex = rows.findIndex(({ node }) => node.relPath === selected)
+  const isListed = selectedIndex >= 0
+  const showSelected = useEffectEvent(() => list.current?.scrollToIndex(selectedIndex, { align: "nearest" }))
   // A new note appears in the list a moment after it was selected.
   // biome-ignore lint/correctness/useExhaustiveDependencies: every other note has another place.
   useEffect(() => void (isListed && showSelected()), [selected, isListed])

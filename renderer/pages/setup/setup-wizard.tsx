@@ -36,7 +36,7 @@ export function SetupWizard() {
     // Moves the focus, since the button that had it is gone with its step.
     heading.current?.focus()
   }
-  const goOn = () => goToStep(current + 1)
+  const goToNextStep = () => goToStep(current + 1)
   const leave = () => {
     useSettingsStore.getState().markSetupComplete()
     // The browser history must not lead back into the finished wizard.
@@ -72,14 +72,16 @@ export function SetupWizard() {
             >
               {step === "welcome" && <WelcomeStep />}
               {step === "runtime" && <RuntimeStep onStatusChange={setRuntimeReady} />}
-              {step === "installing" && <InstallingStep onInstalled={setInstalledSkills} onNext={goOn} />}
+              {step === "installing" && (
+                <InstallingStep onInstalled={setInstalledSkills} onNext={goToNextStep} />
+              )}
               {step === "complete" && <CompleteStep installedSkills={installedSkills} />}
             </div>
             {step !== "installing" && (
               <StepNavigation
                 onBack={current > 0 && (() => goToStep(current - 1))}
                 onSkipSetup={step === "welcome" && leave}
-                onNext={step !== "complete" && goOn}
+                onNext={step !== "complete" && goToNextStep}
                 onFinish={finish}
                 disabled={step === "runtime" && !isRuntimeReady}
               />

@@ -20,10 +20,10 @@ export function SkillList({ skills, query, filter, onOpen }: SkillListProps) {
   const { t } = useTranslation("skills")
   const shown = useMemo(() => shownSkills(skills, query, filter), [skills, query, filter])
   // Deferred, so that typing doesn't wait until the rows are rendered.
-  const drawn = useGrowingRows(useDeferredValue(shown))
-  const focus = useRowFocus(drawn)
+  const visibleSkills = useGrowingRows(useDeferredValue(shown))
+  const focus = useRowFocus(visibleSkills)
   const clicks = useRowClicks()
-  if (!drawn.length) {
+  if (!visibleSkills.length) {
     return <EmptyState icon={Puzzle} title={t(query ? "noSkillsSearch" : "noSkillsAvailable")} />
   }
   return (
@@ -32,7 +32,7 @@ export function SkillList({ skills, query, filter, onOpen }: SkillListProps) {
       {...clicks}
       className="divide-y divide-line overflow-hidden rounded-xl border border-line bg-surface"
     >
-      {drawn.map(skill => (
+      {visibleSkills.map(skill => (
         <SkillRow key={skill.id} skill={skill} onOpen={onOpen} />
       ))}
     </ul>

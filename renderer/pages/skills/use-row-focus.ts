@@ -8,11 +8,11 @@ const focusable = "button:enabled"
  */
 export function useRowFocus(rows: readonly unknown[]) {
   const list = useRef<HTMLUListElement>(null)
-  const place = useRef<{ row: number; isSwitch: boolean } | null>(null)
+  const focusedRow = useRef<{ row: number; isSwitch: boolean } | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only then can a row have gone.
   useLayoutEffect(() => {
-    if (!place.current || !list.current || document.activeElement !== document.body) return
-    const { row, isSwitch } = place.current
+    if (!focusedRow.current || !list.current || document.activeElement !== document.body) return
+    const { row, isSwitch } = focusedRow.current
     const next = list.current.children[Math.min(row, list.current.children.length - 1)]
     const targets = [...(next?.querySelectorAll<HTMLElement>(focusable) ?? [])]
     targets.at(isSwitch ? -1 : 0)?.focus()
@@ -21,11 +21,11 @@ export function useRowFocus(rows: readonly unknown[]) {
     ref: list,
     onFocus({ target, currentTarget }: FocusEvent) {
       const row = [...currentTarget.children].findIndex(child => child.contains(target))
-      place.current = { row, isSwitch: target.role === "switch" }
+      focusedRow.current = { row, isSwitch: target.role === "switch" }
     },
     // React doesn't call this if it removes the focused element itself.
     onBlur() {
-      place.current = null
+      focusedRow.current = null
     },
   }
 }

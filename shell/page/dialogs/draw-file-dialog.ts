@@ -1,6 +1,6 @@
 import { escapeHidden } from "../../../common/hidden-characters.ts"
 import type { DrawOverlay } from "../overlay-surface.ts"
-import type { FileDialogAction, FileDialogContent, FileDialogUpdate, FolderEntry } from "./contents.ts"
+import type { FileDialogAction, FileDialogContent, FileDialogUpdate, FolderEntry } from "./dialog-messages.ts"
 import { drawPathLine, onEnter } from "./file-dialog-tools.ts"
 import listStyles from "./file-list.css?raw"
 import { FileList } from "./file-list.ts"
@@ -90,17 +90,17 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   )
   document.body.append(form)
 
-  const receive = (news: FileDialogUpdate) => {
+  const receive = (update: FileDialogUpdate) => {
     note.replaceChildren()
-    if (news.kind === "folder") {
-      entries = news.entries
-      pathLine.show(news.path)
-      list.element.ariaLabel = news.path
-      showEntries(news.selected)
+    if (update.kind === "folder") {
+      entries = update.entries
+      pathLine.show(update.path)
+      list.element.ariaLabel = update.path
+      showEntries(update.selected)
       if (document.activeElement !== form) list.element.focus()
     } else {
-      note.append(create("span", {}, escapeHidden(news.text)))
-      if (news.kind === "replace") note.append(button(words.replace, () => choose([news.path], true)))
+      note.append(create("span", {}, escapeHidden(update.text)))
+      if (update.kind === "replace") note.append(button(words.replace, () => choose([update.path], true)))
     }
   }
   if (mode !== "save") focusInTurn(form, list.element)

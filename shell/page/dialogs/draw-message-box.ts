@@ -1,5 +1,5 @@
 import type { DrawOverlay } from "../overlay-surface.ts"
-import type { MessageBoxAnswer, MessageBoxContent } from "./contents.ts"
+import type { MessageBoxAnswer, MessageBoxContent } from "./dialog-messages.ts"
 import { drawIcon } from "./icons.ts"
 import styles from "./message-box.css?raw"
 import { styleDialog } from "./style-dialog.ts"

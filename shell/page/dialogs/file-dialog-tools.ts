@@ -1,5 +1,5 @@
 import type { CreateElement } from "../element.ts"
-import type { FileDialogAction, FileDialogContent } from "./contents.ts"
+import type { FileDialogAction, FileDialogContent } from "./dialog-messages.ts"
 import { drawIcon, type IconName } from "./icons.ts"
 
 export const onEnter = (run: () => void) => ({

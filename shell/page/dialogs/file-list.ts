@@ -1,6 +1,6 @@
 import { escapeHidden } from "../../../common/hidden-characters.ts"
 import type { CreateElement } from "../element.ts"
-import type { FolderEntry } from "./contents.ts"
+import type { FolderEntry } from "./dialog-messages.ts"
 import { formatDate, formatSize } from "./formats.ts"
 import { drawIcon } from "./icons.ts"
 import { Selection } from "./selection.ts"
@@ -26,14 +26,14 @@ export class FileList {
   #options: FileListOptions
   #entries: FolderEntry[] = []
   #rows: HTMLElement[] = []
-  #inSight: HTMLElement
+  #rowContainer: HTMLElement
   #selection = new Selection(0)
   #typed = { text: "", at: 0 }
 
   constructor(create: CreateElement, options: FileListOptions) {
     this.#create = create
     this.#options = options
-    this.#inSight = create("div")
+    this.#rowContainer = create("div")
     this.element = create(
       "div",
       {
@@ -47,7 +47,7 @@ export class FileList {
           scroll: () => this.#draw(),
         },
       },
-      this.#inSight,
+      this.#rowContainer,
     )
   }
 
@@ -58,7 +58,7 @@ export class FileList {
   show(entries: FolderEntry[], selected = ""): void {
     this.#entries = entries
     this.#rows = []
-    this.#inSight.style.height = `${entries.length * rowHeight}px`
+    this.#rowContainer.style.height = `${entries.length * rowHeight}px`
     this.element.scrollTop = 0
     this.#selection = new Selection(entries.length)
     this.#select(entries.findIndex(({ name }) => name === selected))
@@ -72,8 +72,8 @@ export class FileList {
     const first = Math.floor(this.element.scrollTop / rowHeight)
     const end = Math.min(first + Math.ceil(screen.height / rowHeight), this.#entries.length)
     const rows = Array.from({ length: Math.max(end - first, 0) }, (_, row) => this.#row(first + row))
-    this.#inSight.replaceChildren(...rows)
-    if (!this.#entries.length) this.#inSight.append(this.#create("p", {}, this.#options.emptyText))
+    this.#rowContainer.replaceChildren(...rows)
+    if (!this.#entries.length) this.#rowContainer.append(this.#create("p", {}, this.#options.emptyText))
   }
 
   #row(index: number): HTMLElement {
@@ -112,12 +112,12 @@ export class FileList {
     this.#select(this.#rowOf(event), several && event.shiftKey, several && (event.ctrlKey || event.metaKey))
   }
 
-  #select(index: number, upTo = false, too = false): void {
-    this.#selection.select(index, upTo, too)
+  #select(index: number, extend = false, toggle = false): void {
+    this.#selection.select(index, extend, toggle)
     const { current } = this.#selection
     if (current >= 0) {
       const row = this.#row(current)
-      this.#inSight.append(row)
+      this.#rowContainer.append(row)
       row.scrollIntoView({ block: "nearest" })
     }
     this.#draw()

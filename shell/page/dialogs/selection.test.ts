@@ -1,14 +1,14 @@
 import { expect, test } from "vitest"
 import { Selection } from "./selection.ts"
 
-const upTo = true
+const extend = true
 
 test("a click selects, Shift extends from there, Ctrl adds and takes away", () => {
   const selection = new Selection(6)
   selection.select(3)
-  selection.select(1, upTo)
+  selection.select(1, extend)
   expect(selection.all).toEqual([1, 2, 3])
-  selection.select(5, upTo)
+  selection.select(5, extend)
   expect(selection.all).toEqual([3, 4, 5])
   selection.select(0, false, true)
   selection.select(4, false, true)

@@ -17,19 +17,19 @@ export class Selection {
   has = (index: number): boolean => this.#selected.has(index)
 
   /**
-   * Selects only this row. With `upTo` (Shift), selects all rows from the last one that was selected without it. With
-   * `too` (Ctrl), adds or removes this row. An index without a row clears the selection.
+   * Selects only this row. With `extend` (Shift), selects all rows from the last one that was selected without it. With
+   * `toggle` (Ctrl), adds or removes this row. An index without a row clears the selection.
    */
-  select(index: number, upTo = false, too = false): void {
+  select(index: number, extend = false, toggle = false): void {
     if (index < 0 || index >= this.#length) {
       this.#selected.clear()
       this.current = this.#anchor = -1
-    } else if (upTo && this.#anchor >= 0) {
+    } else if (extend && this.#anchor >= 0) {
       const [first, last] = [this.#anchor, index].sort((a, b) => a - b) as [number, number]
       this.#selected = new Set(Array.from({ length: last - first + 1 }, (_, step) => first + step))
       this.current = index
     } else {
-      if (!too) this.#selected = new Set([index])
+      if (!toggle) this.#selected = new Set([index])
       else if (!this.#selected.delete(index)) this.#selected.add(index)
       this.current = this.#anchor = index
     }

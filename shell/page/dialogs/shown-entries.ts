@@ -1,4 +1,4 @@
-import type { FileDialogMode, FolderEntry } from "./contents.ts"
+import type { FileDialogMode, FolderEntry } from "./dialog-messages.ts"
 
 export interface EntryFilter {
   mode: FileDialogMode

@@ -1,6 +1,6 @@
 import type { Client, GuildMember, Message } from "discord.js"
 import { type Incoming, withAttachmentNote } from "../channel.ts"
-import { idsIn, partOf } from "../settings.ts"
+import { idsIn, objectOrEmpty } from "../settings.ts"
 import { admits, limitsOfChannel, limitsOfServer, serversIn } from "./discord-servers.ts"
 
 type Settings = Readonly<Record<string, unknown>>
@@ -36,7 +36,7 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
  * member whom a configured server admits.
  */
 async function mayWriteDirectly({ author, client }: Message, settings: Settings): Promise<boolean> {
-  if (partOf(settings.dm).enabled === false) return false
+  if (objectOrEmpty(settings.dm).enabled === false) return false
   if (settings.dmPolicy !== undefined || idsIn(settings.allowFrom).includes(author.id)) return true
   for (const id of serversIn(settings)) {
     const limits = limitsOfServer(settings, id)

@@ -1,4 +1,4 @@
-import { idsIn, partOf } from "../settings.ts"
+import { idsIn, objectOrEmpty } from "../settings.ts"
 
 type Settings = Readonly<Record<string, unknown>>
 
@@ -8,7 +8,7 @@ type Settings = Readonly<Record<string, unknown>>
  */
 export type Limits = { users?: string[]; roles?: string[]; requireMention: boolean }
 
-export const serversIn = ({ guilds }: Settings) => Object.keys(partOf(guilds))
+export const serversIn = ({ guilds }: Settings) => Object.keys(objectOrEmpty(guilds))
 
 /** Restrictions that aren't supported here. An entry with one of them admits nobody, rather than everybody. */
 const unsupportedLimits = ["tools", "toolsBySender"]
@@ -20,8 +20,8 @@ const isClosed = (entry: Settings) =>
 
 /** Returns the limits of a whole server, or undefined if the bot has to ignore it. */
 export function limitsOfServer({ guilds }: Settings, serverId: string): Limits | undefined {
-  const servers = partOf(guilds)
-  const server = partOf(servers[serverId])
+  const servers = objectOrEmpty(guilds)
+  const server = objectOrEmpty(servers[serverId])
   return Object.hasOwn(servers, serverId) && !isClosed(server) ? limitsIn(server) : undefined
 }
 
@@ -31,10 +31,10 @@ export function limitsOfServer({ guilds }: Settings, serverId: string): Limits |
  */
 export function limitsOfChannel(settings: Settings, serverId: string, ids: string[]): Limits | undefined {
   const ofServer = limitsOfServer(settings, serverId)
-  const { channels } = partOf(partOf(settings.guilds)[serverId])
+  const { channels } = objectOrEmpty(objectOrEmpty(settings.guilds)[serverId])
   if (!ofServer || channels === undefined) return ofServer
-  const listed = [...ids, "*"].find(id => Object.hasOwn(partOf(channels), id))
-  const channel = partOf(partOf(channels)[listed ?? ""])
+  const listed = [...ids, "*"].find(id => Object.hasOwn(objectOrEmpty(channels), id))
+  const channel = objectOrEmpty(objectOrEmpty(channels)[listed ?? ""])
   if (listed === undefined || isClosed(channel)) return undefined
   const own = limitsIn(channel)
   const lists = own.users || own.roles ? own : ofServer

@@ -37,7 +37,7 @@ export const discord = defineChannel({
     client.on(Events.ShardReconnecting, () => link.interrupted())
     client.on(Events.ShardReady, () => link.restored())
     client.on(Events.ShardResume, () => link.restored())
-    client.on(Events.ShardDisconnect, ({ code }) => link.lost(endOf(code)))
+    client.on(Events.ShardDisconnect, ({ code }) => link.lost(disconnectError(code)))
     let last: Promise<unknown> = Promise.resolve()
     client.on(Events.MessageCreate, message => {
       // Handles the messages in order (a queue): for some, Discord has to be asked about their sender.
@@ -74,16 +74,16 @@ export const discord = defineChannel({
 })
 
 function fail(error: { code?: unknown; status?: number; message: string }): never {
-  if (error.code === "TokenInvalid" || error.status === 401) throw endOf(authenticationFailed)
+  if (error.code === "TokenInvalid" || error.status === 401) throw disconnectError(authenticationFailed)
   // Discord's own errors have a numeric code. If something else responds with status 200, the package throws a
   // `TypeError`.
-  const isDiscords = error.status ? typeof error.code === "number" : !(error instanceof TypeError)
-  throw isDiscords
+  const isFromDiscord = error.status ? typeof error.code === "number" : !(error instanceof TypeError)
+  throw isFromDiscord
     ? new Error(`Discord can't be reached: ${error.message}`)
     : foreignResponse("Discord", error.status)
 }
 
-function endOf(code: number): Error {
+function disconnectError(code: number): Error {
   if (code === authenticationFailed)
     return new LoginRefused(
       "Discord refuses the bot token. Copy it again from the bot's page for developers.",

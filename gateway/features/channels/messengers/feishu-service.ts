@@ -7,7 +7,7 @@ const feishu = () => process.env.BRANTLIX_FEISHU_URL ?? "https://open.feishu.cn"
 const lark = () => process.env.BRANTLIX_LARK_URL ?? "https://open.larksuite.com"
 
 /** The ids of apps that Feishu has rejected and Lark accepted. */
-const ofLark = new Set<string>()
+const larkAppIds = new Set<string>()
 
 /**
  * Returns the URL of the service that an app belongs to. Lark is Feishu for the rest of the world, with apps of its
@@ -18,7 +18,7 @@ export async function serviceOf(login: Login, domain: unknown): Promise<string> 
   const named = textOf(domain)?.toLowerCase()
   const isLarks = named
     ? named === "lark"
-    : ofLark.has(login.appId) || (await detectService(login)) === "lark"
+    : larkAppIds.has(login.appId) || (await detectService(login)) === "lark"
   return isLarks ? lark() : feishu()
 }
 
@@ -30,7 +30,7 @@ async function detectService(login: Login): Promise<"feishu" | "lark"> {
     throw new Error(secretRefused("Feishu").message)
   })
   if (!isLarks) return "feishu"
-  ofLark.add(login.appId)
+  larkAppIds.add(login.appId)
   return "lark"
 }
 

@@ -9,14 +9,14 @@ type Message = {
   timestamp: string
 }
 
-const written = ["C2C_MESSAGE_CREATE", "GROUP_AT_MESSAGE_CREATE"]
+const messageEvents = ["C2C_MESSAGE_CREATE", "GROUP_AT_MESSAGE_CREATE"]
 
 /**
  * Returns undefined for all events but messages to the bot. Messages that mention it in a group have a type of their
  * own.
  */
 export function incomingOf(type: string, message: unknown): Incoming | undefined {
-  if (!written.includes(type)) return undefined
+  if (!messageEvents.includes(type)) return undefined
   const { id, content, author, group_openid: groupId, attachments = [], timestamp } = message as Message
   const senderId = groupId ? author.member_openid : author.user_openid
   if (!senderId || author.bot) return undefined

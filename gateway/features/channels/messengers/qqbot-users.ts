@@ -1,4 +1,4 @@
-import { readText } from "../../../core/files/edit-json-file.ts"
+import { readTextIfExists } from "../../../core/files/edit-json-file.ts"
 import { replaceFile } from "../../../core/files/write-file-atomic.ts"
 import { log } from "../../../core/log.ts"
 import { homePath } from "../../../core/paths.ts"
@@ -25,7 +25,7 @@ export function rememberSender(accountId: string, { sender, group }: Incoming) {
     ? { accountId, type: "group", openid: sender.id, groupOpenid: group.id, lastSeenAt }
     : { accountId, type: "c2c", openid: sender.id, nickname: sender.name, lastSeenAt }
   try {
-    const known: User[] = JSON.parse(readText(path()) || "[]")
+    const known: User[] = JSON.parse(readTextIfExists(path()) || "[]")
     const before = known.find(other => chatOf(other) === chatOf(user))
     if (before && lastSeenAt - (before.lastSeenAt ?? 0) < freshMs) return
     const others = known.filter(other => other !== before)

@@ -5,7 +5,7 @@ import { forwarded, type Incoming, withAttachmentNote } from "../channel.ts"
  * The fields of messages that people send without text. All others without text are notices of the service, such as
  * "somebody joined".
  */
-const files = [
+const contentFields = [
   "photo",
   "document",
   "audio",
@@ -21,7 +21,8 @@ const files = [
 
 export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | undefined {
   const { chat, from, text, caption, forward_origin: origin, via_bot } = message
-  if (!from || from.is_bot || (text === undefined && !files.some(file => file in message))) return undefined
+  if (!from || from.is_bot || (text === undefined && !contentFields.some(file => file in message)))
+    return undefined
   const mention = new RegExp(`@${bot.username}\\b`, "gi")
   const words = text ?? caption ?? ""
   const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id

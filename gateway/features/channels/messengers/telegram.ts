@@ -40,7 +40,7 @@ export const telegram = defineChannel({
       }
     }
     listen().catch(error => {
-      if (!stop.signal.aborted) link.lost(plain(error))
+      if (!stop.signal.aborted) link.lost(readableError(error))
     })
 
     return {
@@ -61,11 +61,11 @@ export const telegram = defineChannel({
 })
 
 function fail(error: unknown): never {
-  throw plain(error)
+  throw readableError(error)
 }
 
 /** Replaces the package's own error messages, which name its methods, and URLs that contain the token. */
-function plain(error: unknown): unknown {
+function readableError(error: unknown): unknown {
   const { error_code, description } = Object(error) as Partial<GrammyError>
   if (error_code === 401 || error_code === 404)
     return new LoginRefused("Telegram refuses the bot token. Copy it again from the chat with BotFather.")

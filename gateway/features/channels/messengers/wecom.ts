@@ -28,7 +28,7 @@ export const wecom = defineChannel({
     })
     const { ready, end, done } = pendingConnection(link, "WeCom")
     client.on("authenticated", ready)
-    client.on("error", error => end(plain(error)))
+    client.on("error", error => end(readableError(error)))
     client.on("disconnected", reason => end(new Error(`WeCom ended the connection: ${reason}`)))
     client.on("message", ({ body, headers }) => {
       if (!body) return
@@ -55,7 +55,7 @@ export const wecom = defineChannel({
 /** Finds the codes for "busy" and "too many calls", which are transient and say nothing about the login. */
 const transientError = /\(code: (-1|45009)\)/
 
-function plain(error: Error): Error {
+function readableError(error: Error): Error {
   const [, status] = /^Unexpected server response: (\d+)/.exec(error.message) ?? []
   if (status) return foreignResponse("WeCom", Number(status))
   if (!error.message.startsWith("Authentication failed")) return new Error(`WeCom: ${error.message}`)

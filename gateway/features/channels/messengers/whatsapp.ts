@@ -44,7 +44,7 @@ export const whatsapp = defineChannel({
     socket.ev.on("creds.update", save)
     socket.ev.on("connection.update", ({ connection, lastDisconnect }) => {
       if (connection === "open") ready()
-      if (connection === "close") end(endOf(lastDisconnect?.error))
+      if (connection === "close") end(disconnectError(lastDisconnect?.error))
     })
     socket.ev.on("messages.upsert", ({ messages }) => {
       for (const message of messages) {
@@ -68,7 +68,7 @@ export const whatsapp = defineChannel({
   },
 })
 
-function endOf(error: Error | undefined): Error {
+function disconnectError(error: Error | undefined): Error {
   const code = (error as { output?: { statusCode: number } } | undefined)?.output?.statusCode
   if (code === 401)
     return new LoginRefused("The phone has unlinked WhatsApp. Scan the code on the channels page again.")

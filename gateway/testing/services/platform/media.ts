@@ -1,4 +1,4 @@
-import { film } from "./film.ts"
+import { sampleVideo } from "./sample-video.ts"
 
 /** Returns the media files to which the records of `openRecords` link. */
 export function mediaAnswer(path: string): Response | undefined {
@@ -6,7 +6,7 @@ export function mediaAnswer(path: string): Response | undefined {
     new Response(content, { headers: { "content-type": type } })
   if (path.endsWith(".svg")) return answer("image/svg+xml", image)
   if (path.endsWith(".wav")) return answer("audio/wav", tone())
-  if (path.endsWith(".webm")) return answer("video/webm", Uint8Array.fromBase64(film))
+  if (path.endsWith(".webm")) return answer("video/webm", Uint8Array.fromBase64(sampleVideo))
 }
 
 const image = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 200">

@@ -1,19 +1,19 @@
-import type { Answer, Asked } from "../http-service.ts"
-import { done, type Person } from "./people.ts"
+import type { Answer, ReceivedRequest } from "../http-service.ts"
+import { done, type Person } from "./accounts.ts"
 import { days, minutes, platformTime } from "./times.ts"
 
 /** The routes for records: what the platform charged, what was paid, and what was passed on to staff. */
-export function openRecords(url: () => string, whoAsks: (asked: Asked) => Person | undefined) {
+export function openRecords(url: () => string, whoAsks: (asked: ReceivedRequest) => Person | undefined) {
   const charged = Array.from({ length: 43 }, (_, index) => charge(index, url()))
-  const page = (asked: Asked, rows: object[]) => {
+  const page = (asked: ReceivedRequest, rows: object[]) => {
     const query = new URL(asked.path, url()).searchParams
     const [number, size] = [Number(query.get("pageNum") ?? 1), Number(query.get("pageSize") ?? 10)]
     return { ...done, total: rows.length, rows: rows.slice((number - 1) * size, number * size) }
   }
-  const billed = (asked: Asked, rows: { time: string }[]) =>
+  const billed = (asked: ReceivedRequest, rows: { time: string }[]) =>
     page(asked, between(rows, "time", asked.body.startDate, asked.body.endDate))
 
-  const routes: Record<string, (asked: Asked) => Answer> = {
+  const routes: Record<string, (asked: ReceivedRequest) => Answer> = {
     "/ai/consumeSource/list": () => ({ ...done, rows: sources, total: sources.length }),
     "/ai/vip/consumption/page"(asked) {
       const query = new URL(asked.path, url()).searchParams

@@ -1,5 +1,5 @@
-import type { Answer, Asked } from "../http-service.ts"
-import { done, refusal } from "./people.ts"
+import type { Answer, ReceivedRequest } from "../http-service.ts"
+import { done, refusal } from "./accounts.ts"
 import { minutes, platformTime } from "./times.ts"
 
 export interface Order {
@@ -9,7 +9,7 @@ export interface Order {
   validDate: string
   coins: number
   /** The body of the request that created the order. */
-  content: Asked["body"]
+  content: ReceivedRequest["body"]
 }
 
 /** The routes for the balance and for recharging it. */
@@ -24,7 +24,7 @@ export function openShop(url: () => string) {
     if (order) order.orderStatus = "1"
     return Boolean(order)
   }
-  const routes: Record<string, (asked: Asked) => Answer> = {
+  const routes: Record<string, (asked: ReceivedRequest) => Answer> = {
     "/ai/vip/balance": () => ({ ...done, data: shop.balance }),
     "/system/config/configKey/CNY_TO_ORMICOIN": () => ({ code: 200, msg: shop.rate }),
     "/system/config/configKey/sys_minimum_recharge": () => ({ code: 200, msg: shop.minimum }),

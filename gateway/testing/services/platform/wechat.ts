@@ -1,5 +1,5 @@
-import type { Answer, Asked } from "../http-service.ts"
-import { done, type openAccounts, type Person, refusal } from "./people.ts"
+import type { Answer, ReceivedRequest } from "../http-service.ts"
+import { done, type openAccounts, type Person, refusal } from "./accounts.ts"
 
 type Confirmation = "bound" | "without phone"
 
@@ -7,17 +7,17 @@ type Confirmation = "bound" | "without phone"
  * The platform's routes for signing in with WeChat. Also stands in for WeChat itself: its script, the page with the QR
  * code, and the phone that confirms.
  */
-export function openWechat(url: () => string, person: Person, doors: ReturnType<typeof openAccounts>) {
+export function openWechat(url: () => string, person: Person, accounts: ReturnType<typeof openAccounts>) {
   const states = new Map<string, Confirmation | undefined>()
   const newest = () => [...states.keys()].at(-1) ?? ""
   const confirm = (how: Confirmation, state = newest()) => void states.set(state, how)
-  const query = ({ path }: Asked) => new URL(path, url()).searchParams
+  const query = ({ path }: ReceivedRequest) => new URL(path, url()).searchParams
   const page = (type: string, text: string) =>
     new Response(text, {
       headers: { "content-type": `${type}; charset=utf-8`, "access-control-allow-origin": "*" },
     })
 
-  const routes: Record<string, (asked: Asked) => Answer> = {
+  const routes: Record<string, (asked: ReceivedRequest) => Answer> = {
     "/ai/auth/weixin/website/loginConfig"() {
       const state = `state-${states.size + 1}`
       states.set(state, undefined)
@@ -34,11 +34,11 @@ export function openWechat(url: () => string, person: Person, doors: ReturnType<
     },
     "/ai/auth/weixin/website/bindPhone"({ body }) {
       if (!states.has(String(body.authTicket).replace("ticket-", ""))) return refusal("微信授权已失效")
-      if (!doors.isRightMessage(body)) return refusal("短信验证码错误")
-      return { ...done, apiKey: doors.personAt(body.phone, body.accountName).apiKey }
+      if (!accounts.isRightMessage(body)) return refusal("短信验证码错误")
+      return { ...done, apiKey: accounts.personAt(body.phone, body.accountName).apiKey }
     },
   }
-  const outside: Record<string, (asked: Asked) => Answer> = {
+  const outside: Record<string, (asked: ReceivedRequest) => Answer> = {
     "/wechat/login.js": () => page("text/javascript", loginScript(url())),
     "/wechat/code": () => page("text/html", codePage),
     "/wechat/done": () => page("text/html", "<p>Confirmed"),

@@ -1,4 +1,4 @@
-import { seesImages } from "../../../../common/platform-account.ts"
+import { hasVisionSupport } from "../../../../common/platform-account.ts"
 import type { CatalogModel } from "../../../../common/provider-account.ts"
 import { logger } from "../../../core/logger.ts"
 import { fieldsOf } from "../../../core/plain-object.ts"
@@ -52,7 +52,7 @@ function parsePlatformModelCatalog(items: unknown[]): CatalogModel[] {
       id,
       name: trimmedText(dictLabel) ?? id,
       isDefault: ["Y", "1", "true"].includes(String(isDefault)),
-      supportsVision: seesImages(id),
+      supportsVision: hasVisionSupport(id),
     })
   }
   return [...models.values()]

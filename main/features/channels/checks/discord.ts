@@ -29,17 +29,17 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
   const errors: string[] = []
   const warnings: string[] = []
   const details: ChannelCheck["details"] = bot
-  const find = async (place: typeof server, id: string): Promise<JsonObject | undefined> => {
+  const find = async (resource: typeof server, id: string): Promise<JsonObject | undefined> => {
     try {
-      const { status, ok, body } = await ask(token, `${place.path}/${encodeURIComponent(id)}`)
+      const { status, ok, body } = await ask(token, `${resource.path}/${encodeURIComponent(id)}`)
       if (ok) return body
       errors.push(
         status === 403 || status === 404
-          ? place.refusal(id)
-          : `Failed to verify ${place.id}: Discord API returned ${status}`,
+          ? resource.refusal(id)
+          : `Failed to verify ${resource.id}: Discord API returned ${status}`,
       )
     } catch (error) {
-      warnings.push(`Could not verify ${place.id}: ${whyUnreachable(error, "Discord")}`)
+      warnings.push(`Could not verify ${resource.id}: ${whyUnreachable(error, "Discord")}`)
     }
   }
 

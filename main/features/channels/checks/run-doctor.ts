@@ -8,7 +8,7 @@ export async function runDoctor(): Promise<string> {
   const { success, stdout, stderr, error, exitCode } = await runBrantlixDoctor("diagnose", {
     timeoutMs: 30_000,
   })
-  const said = stdout + stderr
-  if (!success) throw new Error(said.trim() || error || `The gateway's doctor ended with code ${exitCode}`)
-  return said
+  const output = stdout + stderr
+  if (!success) throw new Error(output.trim() || error || `The gateway's doctor ended with code ${exitCode}`)
+  return output
 }

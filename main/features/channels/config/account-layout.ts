@@ -17,19 +17,19 @@ import type { Messenger } from "../messengers/messenger.ts"
 export function moveFieldsToAccounts(channel: JsonObject, messenger: Messenger): JsonObject {
   const accounts = fieldsOf(channel.accounts)
   channel.accounts = accounts
-  const repeated = defaultAccountOf(channel)
+  const copiedAccount = defaultAccountOf(channel)
   const fields = takeFields(channel, messenger)
   if (!Object.keys(fields).length) return accounts
-  const owner = findOwner(fields, channel, messenger)
+  const copiedId = findCopiedAccount(fields, channel, messenger)
   for (const [id, account] of Object.entries(accounts)) {
-    const withheld = id === owner ? [] : accountOnlyFields(messenger)
+    const excludedKeys = id === copiedId ? [] : accountOnlyFields(messenger)
     if (isPlainObject(account))
-      accounts[id] = { ...withoutCopiedFields(fields, repeated, withheld), ...account }
+      accounts[id] = { ...withoutCopiedFields(fields, copiedAccount, excludedKeys), ...account }
   }
   const { enabled, defaultAccount } = channel
-  if (!isPlainObject(accounts[owner]))
-    accounts[owner] = { ...fields, ...(enabled !== undefined && { enabled }) }
-  if (!Object.hasOwn(accounts, trimmedText(defaultAccount) ?? "")) channel.defaultAccount = owner
+  if (!isPlainObject(accounts[copiedId]))
+    accounts[copiedId] = { ...fields, ...(enabled !== undefined && { enabled }) }
+  if (!Object.hasOwn(accounts, trimmedText(defaultAccount) ?? "")) channel.defaultAccount = copiedId
   return accounts
 }
 
@@ -49,11 +49,11 @@ export function copyCredentials(channel: JsonObject, messenger: Messenger): void
  */
 export function removeCopiedFields(channel: JsonObject, messenger: Messenger): boolean {
   const account = defaultAccountOf(channel)
-  const repeated = fieldsOfAccounts(channel, messenger).filter(
+  const copiedKeys = fieldsOfAccounts(channel, messenger).filter(
     key => !credentialsOf(messenger).includes(key) && isDeepStrictEqual(channel[key], account[key]),
   )
-  for (const key of repeated) delete channel[key]
-  return repeated.length > 0
+  for (const key of copiedKeys) delete channel[key]
+  return copiedKeys.length > 0
 }
 
 const defaultAccountOf = (channel: JsonObject) =>
@@ -79,19 +79,19 @@ function takeFields(channel: JsonObject, messenger: Messenger): JsonObject {
  */
 export const withoutCopiedFields = (
   fields: JsonObject,
-  repeated: JsonObject,
-  withheld: unknown[] = [],
+  copiedAccount: JsonObject,
+  excludedKeys: unknown[] = [],
 ): JsonObject =>
   Object.fromEntries(
     Object.entries(fields).filter(
-      ([key, value]) => !withheld.includes(key) && !isDeepStrictEqual(value, repeated[key]),
+      ([key, value]) => !excludedKeys.includes(key) && !isDeepStrictEqual(value, copiedAccount[key]),
     ),
   )
 
 const accountOnlyFields = (messenger: Messenger) => ["name", ...credentialsOf(messenger)]
 
 /** Finds the account that the channel's own fields were copied from, even if they have been changed by hand since. */
-function findOwner(fields: JsonObject, channel: JsonObject, { credential }: Messenger): string {
+function findCopiedAccount(fields: JsonObject, channel: JsonObject, { credential }: Messenger): string {
   const ids = accountIdsIn(channel)
   if (!ids.length) return defaultAccountId
   const botIn = (account: unknown) => credential && String(fieldsOf(account)[credential.key] ?? "").trim()

@@ -2,7 +2,7 @@ import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { listConfiguredChannels } from "../../../gateway/config/channel-lists.ts"
 import { pluginIdOf } from "../../../gateway/config/channel-plugins.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
-import { builtInChannels } from "../../../gateway/plugins/catalogue/id-sets.ts"
+import { builtInChannels } from "../../../gateway/plugins/catalogue/plugin-ids.ts"
 import {
   allowPlugin,
   enablePluginEntry,

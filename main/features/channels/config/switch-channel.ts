@@ -30,11 +30,11 @@ export async function setChannelDefaultAccount(channelType: string, accountId: s
 export async function setChannelEnabled(channelType: string, enabled: boolean): Promise<void> {
   const channelId = toGatewayChannelId(channelType)
   const messenger = findMessenger(channelId)
-  const place = isSwitchedByPlugin(messenger) ? "plugins.entries" : "channels"
+  const section = isSwitchedByPlugin(messenger) ? "plugins.entries" : "channels"
   await updateGatewayConfig(config => {
     if (enabled) registerPlugin(config, messenger)
     else if (isWeChatChannel(channelId)) unregisterPlugin(config, channelId)
-    setAt(config, `${place}.${channelId}.enabled`, enabled)
+    setAt(config, `${section}.${channelId}.enabled`, enabled)
     allowBuiltInChannels(config)
   })
   logger.info(`Set channel ${channelId} enabled: ${enabled}`)

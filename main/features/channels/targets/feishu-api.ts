@@ -8,7 +8,7 @@ import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
  */
 export type AskFeishu = (path: string) => Promise<JsonObject>
 
-export interface Login {
+export interface FeishuCredentials {
   appId: string
   appSecret: string
 }
@@ -16,7 +16,7 @@ export interface Login {
 /** Returns undefined if Feishu rejects the credentials. Throws if Feishu can't be reached. */
 export async function signInToFeishu(
   address: string,
-  { appId, appSecret }: Login,
+  { appId, appSecret }: FeishuCredentials,
 ): Promise<AskFeishu | undefined> {
   const request = async (path: string, init: RequestInit): Promise<JsonObject> => {
     const response = await proxyAwareFetch(`${address}/open-apis/${path}`, init)

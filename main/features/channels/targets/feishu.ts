@@ -5,7 +5,7 @@ import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { endpoint } from "../endpoints.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { getEffectiveChannelAccountConfig } from "./account-config.ts"
-import { type AskFeishu, type Login, signInToFeishu } from "./feishu-api.ts"
+import { type AskFeishu, type FeishuCredentials, signInToFeishu } from "./feishu-api.ts"
 import { normalizeFeishuTarget } from "./feishu-target.ts"
 import { deliveryTarget, matching, mergeDuplicates } from "./target.ts"
 
@@ -23,9 +23,12 @@ export async function findFeishuTargets(request: TargetRequest): Promise<Deliver
 }
 
 /** Signs in to Feishu. If the configuration doesn't say which service the app belongs to, it may also be Lark's. */
-async function signIn(login: Login, domain: string | undefined): Promise<AskFeishu | undefined> {
-  const ask = await signInToFeishu(endpoint(domain === "lark" ? "lark" : "feishu"), login)
-  return ask || domain ? ask : signInToFeishu(endpoint("lark"), login).catch(() => undefined)
+async function signIn(
+  credentials: FeishuCredentials,
+  domain: string | undefined,
+): Promise<AskFeishu | undefined> {
+  const ask = await signInToFeishu(endpoint(domain === "lark" ? "lark" : "feishu"), credentials)
+  return ask || domain ? ask : signInToFeishu(endpoint("lark"), credentials).catch(() => undefined)
 }
 
 function namedIn({ allowFrom, dms, groups }: JsonObject): DeliveryTarget[] {

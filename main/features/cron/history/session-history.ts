@@ -30,7 +30,9 @@ export async function buildSessionHistory(gateway: CronGateway, payload: unknown
     findSessionEntry(parts, key),
   ])
   const job = jobs.find(({ id }) => id === parts.jobId) ?? {}
-  const runs = allRuns.filter(run => isOf(run, parts, key)).toSorted((a, b) => sortTime(a) - sortTime(b))
+  const runs = allRuns
+    .filter(run => belongsToChat(run, parts, key))
+    .toSorted((a, b) => sortTime(a) - sortTime(b))
   const messages = [
     ...describeTask(parts.jobId, job, runs, entry),
     ...runs.flatMap((run, index) => runToMessage(run, index) ?? []),
@@ -39,7 +41,7 @@ export async function buildSessionHistory(gateway: CronGateway, payload: unknown
   return { messages: messages.slice(-readLimit(limit)) }
 }
 
-const isOf = (run: JsonObject, { runSessionId }: CronSessionKey, key: string) =>
+const belongsToChat = (run: JsonObject, { runSessionId }: CronSessionKey, key: string) =>
   !runSessionId || run.sessionId === runSessionId || run.sessionKey === key
 
 const sortTime = (run: JsonObject) => millisecondsOf(run.ts) ?? millisecondsOf(run.runAtMs) ?? 0

@@ -16,7 +16,7 @@ beforeEach(() => {
   homes.push(home)
   vi.stubEnv("HOME", home)
   for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue()
-  images.will("picture")
+  images.respondWith("picture")
   configPath = join(home, ".brantlix/brantlix.json")
   mkdirSync(join(home, ".brantlix/agents"), { recursive: true })
   write({ agents: { list: [{ id: "main" }, { id: "Work", name: "Work" }] } })
@@ -60,7 +60,7 @@ test("a service that was saved makes a picture, and a refusal tells its reason",
     body: { model: "painter", prompt: "A circle", size: "1024x1024" },
   })
 
-  images.will({ status: 401, message: "This key was revoked" })
+  images.respondWith({ status: 401, message: "This key was revoked" })
   expect(await testImageGeneration({})).toMatchObject({
     success: false,
     agentId: "main",

@@ -4,7 +4,7 @@ import { loadGatewayModule } from "../../../gateway/config/gateway-modules.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
 import { imageRelayKey } from "../../../providers/gateway-files/image-relay.ts"
 import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
-import { canSignIn } from "./can-sign-in.ts"
+import { hasCredentials } from "./has-credentials.ts"
 import { providerOf } from "./model-choice.ts"
 
 /** Lists only one of the gateway's image providers: the one whose URL the user can choose. */
@@ -16,7 +16,7 @@ export async function listImageGenerationProviders(): Promise<ImageGenerationPro
   const choice = valueAt(config, "agents.defaults.imageGenerationModel") as string | undefined
   const chosen = providerOf(resolveAgentModelPrimaryValue(choice) ?? null)
   const relay = listRuntimeImageGenerationProviders({ config }).filter(({ id }) => id === imageRelayKey)
-  const canUseRelay = chosen === imageRelayKey || (await canSignIn(defaultAgentId, imageRelayKey))
+  const canUseRelay = chosen === imageRelayKey || (await hasCredentials(defaultAgentId, imageRelayKey))
   return relay.map(({ id, label, defaultModel, models }) => ({
     ...{ id, label, defaultModel, models },
     available: true,

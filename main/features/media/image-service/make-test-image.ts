@@ -6,8 +6,8 @@ import { loadGatewayModule } from "../../../gateway/config/gateway-modules.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
 import { expandHomePath } from "../../../gateway/config/paths.ts"
 import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
-import { canSignIn } from "./can-sign-in.ts"
-import { providerOf, readModelChoice, trimmed } from "./model-choice.ts"
+import { hasCredentials } from "./has-credentials.ts"
+import { providerOf, readModelChoice, trimmedOrNull } from "./model-choice.ts"
 
 const maxTimeoutMs = 90_000
 const defaultPrompt = "A small red circle on a white background, minimal flat illustration."
@@ -18,17 +18,17 @@ export async function testImageGeneration(
 ): Promise<ImageGenerationTest> {
   const wanted = isPlainObject(payload) ? payload : {}
   const { agents, defaultAgentId } = await getAgentsSnapshot()
-  const agentId = trimmed(wanted.agentId) ?? defaultAgentId
+  const agentId = trimmedOrNull(wanted.agentId) ?? defaultAgentId
   const agent = agents.find(({ id }) => id === agentId)
   if (!agent) throw new Error(`Agent "${agentId}" not found`)
 
   const config = await readGatewayConfig()
   const choice = readModelChoice(valueAt(config, "agents.defaults.imageGenerationModel"))
-  const model = trimmed(wanted.model) ?? choice.primary
+  const model = trimmedOrNull(wanted.model) ?? choice.primary
   if (!model) throw new Error("No image generation model configured. Set a primary model first.")
   const provider = providerOf(model)
   if (!provider) throw new Error("Invalid image model ref")
-  if (!(await canSignIn(agentId, provider))) {
+  if (!(await hasCredentials(agentId, provider))) {
     throw new Error(
       `Agent "${agent.name}" is not authenticated for image provider "${provider}". Add an API key or OAuth for this provider.`,
     )
@@ -43,13 +43,13 @@ export async function testImageGeneration(
     const made = await generateImage({
       cfg: config,
       agentDir,
-      prompt: trimmed(wanted.prompt) ?? defaultPrompt,
+      prompt: trimmedOrNull(wanted.prompt) ?? defaultPrompt,
       modelOverride: model,
       count: 1,
       size: "1024x1024",
       timeoutMs: Math.min(choice.timeoutMs ?? maxTimeoutMs, maxTimeoutMs),
     })
-    const outputs = await Promise.all(made.images.map(keepImage))
+    const outputs = await Promise.all(made.images.map(storeImage))
     const { provider, model: id, attempts, ignoredOverrides } = made
     const result = { provider, model: id, attempts, outputs, ignoredOverrides }
     const kind = { ok: true, capability: "image.generate", transport: "local" } as const
@@ -66,7 +66,7 @@ interface Image {
   revisedPrompt?: string
 }
 
-async function keepImage(
+async function storeImage(
   { buffer, mimeType, fileName, revisedPrompt }: Image,
   outputIndex: number,
 ): Promise<GeneratedImageFile> {

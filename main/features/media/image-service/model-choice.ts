@@ -7,10 +7,12 @@ import { isPlainObject } from "../../../core/plain-object.ts"
  * and a timeout.
  */
 export function readModelChoice(choice: unknown): ImageGenerationModel {
-  if (!isPlainObject(choice)) return { primary: trimmed(choice), fallbacks: [], timeoutMs: null }
-  const fallbacks = Array.isArray(choice.fallbacks) ? choice.fallbacks.flatMap(ref => trimmed(ref) ?? []) : []
+  if (!isPlainObject(choice)) return { primary: trimmedOrNull(choice), fallbacks: [], timeoutMs: null }
+  const fallbacks = Array.isArray(choice.fallbacks)
+    ? choice.fallbacks.flatMap(ref => trimmedOrNull(ref) ?? [])
+    : []
   return {
-    primary: trimmed(choice.primary),
+    primary: trimmedOrNull(choice.primary),
     fallbacks: [...new Set(fallbacks)],
     timeoutMs: readTimeout(choice.timeoutMs),
   }
@@ -27,4 +29,4 @@ export const providerOf = (modelRef: string | null): string | null =>
   parseModelRef(modelRef)?.providerKey.trim().toLowerCase() ?? null
 
 /** Returns the trimmed text, or null if nothing is left. */
-export const trimmed = (value: unknown) => (typeof value === "string" && value.trim()) || null
+export const trimmedOrNull = (value: unknown) => (typeof value === "string" && value.trim()) || null

@@ -4,8 +4,8 @@ import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
 import { getImageRelayState, imageRelayKey } from "../../../providers/gateway-files/image-relay.ts"
 import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
-import { canSignIn } from "./can-sign-in.ts"
-import { providerOf, readModelChoice, trimmed } from "./model-choice.ts"
+import { hasCredentials } from "./has-credentials.ts"
+import { providerOf, readModelChoice, trimmedOrNull } from "./model-choice.ts"
 
 export const defaultModel = "gpt-image-2"
 
@@ -17,7 +17,7 @@ export async function readImageGenerationSettings(): Promise<ImageGenerationSett
   const provider = providerOf(choice.primary)
   const agents: ImageGenerationAgent[] = []
   for (const { id, name, isDefault } of snapshot.agents) {
-    const configured = provider !== null && (await canSignIn(id, provider))
+    const configured = provider !== null && (await hasCredentials(id, provider))
     agents.push({ id, name, isDefault, provider, configured })
   }
   const { enabled, baseUrl, providerKey = null } = getImageRelayState(config)
@@ -29,7 +29,7 @@ export async function readImageGenerationSettings(): Promise<ImageGenerationSett
     openAiRelay: {
       ...{ enabled, baseUrl, providerKey },
       model: relayModel(config, choice.primary),
-      apiKeyConfigured: await canSignIn(defaultAgentId, providerKey ?? imageRelayKey),
+      apiKeyConfigured: await hasCredentials(defaultAgentId, providerKey ?? imageRelayKey),
     },
   }
 }
@@ -40,11 +40,11 @@ function relayModel(config: JsonObject, primary: string | null): string {
   if (primary && (provider === imageRelayKey || provider === "openai")) return withoutProvider(primary)
   const models = valueAt(config, `models.providers.${imageRelayKey}.models`)
   const first: unknown = Array.isArray(models) ? models[0] : undefined
-  return trimmed(isPlainObject(first) ? first.id : first) ?? defaultModel
+  return trimmedOrNull(isPlainObject(first) ? first.id : first) ?? defaultModel
 }
 
 /** Returns "model" for "provider/model", or the default model if nothing is left. */
 export function withoutProvider(modelRef: string): string {
   const slash = modelRef.indexOf("/")
-  return trimmed(slash > 0 ? modelRef.slice(slash + 1) : modelRef) ?? defaultModel
+  return trimmedOrNull(slash > 0 ? modelRef.slice(slash + 1) : modelRef) ?? defaultModel
 }

@@ -5,7 +5,7 @@ import { updateGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
 import { ensureImageRelayPlugin } from "../../../gateway/plugins/install/installers.ts"
 import { imageRelayKey, syncImageGenerationRelay } from "../../../providers/gateway-files/image-relay.ts"
-import { providerOf, readTimeout, trimmed } from "./model-choice.ts"
+import { providerOf, readTimeout, trimmedOrNull } from "./model-choice.ts"
 import { readImageGenerationSettings, withoutProvider } from "./read-settings.ts"
 
 /**
@@ -17,7 +17,7 @@ export async function saveImageGenerationSettings(
 ): Promise<ImageGenerationSettings> {
   const wanted: SaveImageGenerationSettings = isPlainObject(payload) ? payload : {}
   const { config, openAiRelay } = await readImageGenerationSettings()
-  const model = withoutProvider(trimmed(wanted.openAiRelayModel) ?? openAiRelay.model)
+  const model = withoutProvider(trimmedOrNull(wanted.openAiRelayModel) ?? openAiRelay.model)
   const { openAiRelayEnabled: enabled } = wanted
   const { timeoutMs } = "timeoutMs" in wanted ? { timeoutMs: readTimeout(wanted.timeoutMs) } : config
   let { primary } = config

@@ -5,7 +5,7 @@ import { app } from "#shell"
 import { trimmedText } from "../../../core/text-of.ts"
 import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
-import { placeSkill } from "../install-skill.ts"
+import { installSkillFolder } from "../install-skill.ts"
 import { isOwnSkillFolder, writeOrigin } from "../skill-metadata.ts"
 import { checkCompatibility } from "./compatibility.ts"
 import { type DownloadOptions, downloadArchive } from "./download.ts"
@@ -49,7 +49,7 @@ export async function installSkillArchive(
   }
   const sha256 = hash("sha256", archive)
   if (sha256 !== expected.toLowerCase()) throw new Error("Skill archive checksum mismatch")
-  await placeSkill(baseDir, async draft => {
+  await installSkillFolder(baseDir, async draft => {
     await unpack(archive, draft)
     const root = await findSkillRoot(draft)
     // An agent may have written a skill there meanwhile.

@@ -9,7 +9,7 @@ import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
 import { skillBundleSetting } from "../endpoints.ts"
 import { enableNewSkills } from "../entries.ts"
-import { placeSkill } from "../install-skill.ts"
+import { installSkillFolder } from "../install-skill.ts"
 import { readPreinstalledMarker, writePreinstalledMarker } from "../skill-metadata.ts"
 import { allowedSkills } from "./allowed-skills.ts"
 import { branch, fetchBundle, findVersion, repository } from "./fetch-bundle.ts"
@@ -74,7 +74,7 @@ async function installAll(source: string, result: PreinstalledUpdates): Promise<
 async function install(slug: string, source: string, version: string): Promise<string> {
   const target = join(getBrantlixSkillsDir(), slug)
   const current = (await readPreinstalledMarker(target))?.version ?? "not-installed"
-  await placeSkill(target, async draft => {
+  await installSkillFolder(target, async draft => {
     await copyTreeAsync(source, draft)
     await writePreinstalledMarker(draft, slug, version)
     return draft

@@ -12,9 +12,9 @@ export const marketplaceActions = hidePlatformKey({
     success: true,
     capability: getMarketplaceProvider().getCapability(),
   }),
-  fennoryList: () => answer(async () => ({ results: await listInstalled() })),
+  fennoryList: () => toResult(async () => ({ results: await listInstalled() })),
   fennorySearch: payload =>
-    answer(async () => ({ results: await getMarketplaceProvider().search({ ...payload }) })),
+    toResult(async () => ({ results: await getMarketplaceProvider().search({ ...payload }) })),
   fennoryInstall: payload =>
     done(getMarketplaceProvider().install({ slug: slugIn(payload), version: trimmedText(payload?.version) })),
   fennoryUninstall: payload => done(uninstall(slugIn(payload), trimmedText(payload?.baseDir))),
@@ -25,9 +25,9 @@ export const marketplaceActions = hidePlatformKey({
 
 const slugIn = (payload: { slug: string } | undefined) => trimmedText(payload?.slug) ?? ""
 
-const done = (work: Promise<void>) => answer(() => work.then(() => ({})))
+const done = (work: Promise<void>) => toResult(() => work.then(() => ({})))
 
-async function answer<Result extends object>(work: () => Promise<Result>) {
+async function toResult<Result extends object>(work: () => Promise<Result>) {
   try {
     return { success: true as const, ...(await work()) }
   } catch (error) {

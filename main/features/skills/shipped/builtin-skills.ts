@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixPackageDir, getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
-import { placeSkill } from "../install-skill.ts"
+import { installSkillFolder } from "../install-skill.ts"
 
 /** Skills that are copied from the gateway's extensions. At the moment, no extension has one. */
 const builtinSkills: readonly { slug: string; sourceExtension: string }[] = []
@@ -18,7 +18,7 @@ export async function installBuiltinSkills(): Promise<void> {
       continue
     }
     try {
-      await placeSkill(target, async draft => {
+      await installSkillFolder(target, async draft => {
         await copyTreeAsync(source, draft)
         return draft
       })

@@ -4,15 +4,15 @@ import { logger } from "../../../core/logger.ts"
 import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
 import { enableNewSkills } from "../entries.ts"
-import { placeSkill } from "../install-skill.ts"
+import { installSkillFolder } from "../install-skill.ts"
 import { readPreinstalledMarker, writePreinstalledMarker } from "../skill-metadata.ts"
 import { disableUnavailableSearchSkill, type SearchSkillNeeds } from "./search-skill.ts"
-import { findSourceRoot, readManifest, readVersionLock, type ShippedSkill } from "./sources.ts"
+import { findSourceRoot, readShippedSkills, readVersionLock, type ShippedSkill } from "./sources.ts"
 
 /** Installs the skills that ship with Tessro. Those that exist already stay as they are, without updates. */
 export async function installPreinstalledSkills(needs?: SearchSkillNeeds): Promise<void> {
   await disableUnavailableSearchSkill(needs)
-  const shipped = await readManifest()
+  const shipped = await readShippedSkills()
   if (!shipped.length) return
   const root = findSourceRoot()
   if (!root) {
@@ -49,7 +49,7 @@ async function install({ slug }: ShippedSkill, version: string, source: string):
     return false
   }
   try {
-    await placeSkill(target, async draft => {
+    await installSkillFolder(target, async draft => {
       await copyTreeAsync(source, draft)
       await writePreinstalledMarker(draft, slug, version)
       return draft

@@ -15,7 +15,7 @@ export interface ShippedSkill {
 }
 
 /** Returns the skills that ship with Tessro. */
-export function readManifest(): Promise<ShippedSkill[]> {
+export function readShippedSkills(): Promise<ShippedSkill[]> {
   const name = "preinstalled-manifest.json"
   const path = firstExisting(join(getResourcesDir(), "skills", name), resolve("resources", "skills", name))
   return readSkillList(path, "Failed to read preinstalled-skills manifest:")

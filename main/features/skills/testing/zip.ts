@@ -10,13 +10,13 @@ export interface ZippedFile {
 /** Packs an archive, even one that no regular program would create. */
 export async function zip(files: ZippedFile[], claimedSize?: number): Promise<Buffer> {
   const zip = new ZipFile()
-  const sound = (name: string) => name.replaceAll("\\", "/").replaceAll("..", "__").replace(/^\//, "_")
+  const harmlessName = (name: string) => name.replaceAll("\\", "/").replaceAll("..", "__").replace(/^\//, "_")
   for (const { name, content = "", mode = 0o100644 } of files) {
-    zip.addBuffer(Buffer.from(content), sound(name), { mode })
+    zip.addBuffer(Buffer.from(content), harmlessName(name), { mode })
   }
   zip.end()
   const archive = await buffer(zip.outputStream)
-  for (const { name } of files) writeOver(archive, sound(name), name)
+  for (const { name } of files) writeOver(archive, harmlessName(name), name)
   // The size is 24 bytes into the first entry of the central directory, which is at the archive's end.
   if (claimedSize !== undefined) archive.writeUInt32LE(claimedSize, archive.indexOf("PK\x01\x02") + 24)
   return archive

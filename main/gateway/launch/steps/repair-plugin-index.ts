@@ -1,15 +1,15 @@
 import { quarantineFile } from "../../../core/files/quarantine-file.ts"
 import { logger } from "../../../core/logger.ts"
 import {
-  getInstallIndexPath,
+  getLegacyInstallIndexPath,
   repairLegacyPluginInstallIndex,
-} from "../../maintenance/plugin-install-index.ts"
+} from "../../maintenance/legacy-install-index.ts"
 import { repairFailure } from "../../maintenance/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const repairPluginIndexStep: MaintenanceStep = {
   run() {
-    const path = getInstallIndexPath()
+    const path = getLegacyInstallIndexPath()
     const { error, ...result } = repairLegacyPluginInstallIndex()
     if (result.status !== "unchanged") logger.info("[migration] Legacy plugin install index repair", result)
     try {

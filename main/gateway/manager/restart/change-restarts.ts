@@ -4,7 +4,7 @@ import { Debounce } from "./debounce.ts"
 import { IdleWait } from "./idle-wait.ts"
 import type { Restarts } from "./restarts.ts"
 
-const changes = new Set([
+const changeReasons = new Set([
   "agent_delete",
   "api_key_provider_config",
   "api_key_sign_out",
@@ -13,7 +13,7 @@ const changes = new Set([
 
 /** Whether a restart with this reason only makes the gateway apply a change. */
 export const isForChange = (reason: string | undefined): reason is string =>
-  reason !== undefined && changes.has(reason)
+  reason !== undefined && changeReasons.has(reason)
 
 /**
  * Restarts that make the gateway apply changed settings. They wait while an agent works, so that no reply is

@@ -11,8 +11,8 @@ const pollsWhileIdle = 8
 /** Delays one action while agents work. Further requests for it join the wait and don't prolong it. */
 export class IdleWait {
   readonly #options: IdleWaitOptions
-  #looking: NodeJS.Timeout | undefined
-  #limit: NodeJS.Timeout | undefined
+  #pollTimer: NodeJS.Timeout | undefined
+  #limitTimer: NodeJS.Timeout | undefined
 
   constructor(options: IdleWaitOptions) {
     this.#options = options
@@ -23,7 +23,7 @@ export class IdleWait {
    * `proceed` with which it began.
    */
   start(proceed: () => void): boolean {
-    if (this.#looking) return true
+    if (this.#pollTimer) return true
     const { isBusy, quietMs, limitMs } = this.#options
     if (!isBusy()) return false
     const end = () => {
@@ -31,17 +31,17 @@ export class IdleWait {
       proceed()
     }
     let idlePolls = 0
-    this.#looking = setInterval(() => {
+    this.#pollTimer = setInterval(() => {
       idlePolls = isBusy() ? 0 : idlePolls + 1
       if (idlePolls > pollsWhileIdle) end()
     }, quietMs / pollsWhileIdle)
-    this.#limit = setTimeout(end, limitMs)
+    this.#limitTimer = setTimeout(end, limitMs)
     return true
   }
 
   cancel() {
-    clearInterval(this.#looking)
-    clearTimeout(this.#limit)
-    this.#looking = undefined
+    clearInterval(this.#pollTimer)
+    clearTimeout(this.#limitTimer)
+    this.#pollTimer = undefined
   }
 }

@@ -1,17 +1,17 @@
 /** Checks periodically whether the connection is still open. */
 export class HealthCheck {
-  readonly #look: () => void
+  readonly #check: () => void
   readonly #intervalMs: number
   #timer: NodeJS.Timeout | undefined
 
-  constructor(look: () => void, intervalMs: number) {
-    this.#look = look
+  constructor(check: () => void, intervalMs: number) {
+    this.#check = check
     this.#intervalMs = intervalMs
   }
 
   start() {
     this.stop()
-    this.#timer = setInterval(this.#look, this.#intervalMs)
+    this.#timer = setInterval(this.#check, this.#intervalMs)
   }
 
   stop() {

@@ -3,7 +3,7 @@ import { dirname, join } from "node:path"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { expandHomePath } from "../../config/paths.ts"
 import { getExtensionsDir, getPluginDir, readPluginId } from "../plugin-folder.ts"
-import { feishuPluginIds } from "./id-sets.ts"
+import { feishuPluginIds } from "./plugin-ids.ts"
 
 export function findInstalledFeishuPluginId(): string | null {
   for (const id of feishuPluginIds) {

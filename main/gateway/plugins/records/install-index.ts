@@ -79,9 +79,9 @@ function parseRecords(text: unknown, path: string): InstallRecords {
   return (records ?? {}) as InstallRecords
 }
 
-function write(database: DatabaseSync, text: string, isThere: boolean): void {
+function write(database: DatabaseSync, text: string, rowExists: boolean): void {
   const now = Date.now()
-  if (isThere) {
+  if (rowExists) {
     database
       .prepare(
         "UPDATE installed_plugin_index " +

@@ -3,16 +3,16 @@ import { collectActiveProviderIds } from "../../../providers/gateway-files/activ
 import { listConfiguredChannels } from "../../config/channel-lists.ts"
 import { listChannelPlugins } from "../../config/channel-plugins.ts"
 import {
-  alwaysAllowedPlugins,
-  builtInChannels,
-  keptChannelPlugins,
-  providerBoundPlugins,
-} from "../../plugins/catalogue/id-sets.ts"
-import {
   listInstalledExtensionPluginIds,
   listLoadPathPluginIds,
 } from "../../plugins/catalogue/installed-ids.ts"
 import { getPackagePluginCatalog } from "../../plugins/catalogue/package-catalog.ts"
+import {
+  alwaysAllowedPlugins,
+  builtInChannels,
+  keptChannelPlugins,
+  providerBoundPlugins,
+} from "../../plugins/catalogue/plugin-ids.ts"
 import type { Say } from "../rule.ts"
 import type { PluginRule, PluginSettings } from "./settings.ts"
 

@@ -10,26 +10,26 @@ interface WechatFrameProps {
   script: string
   /** The QR code is drawn once this is set. */
   login?: WechatLogin
-  onNews: (news: WechatFrameEvent) => void
+  onFrameEvent: (news: WechatFrameEvent) => void
 }
 
 /** Runs WeChat's login script in a frame with an origin of its own, so that it can't access the page. */
-export function WechatFrame({ script, login, onNews }: WechatFrameProps) {
+export function WechatFrame({ script, login, onFrameEvent }: WechatFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [isLoaded, setLoaded] = useState(false)
 
-  const hear = useEffectEvent(({ source, data }: MessageEvent) => {
-    if (source && source === frame.current?.contentWindow) onNews(data)
+  const handleMessage = useEffectEvent(({ source, data }: MessageEvent) => {
+    if (source && source === frame.current?.contentWindow) onFrameEvent(data)
   })
   useEffect(() => {
-    const listener = (event: MessageEvent) => hear(event)
+    const listener = (event: MessageEvent) => handleMessage(event)
     addEventListener("message", listener)
     return () => removeEventListener("message", listener)
   }, [])
 
   useEffect(() => {
-    const order: WechatFrameCommand = { script, login }
-    if (isLoaded) frame.current?.contentWindow?.postMessage(order, wechatFrameOrigin)
+    const command: WechatFrameCommand = { script, login }
+    if (isLoaded) frame.current?.contentWindow?.postMessage(command, wechatFrameOrigin)
   }, [isLoaded, script, login])
 
   return (

@@ -96,7 +96,7 @@ export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPane
     }
   }, [state, isPolling])
 
-  const takeNews = (news: WechatFrameEvent) => {
+  const handleFrameEvent = (news: WechatFrameEvent) => {
     if (news === "shown") setShown(true)
     else if (news === "failed") failLoading("Failed to load WeChat login script")
     else if (news === "left" && isPolling) {
@@ -110,7 +110,7 @@ export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPane
     <div data-testid="wechat-login-panel" className="mt-5 flex flex-col items-center">
       <div className="relative box-content h-[400px] w-[300px] overflow-hidden rounded-lg border border-line bg-white">
         <div className={cx("size-full transition-opacity", isShown ? overlay && "opacity-20" : "opacity-0")}>
-          {!busy && <WechatFrame script={script} login={login} onNews={takeNews} />}
+          {!busy && <WechatFrame script={script} login={login} onFrameEvent={handleFrameEvent} />}
         </div>
         {overlay ? (
           <button

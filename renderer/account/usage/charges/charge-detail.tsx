@@ -22,14 +22,14 @@ export function ChargeDetail({ charge: { url, consumptionDetail } }: { charge: C
   if (kind !== "image") return <Recording kind={kind} address={url} />
   return (
     <span className="flex flex-wrap gap-1.5">
-      {url.split(/\s*,\s*/).map(address => address && <Image key={address} address={address} />)}
+      {url.split(/\s*,\s*/).map(address => address && <GeneratedImage key={address} address={address} />)}
     </span>
   )
 }
 
 const onHover = "opacity-0 group-hover:opacity-100 focus-visible:opacity-100 aria-busy:opacity-100"
 
-function Image({ address }: { address: string }) {
+function GeneratedImage({ address }: { address: string }) {
   const [isBroken, setBroken] = useState(false)
   return (
     <span className="group relative flex size-[36px] items-center justify-center overflow-hidden rounded-md border border-line bg-hover text-faint">

@@ -20,7 +20,7 @@ export function RecordPager({ query, list, onPage, children }: RecordPagerProps)
   return (
     <Pager
       count={t("billing.totalRecords", { count: total })}
-      place={t("consume.page", { current, total: last })}
+      position={t("consume.page", { current, total: last })}
       previous={t("consume.prev")}
       next={t("consume.next")}
       {...(current > 1 && { onPrevious: () => onPage(current - 1) })}

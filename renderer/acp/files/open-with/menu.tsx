@@ -32,7 +32,7 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
   const { t } = useTranslation("chat")
   const [isOpen, setOpen] = useState(false)
   const { programs, isLoading } = usePrograms(target, isOpen)
-  const pageAddress = toPreviewFileUrl(target, name)
+  const pageUrl = toPreviewFileUrl(target, name)
   const revealText = revealTexts[platform() as "darwin"] ?? "fileCard.showInFileManager"
 
   const openFailed = () => void toast.error(t("fileCard.openWithFailed"))
@@ -60,7 +60,7 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
         </Button>
       }
     >
-      {pageAddress && (
+      {pageUrl && (
         <>
           <MenuItem
             icon={PanelRight}
@@ -72,7 +72,7 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
           <MenuItem
             icon={Globe}
             data-testid="acp-file-open-in-system-browser"
-            onSelect={() => void hostApi.shell.openExternal(pageAddress).catch(openFailed)}
+            onSelect={() => void hostApi.shell.openExternal(pageUrl).catch(openFailed)}
           >
             {t("fileCard.openInSystemBrowser")}
           </MenuItem>

@@ -13,9 +13,9 @@ export interface ImageCandidate {
 
 /** Also knows types that the page itself can't draw, such as TIFF. */
 export function imageMimeTypeFromPath(path: string): string | undefined {
-  const ending = fileExtensionOf(path.replace(/[?#].*$/s, ""))
-  if (/^\.tiff?$/i.test(ending)) return "image/tiff"
-  const mimeType = mimeTypeOfExtension(ending)
+  const extension = fileExtensionOf(path.replace(/[?#].*$/s, ""))
+  if (/^\.tiff?$/i.test(extension)) return "image/tiff"
+  const mimeType = mimeTypeOfExtension(extension)
   return mimeType.startsWith("image/") ? mimeType : undefined
 }
 

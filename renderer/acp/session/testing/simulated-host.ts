@@ -1,5 +1,5 @@
 import type { HostCall } from "../../../dev/test-host.ts"
-import { asked, reports, says, type TestPage } from "./test-kit.ts"
+import { promptUpdate, replyUpdate, runReport, type TestPage } from "./test-kit.ts"
 
 type Call<Action extends "loadAcpSession" | "sendAcpPrompt" | "cancelAcpSession"> = HostCall<"chat", Action>
 
@@ -15,7 +15,7 @@ interface Run {
 interface Message {
   id: string
   text: string
-  isQuestion: boolean
+  isPrompt: boolean
   error?: string
 }
 
@@ -37,8 +37,8 @@ export class SimulatedHost {
     page.host.always("sessions", "history", payload => ({
       success: true,
       messages: this.#said("sessionKey" in payload ? payload.sessionKey : "").map(
-        ({ id, isQuestion, error }) => ({
-          ...{ id, role: isQuestion ? "user" : "assistant" },
+        ({ id, isPrompt, error }) => ({
+          ...{ id, role: isPrompt ? "user" : "assistant" },
           ...(error && { stopReason: "error", errorMessage: error }),
         }),
       ),
@@ -51,8 +51,8 @@ export class SimulatedHost {
 
   /** Returns what was said in a chat, in the form of `page.shown()`. */
   transcript(sessionKey: string): string[] {
-    return this.#said(sessionKey).flatMap(({ text, isQuestion }) => {
-      if (isQuestion) return [`> ${text}`]
+    return this.#said(sessionKey).flatMap(({ text, isPrompt }) => {
+      if (isPrompt) return [`> ${text}`]
       return text ? [text] : []
     })
   }
@@ -78,15 +78,15 @@ export class SimulatedHost {
     const text = `${++this.#words} `
     const last = this.#said(sessionKey).at(-1)
     if (last?.id === id) last.text += text
-    else this.#said(sessionKey).push({ id, text, isQuestion: false })
-    this.#send("chat:acp-session-update", says(sessionKey, generation, text, id))
+    else this.#said(sessionKey).push({ id, text, isPrompt: false })
+    this.#send("chat:acp-session-update", replyUpdate(sessionKey, generation, text, id))
   }
 
   end(run: Run, error?: string): void {
     const { sessionKey, generation, messageId, answer } = run
     this.#runs.delete(sessionKey)
     if (error) {
-      this.#said(sessionKey).push({ id: `end of ${messageId}`, text: "", isQuestion: false, error })
+      this.#said(sessionKey).push({ id: `end of ${messageId}`, text: "", isPrompt: false, error })
     }
     this.#report(run, "terminal")
     const result = error ? { success: false as const, error } : { success: true as const, generation }
@@ -123,8 +123,8 @@ export class SimulatedHost {
     this.#shown = { sessionKey, generation }
     const sessionUpdates = this.#said(sessionKey)
       .filter(({ text }) => text)
-      .map(({ id, text, isQuestion }) =>
-        isQuestion ? asked(sessionKey, generation, text) : says(sessionKey, generation, text, id),
+      .map(({ id, text, isPrompt }) =>
+        isPrompt ? promptUpdate(sessionKey, generation, text) : replyUpdate(sessionKey, generation, text, id),
       )
     const content = run ? { resumedActivePrompt: true as const } : { sessionUpdates }
     this.#onTheWay.push(() => answer({ success: true, generation, ...content }))
@@ -140,10 +140,10 @@ export class SimulatedHost {
     const { generation } = this.#shown
     this.#runs.set(sessionKey, { sessionKey, generation, messageId, promptAttemptId, answer })
     const said = this.#said(sessionKey)
-    if (said.findLast(({ isQuestion }) => isQuestion)?.id !== messageId) {
-      said.push({ id: messageId, text: messageId, isQuestion: true })
+    if (said.findLast(({ isPrompt }) => isPrompt)?.id !== messageId) {
+      said.push({ id: messageId, text: messageId, isPrompt: true })
     }
-    this.#send("chat:acp-session-update", asked(sessionKey, generation, messageId))
+    this.#send("chat:acp-session-update", promptUpdate(sessionKey, generation, messageId))
   }
 
   #cancel({ payload: { sessionKey }, answer }: Call<"cancelAcpSession">): void {
@@ -152,9 +152,9 @@ export class SimulatedHost {
     this.#onTheWay.push(() => answer({ success: true }))
   }
 
-  #report(run: Run, state: Parameters<typeof reports>[3], reason?: string) {
+  #report(run: Run, state: Parameters<typeof runReport>[3], reason?: string) {
     const { sessionKey, generation, messageId, promptAttemptId } = run
-    const report = { ...reports(sessionKey, generation, messageId, state, reason), promptAttemptId }
+    const report = { ...runReport(sessionKey, generation, messageId, state, reason), promptAttemptId }
     this.#send("chat:acp-run-recovery", report)
     return report
   }

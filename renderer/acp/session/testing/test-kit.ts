@@ -77,7 +77,7 @@ function partText(part: AcpMessagePart): string {
   return part.kind === "attachment" ? `<${part.reference.name} ${part.access.status}>` : part.kind
 }
 
-export function says(
+export function replyUpdate(
   sessionKey: string,
   generation: number,
   text: string,
@@ -88,19 +88,19 @@ export function says(
 }
 
 /** The agent's copy of a prompt. */
-export function asked(sessionKey: string, generation: number, text: string): AcpSessionUpdateEnvelope {
+export function promptUpdate(sessionKey: string, generation: number, text: string): AcpSessionUpdateEnvelope {
   const content = { type: "text", text } as const
   const update = { sessionUpdate: "user_message_chunk", messageId: text, content } as const
   return { sessionKey, generation, notification: { sessionId: sessionKey, update } }
 }
 
-export function asks(sessionKey: string, generation: number, requestId: string) {
+export function permissionRequest(sessionKey: string, generation: number, requestId: string) {
   const options = [{ optionId: "yes", name: "Yes", kind: "allow_once" as const }]
   const request = { sessionId: sessionKey, toolCall: { toolCallId: "t", title: requestId }, options }
   return { sessionKey, generation, requestId, request }
 }
 
-export function reports(
+export function runReport(
   sessionKey: string,
   generation: number,
   messageId: string,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
 import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
-import { says, startPage, type TestPage } from "../testing/test-kit.ts"
+import { replyUpdate, startPage, type TestPage } from "../testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -30,7 +30,12 @@ function question(text: string, messageId: string): AcpSessionUpdateEnvelope {
 
 test("files that a reply names end its turn, equal questions told apart from the end", async () => {
   transcript(asked("go"), answered("MEDIA:one.md"), asked("go"), answered("MEDIA:two.md"))
-  const history = [question("go", "1"), says(a, 1, "A", "2"), question("go", "3"), says(a, 1, "B", "4")]
+  const history = [
+    question("go", "1"),
+    replyUpdate(a, 1, "A", "2"),
+    question("go", "3"),
+    replyUpdate(a, 1, "B", "4"),
+  ]
   await page.open(a, 1, history)
   await expect
     .poll(() => page.shown())
@@ -40,7 +45,7 @@ test("files that a reply names end its turn, equal questions told apart from the
 test("a new reply's files appear, also when the chat was left and opened again meanwhile", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "go")
-  page.host.send("chat:acp-session-update", says(a, 1, "A"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "A"))
   await page.open(b, 2)
   await page.comeBack(a, 1)
   transcript(asked("go"), answered("A\nMEDIA:one.md"))
@@ -54,7 +59,7 @@ test("stored durations don't stop the clock of a running turn", async () => {
     success: true,
     timings: [timing, { ...timing, normalizedUserText: "new" }],
   }))
-  await page.open(a, 1, [question("old", "1"), says(a, 1, "A")])
+  await page.open(a, 1, [question("old", "1"), replyUpdate(a, 1, "A")])
   await page.send(a, "new")
   await page.open(b, 2)
   await page.comeBack(a, 1)

@@ -6,6 +6,7 @@ import { imageEvidence } from "../image-evidence.ts"
 import { getSession, isShown, setSession } from "../state.ts"
 import { trace } from "../trace.ts"
 import type { SessionRef } from "../types.ts"
+import { markFailedPrompts } from "./mark-failed-prompts.ts"
 import {
   collectMediaCandidates,
   collectTranscriptTurns,
@@ -14,7 +15,6 @@ import {
 } from "./media-turns.ts"
 import { projectMedia } from "./project-media.ts"
 import { readTranscript, type Transcript, type TranscriptReading } from "./read-transcript.ts"
-import { markFailedPrompts } from "./settle-prompts.ts"
 import { turnTimingsFromTranscript } from "./user-turns.ts"
 
 /**

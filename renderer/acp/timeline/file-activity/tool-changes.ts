@@ -12,18 +12,22 @@ export interface FileChange {
 }
 
 type Input = Record<string, unknown>
-type Tool = (input: Input, place: (path: string) => string | undefined, output: Input) => FileChange[]
+type Tool = (
+  input: Input,
+  toRelativePath: (path: string) => string | undefined,
+  output: Input,
+) => FileChange[]
 
 const tools: Record<string, Tool> = {
-  write(input, place, { modified, before }) {
+  write(input, toRelativePath, { modified, before }) {
     const fragments = fragmentOf({ oldText: modified ? before : "", newText: input.content })
-    return changeOf(place(pathOf(input)), modified ? "modified" : "created", fragments)
+    return changeOf(toRelativePath(pathOf(input)), modified ? "modified" : "created", fragments)
   },
-  edit: (input, place) =>
-    changeOf(place(pathOf(input)), "modified", [...asList(input.edits), input].flatMap(fragmentOf)),
-  apply_patch: ({ input: patch }, place, { before }) =>
+  edit: (input, toRelativePath) =>
+    changeOf(toRelativePath(pathOf(input)), "modified", [...asList(input.edits), input].flatMap(fragmentOf)),
+  apply_patch: ({ input: patch }, toRelativePath, { before }) =>
     (typeof patch === "string" ? (parseApplyPatch(patch) ?? []) : []).flatMap(hunk =>
-      changesOfHunk(hunk, place, asRecord(before) ?? {}),
+      changesOfHunk(hunk, toRelativePath, asRecord(before) ?? {}),
     ),
 }
 
@@ -37,8 +41,8 @@ export const canChangeFiles = (item: AcpToolCallItem) => Object.hasOwn(tools, to
 export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathContext): FileChange[] {
   const input = asRecord(item.input)
   if (!input || !canChangeFiles(item)) return []
-  const place = (path: string) => toWorkspaceRelativePath(path, context)
-  return tools[toolNameOf(item)]!(input, place, asRecord(item.output) ?? {})
+  const toRelativePath = (path: string) => toWorkspaceRelativePath(path, context)
+  return tools[toolNameOf(item)]!(input, toRelativePath, asRecord(item.output) ?? {})
 }
 
 const pathOf = ({ path, file_path, filePath, file }: Input) =>
@@ -56,15 +60,15 @@ function fragmentOf(edit: unknown): PatchFragment[] {
 }
 
 /** `before` has the old contents of files that the patch deletes and adds again: those count as modified. */
-function changesOfHunk(hunk: PatchHunk, place: Parameters<Tool>[1], before: Input): FileChange[] {
-  const path = place(hunk.path)
+function changesOfHunk(hunk: PatchHunk, toRelativePath: Parameters<Tool>[1], before: Input): FileChange[] {
+  const path = toRelativePath(hunk.path)
   const isReplaced = Object.hasOwn(before, hunk.path)
   if (hunk.kind === "add")
     return isReplaced
       ? changeOf(path, "modified", fragmentOf({ oldText: before[hunk.path], newText: hunk.contents }))
       : changeOf(path, "created", [{ oldText: "", newText: hunk.contents }])
   if (hunk.kind === "delete") return isReplaced ? [] : changeOf(path, "deleted")
-  const target = hunk.movePath ? place(hunk.movePath) : path
+  const target = hunk.movePath ? toRelativePath(hunk.movePath) : path
   if (!path || !target) return []
   if (target === path) return changeOf(path, "modified", hunk.chunks)
   return [...changeOf(path, "deleted"), ...changeOf(target, "created", hunk.chunks)]

@@ -25,7 +25,7 @@ interface Request {
   isCold: boolean
 }
 
-interface Answer {
+interface HistoryResponse {
   messages: ChatMessage[]
   thinkingLevel?: string | null
 }
@@ -33,30 +33,30 @@ interface Answer {
 const maxRepeats = 3
 
 /** Returns the latest messages of a chat. Truncated ones are completed. */
-export async function fetchHistory(request: Request): Promise<Answer> {
+export async function fetchHistory(request: Request): Promise<HistoryResponse> {
   const { key, operation } = request
   for (let repeats = 0; ; repeats++) {
     const changes = loadMemory.liveChanges.get(key)
-    const answer = await requestWithRetries(request)
+    const response = await requestWithRetries(request)
     // A response lacks what was added to the chat after its request.
     const isOutdated = changes !== loadMemory.liveChanges.get(key)
     if (isOutdated && repeats < maxRepeats && isCurrentLoad(key, operation)) continue
-    const messages = await repairTruncatedHistory(key, answer.messages, historyPageSize, getChat().messages)
-    return { ...answer, messages }
+    const messages = await repairTruncatedHistory(key, response.messages, historyPageSize, getChat().messages)
+    return { ...response, messages }
   }
 }
 
 /** Retries a cold load, since a gateway that has just started may not know its chats yet. */
-async function requestWithRetries({ key, operation, isCold }: Request): Promise<Answer> {
+async function requestWithRetries({ key, operation, isCold }: Request): Promise<HistoryResponse> {
   const delays = isCold ? historyStartupRetryDelaysMs : []
   for (let attempt = 1; ; attempt++) {
     try {
       const params = historyRequestParams(key, historyPageSize)
-      const answer = (await hostApi.gateway.rpc("chat.history", params, historyRpcTimeout(isCold))) as
+      const response = (await hostApi.gateway.rpc("chat.history", params, historyRpcTimeout(isCold))) as
         | { messages?: unknown; thinkingLevel?: unknown }
         | undefined
-      const thinkingLevel = typeof answer?.thinkingLevel === "string" ? answer.thinkingLevel : null
-      return { messages: Array.isArray(answer?.messages) ? answer.messages : [], thinkingLevel }
+      const thinkingLevel = typeof response?.thinkingLevel === "string" ? response.thinkingLevel : null
+      return { messages: Array.isArray(response?.messages) ? response.messages : [], thinkingLevel }
     } catch (error) {
       const { status } = useGatewayStore.getState()
       const errorKind = classifyHistoryError(error)

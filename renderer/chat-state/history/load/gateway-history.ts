@@ -55,8 +55,8 @@ interface Load {
   hasFallback?: boolean
 }
 
-async function loadNow(key: string, how: { isCold: boolean; showsLoading: boolean }): Promise<void> {
-  const { isCold, showsLoading } = how
+async function loadNow(key: string, options: { isCold: boolean; showsLoading: boolean }): Promise<void> {
+  const { isCold, showsLoading } = options
   const load: Load = { key, operation: nextOperation(), isCold }
   const stopLoading = () => {
     if (getChat().currentSessionKey === key && getChat().loading) setChat({ loading: false })

@@ -24,8 +24,8 @@ export async function fetchTranscriptHistory(
 }
 
 async function readTranscript(sessionKey: string, limit: number): Promise<ChatMessage[]> {
-  const answer = await hostApi.sessions.history({ sessionKey, limit })
-  const { messages } = requireSuccess(answer, "Transcript not found") as { messages?: unknown }
+  const response = await hostApi.sessions.history({ sessionKey, limit })
+  const { messages } = requireSuccess(response, "Transcript not found") as { messages?: unknown }
   if (!Array.isArray(messages)) throw new Error("Transcript not found")
   return (messages as ChatMessage[]).map(withoutFolder)
 }

@@ -1,6 +1,6 @@
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import type { TableAnswer } from "./worker.ts"
+import type { WorkerResponse } from "./worker.ts"
 
 const maxBytes = 5 * 1024 * 1024
 
@@ -18,7 +18,7 @@ async function convertInWorker(bytes: Uint8Array): Promise<string> {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { type: "module" })
   try {
     return await new Promise((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<TableAnswer>) =>
+      worker.onmessage = ({ data }: MessageEvent<WorkerResponse>) =>
         "markdown" in data ? resolve(data.markdown) : reject(new Error(data.error))
       worker.onerror = ({ message }) => reject(new Error(message || "The reader stopped."))
       worker.postMessage(bytes)

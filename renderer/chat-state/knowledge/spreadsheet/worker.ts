@@ -1,9 +1,9 @@
 import { workbookToMarkdown } from "./tables.ts"
 
-export type TableAnswer = { markdown: string } | { error: string }
+export type WorkerResponse = { markdown: string } | { error: string }
 
 addEventListener("message", async ({ data }: MessageEvent<Uint8Array>) => {
-  let answer: TableAnswer
+  let answer: WorkerResponse
   try {
     answer = { markdown: await workbookToMarkdown(data) }
   } catch (error) {

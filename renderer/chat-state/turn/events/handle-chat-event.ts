@@ -1,4 +1,4 @@
-import { type ChatEvent, isFields } from "../../../core/gateway-events/chat-event.ts"
+import { type ChatEvent, isPlainObject } from "../../../core/gateway-events/chat-event.ts"
 import { ownsMessages, reloadHistory } from "../../history/load-history.ts"
 import {
   errorMessageOf,
@@ -25,7 +25,7 @@ export function handleChatEvent(event: ChatEvent): void {
   const { currentSessionKey: sessionKey, activeRunId } = chat
   const isOfOther = event.sessionKey !== undefined && event.sessionKey !== sessionKey
   if (!ownsMessages() || isOfOther || isSessionRemoved(sessionKey)) return
-  const message = isFields(event.message) ? (event.message as unknown as ChatMessage) : undefined
+  const message = isPlainObject(event.message) ? (event.message as unknown as ChatMessage) : undefined
   const step = {
     event,
     runId: event.runId || activeRunId || "",

@@ -1,11 +1,13 @@
-import { type ChatEvent, isFields } from "../../../core/gateway-events/chat-event.ts"
+import { type ChatEvent, isPlainObject } from "../../../core/gateway-events/chat-event.ts"
 import { createDuplicateFilter } from "../../../core/gateway-events/duplicate-filter.ts"
 
 /** Whether an event isn't a duplicate. The gateway's event router filters them, too, but by other keys. */
 export const isNewChatEvent = createDuplicateFilter(Date.now, keysOf)
 
 function keysOf({ runId, sessionKey, seq, state, message }: ChatEvent): string[] {
-  const { id, role, toolCallId, tool_call_id, stopReason, stop_reason } = isFields(message) ? message : {}
+  const { id, role, toolCallId, tool_call_id, stopReason, stop_reason } = isPlainObject(message)
+    ? message
+    : {}
   const reason = stopReason ?? stop_reason
   const parts = [runId, sessionKey, seq, state].map(part => String(part ?? ""))
   const isFinal = state === "final"

@@ -2,7 +2,7 @@ import { create } from "zustand"
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { createPersistentMap } from "../../../core/persistent-map.ts"
 import { chatImageCache } from "../../files/image-cache.ts"
-import type { UnansweredText } from "../../session-hooks.ts"
+import type { UnansweredMessage } from "../../session-hooks.ts"
 import { toMillis } from "../../to-millis.ts"
 import { cacheFiles, type SentMessage } from "./user-message.ts"
 
@@ -34,7 +34,7 @@ function withoutPreviews(kept: OutboxMessage): OutboxMessage {
   }
 }
 
-const { values, isRead, save } = createPersistentMap<OutboxMessage, OutboxMessage>("sent-messages", {
+const { values, whenRead, save } = createPersistentMap<OutboxMessage, OutboxMessage>("sent-messages", {
   idOf: ({ message }) => message.id,
   toStored: kept => (kept.isNote ? undefined : withoutPreviews(kept)),
   fromStored: kept => ({ ...kept, isOpen: false }),
@@ -49,7 +49,7 @@ export const useOutbox = create<ReadonlyMap<string, OutboxMessage>>(() => new Ma
 const show = () => useOutbox.setState(new Map(values), true)
 
 /** Settles when the messages from before a reload have been read. */
-export const messagesRead: Promise<void> = isRead.then(() => {
+export const messagesRead: Promise<void> = whenRead.then(() => {
   // Local storage, where file names are cached, loses the last seconds if the application is killed. So they are cached
   // again.
   const files = [...values.values()].flatMap(({ attachments }) => attachments)
@@ -67,8 +67,8 @@ function changed(): void {
 
 export const sentAt = ({ timestamp = 0 }: SentMessage): number => toMillis(timestamp)
 
-export async function unansweredMessages(): Promise<UnansweredText[]> {
-  await isRead
+export async function unansweredMessages(): Promise<UnansweredMessage[]> {
+  await whenRead
   return [...values.values()].map(({ sessionKey, message, typed, attachments }) => ({
     sessionKey,
     text: typed || (attachments[0]?.fileName ?? ""),

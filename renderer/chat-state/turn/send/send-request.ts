@@ -16,7 +16,7 @@ interface Request {
   attachments: readonly StagedAttachment[]
 }
 
-interface Answer {
+interface SendResponse {
   admission?: ChatAdmission
 }
 
@@ -41,14 +41,14 @@ const isGatewayUnavailable = (error: unknown): boolean =>
  * Sends a message, and waits for the gateway while that restarts. If the gateway already has the message, a retry does
  * no harm.
  */
-export async function sendToGateway(request: Request): Promise<Answer> {
+export async function sendToGateway(request: Request): Promise<SendResponse> {
   // The host itself retries messages with files.
   let canRetry = request.attachments.length === 0
   let deadline: number | undefined
   while (true) {
     try {
-      const answer = await requestOnConnection(request)
-      if (answer) return await resumeIfInterrupted(request, answer)
+      const response = await requestOnConnection(request)
+      if (response) return await resumeIfInterrupted(request, response)
       continue
     } catch (error) {
       if (canRetry && isTransient(error)) {
@@ -65,33 +65,36 @@ export async function sendToGateway(request: Request): Promise<Answer> {
 }
 
 /** Returns undefined if there is a new connection: the gateway won't answer requests of the old one any more. */
-async function requestOnConnection(request: Request): Promise<Answer | undefined> {
+async function requestOnConnection(request: Request): Promise<SendResponse | undefined> {
   const { promise, resolve } = Promise.withResolvers<undefined>()
   const connection = gatewayInstance(useGatewayStore.getState().status)
   const stop = useGatewayStore.subscribe(({ status }) => {
     if (isGatewayReady(status) && gatewayInstance(status) !== connection) resolve(undefined)
   })
-  const answer = request.attachments.length > 0 ? sendWithMedia(request) : sendText(request)
-  return Promise.race([answer, promise]).finally(stop)
+  const response = request.attachments.length > 0 ? sendWithMedia(request) : sendText(request)
+  return Promise.race([response, promise]).finally(stop)
 }
 
 /** Makes the gateway resume a message that it was about to answer when it ended. */
-async function resumeIfInterrupted({ sessionKey, id }: Request, answer: Answer): Promise<Answer> {
-  if (answer.admission?.reason !== "gateway_interrupted") return answer
+async function resumeIfInterrupted(
+  { sessionKey, id }: Request,
+  response: SendResponse,
+): Promise<SendResponse> {
+  if (response.admission?.reason !== "gateway_interrupted") return response
   const params = { sessionKey, runId: id, reason: "finalization_stalled" }
   const recovery = await hostApi.gateway.rpc("chat.recover", params, recoveryTimeoutMs)
-  return (recovery as { accepted?: boolean } | undefined)?.accepted ? {} : answer
+  return (recovery as { accepted?: boolean } | undefined)?.accepted ? {} : response
 }
 
-async function sendText({ sessionKey, id, text }: Request): Promise<Answer> {
+async function sendText({ sessionKey, id, text }: Request): Promise<SendResponse> {
   const params = { sessionKey, deliver: false, idempotencyKey: id, message: text }
-  return ((await hostApi.gateway.rpc("chat.send", params, sendTimeoutMs)) as Answer | undefined) ?? {}
+  return ((await hostApi.gateway.rpc("chat.send", params, sendTimeoutMs)) as SendResponse | undefined) ?? {}
 }
 
-async function sendWithMedia({ sessionKey, id, text, attachments }: Request): Promise<Answer> {
+async function sendWithMedia({ sessionKey, id, text, attachments }: Request): Promise<SendResponse> {
   const paths = attachments.map(({ stagedPath }) => stagedPath)
   console.info("[sendMessage] Media paths:", paths)
-  const answer = await hostApi.chat.sendWithMedia({
+  const response = await hostApi.chat.sendWithMedia({
     ...{ sessionKey, deliver: false, idempotencyKey: id },
     message: text || "Process the attached file(s).",
     modelRef: getEffectiveModelRefForSession(sessionKey) ?? undefined,
@@ -101,5 +104,5 @@ async function sendWithMedia({ sessionKey, id, text, attachments }: Request): Pr
       fileName,
     })),
   })
-  return requireSuccess(answer, "Failed to send message").result ?? {}
+  return requireSuccess(response, "Failed to send message").result ?? {}
 }

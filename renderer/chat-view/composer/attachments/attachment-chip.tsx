@@ -29,7 +29,7 @@ export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttach
         <img
           src={preview}
           alt={fileName}
-          className="size-[64px] rounded-[7px] object-cover dark:behind-picture"
+          className="size-[64px] rounded-[7px] object-cover dark:image-background"
         />
       ) : (
         <FileDetails attachment={attachment} />

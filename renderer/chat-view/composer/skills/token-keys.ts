@@ -13,7 +13,7 @@ export function handleTokenKey({
 }: KeyboardEvent<HTMLTextAreaElement>): boolean {
   const { selectionStart: caret, selectionEnd, value } = currentTarget
   if (caret !== selectionEnd) return false
-  const moveTo = (place: number) => currentTarget.setSelectionRange(place, place)
+  const moveTo = (position: number) => currentTarget.setSelectionRange(position, position)
   for (const { start, end } of findTokens(value)) {
     if (key === "Backspace" && start < caret && caret <= end) {
       replaceText(currentTarget, "", start, end)

@@ -1,16 +1,16 @@
-import { findAddresses, type NamedAddress } from "./addresses.ts"
 import { numberFootnotes } from "./footnotes.ts"
-import { blocksOf } from "./long-text.ts"
+import { blocksOf } from "./incremental-blocks.ts"
+import { findLinkDefinitions, type LinkDefinition } from "./link-definitions.ts"
 
 export interface IndependentBlocks {
   /** Each block can be rendered on its own, together with the link definitions that it uses. */
   blocks: readonly string[]
-  addresses: readonly NamedAddress[]
+  addresses: readonly LinkDefinition[]
   /** The footnotes, or an empty text. They are at the end of the text, even while it still grows. */
   notes: string
 }
 
 export function independentBlocks(text: string): IndependentBlocks {
   const { blocks, notes } = numberFootnotes(blocksOf(text))
-  return { blocks, addresses: findAddresses(blocks), notes }
+  return { blocks, addresses: findLinkDefinitions(blocks), notes }
 }

@@ -1,5 +1,5 @@
-import { nameOf } from "./addresses.ts"
 import type { IndependentBlocks } from "./independent-blocks.ts"
+import { nameOf } from "./link-definitions.ts"
 import { finder, rewrite } from "./parse.ts"
 
 const findNames = finder("definition", "linkReference")
@@ -48,8 +48,8 @@ export function showSources(text: IndependentBlocks): IndependentBlocks {
 
 function usesNames({ blocks, notes, addresses }: IndependentBlocks): boolean {
   // The URL may still be incomplete, such as "https:".
-  const isAddress = (url: string) => /[/#.]\w/.test(url) || "https://".startsWith(url)
-  const named = addresses.filter(({ name, url }) => !isNumber(name) && isAddress(url))
+  const isUrl = (url: string) => /[/#.]\w/.test(url) || "https://".startsWith(url)
+  const named = addresses.filter(({ name, url }) => !isNumber(name) && isUrl(url))
   const words = named.length > 0 ? [...blocks, notes].join("").toLowerCase() : ""
   return named.some(({ name }) => {
     const definitions = addresses.filter(address => address.name === name)

@@ -22,5 +22,5 @@ export const rules: PluggableList = [
 ]
 
 /** Rewrites formulas and URLs that Markdown would misread. */
-export const asMarkdown = (text: string): string =>
+export const rewriteForParser = (text: string): string =>
   /\\[([$]|\$\$|:\/\//.test(text) ? outsideCode(text, piece => writeFormulas(delimitUrls(piece))) : text

@@ -17,7 +17,7 @@ export const remarkNumbers = () => (tree: Root, file: { toString(): string }) =>
 function keepNumbers(list: List, source: string): void {
   const starts = list.children.map(({ position }) => position!.start.offset!)
   const numbers = starts.map(start => Number.parseInt(source.slice(start, start + 9), 10))
-  if (isDay(source.slice(starts[0], starts[0]! + 30))) writeNumbers(list, numbers)
+  if (beginsWithDate(source.slice(starts[0], starts[0]! + 30))) writeNumbers(list, numbers)
   else if (new Set(numbers).size > 1) {
     for (const [index, value] of numbers.entries()) {
       if (index && value !== numbers[index - 1]! + 1)
@@ -33,7 +33,7 @@ function keepNumbers(list: List, source: string): void {
 const capitalMonthLanguages = ["de", "de-AT"]
 const smallMonthLanguages = ["cs", "da", "et", "fi", "hr", "nb", "sk", "sl"]
 
-function isDay(item: string): boolean {
+function beginsWithDate(item: string): boolean {
   const month = /^\d{1,2}\. (\p{L}+)(?=[:,]| \S)/u.exec(item)?.[1]
   if (!month) return false
   // Asking for the months of all languages would take longer than a frame.

@@ -12,4 +12,5 @@ import { text } from "./text.ts"
 /** The first kind that accepts a file shows it. */
 const kinds = [image, pdf, spreadsheet, html, markdown, media, office, text]
 
-export const previewKindOf = (file: PreviewFile): PreviewKind => kinds.find(kind => kind.takes(file)) ?? text
+export const previewKindOf = (file: PreviewFile): PreviewKind =>
+  kinds.find(kind => kind.accepts(file)) ?? text

@@ -17,7 +17,7 @@ export interface ViewProps<Content> {
 
 /** Defines how one kind of file is loaded and shown. */
 export interface PreviewKind<Content = unknown> {
-  takes: (file: PreviewFile) => boolean
+  accepts: (file: PreviewFile) => boolean
   load: (file: PreviewFile) => Promise<Loaded<Content>>
   /** Bytes. A larger file can only be opened in another program. */
   limit: number

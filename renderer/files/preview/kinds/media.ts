@@ -4,7 +4,7 @@ import { previewKind } from "./kind.ts"
 
 /** Audio and video files, for which the system has better players. */
 export const media = previewKind({
-  takes: ({ contentType }) => contentType === "video" || contentType === "audio",
+  accepts: ({ contentType }) => contentType === "video" || contentType === "audio",
   load: failingLoader("noPreview"),
   limit: maxBinaryBytes,
 })

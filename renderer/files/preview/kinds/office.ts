@@ -4,7 +4,7 @@ import { previewKind } from "./kind.ts"
 
 /** Documents that only other programs can show. */
 export const office = previewKind({
-  takes: ({ contentType }) => contentType === "document",
+  accepts: ({ contentType }) => contentType === "document",
   load: failingLoader("unsupported"),
   limit: maxBinaryBytes,
 })

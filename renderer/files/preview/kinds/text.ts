@@ -4,7 +4,7 @@ import { previewKind } from "./kind.ts"
 
 /** Texts, and files of unknown types, since most of them are text. */
 export const text = previewKind({
-  takes: () => true,
+  accepts: () => true,
   load: readText,
   limit: maxTextBytes,
   hasSource: true,

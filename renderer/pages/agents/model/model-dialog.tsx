@@ -18,7 +18,7 @@ interface ModelDialogProps {
 export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
   const { t } = useTranslation(["agents", "common"])
   const model = useModelForm(agent, onClose)
-  const [leave, question] = useUnsavedChanges(open && model.holdsWork, model.close)
+  const [leave, confirmDialog] = useUnsavedChanges(open && model.hasUnsavedChanges, model.close)
   const { fields, chosen, modelRef } = model
   const options = [
     { value: "", label: t("settingsDialog.modelProviderPlaceholder") },
@@ -98,7 +98,7 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
           </Field>
         </form>
       </Dialog>
-      {question}
+      {confirmDialog}
     </>
   )
 }

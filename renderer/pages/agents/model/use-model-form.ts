@@ -87,6 +87,6 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     isSaving,
     save,
     /** Requires `typed`: once the default model is the same as the agent's own, `isDirty` is true without any input. */
-    holdsWork: isSaving || (typed !== undefined && isDirty),
+    hasUnsavedChanges: isSaving || (typed !== undefined && isDirty),
   }
 }

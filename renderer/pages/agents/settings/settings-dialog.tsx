@@ -21,7 +21,7 @@ export function AgentSettingsDialog({ agent, groups, onClose }: AgentSettingsDia
   const { t } = useTranslation("agents", { keyPrefix: "settingsDialog" })
   const name = useAgentName(agent)
   const [isChoosingModel, setChoosingModel] = useState(false)
-  const [leave, question] = useUnsavedChanges(name.holdsWork, onClose)
+  const [leave, confirmDialog] = useUnsavedChanges(name.hasUnsavedChanges, onClose)
   return (
     <>
       <Dialog
@@ -43,7 +43,7 @@ export function AgentSettingsDialog({ agent, groups, onClose }: AgentSettingsDia
         open={isChoosingModel && agent !== undefined}
         onClose={() => setChoosingModel(false)}
       />
-      {question}
+      {confirmDialog}
     </>
   )
 }

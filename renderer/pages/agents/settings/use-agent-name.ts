@@ -36,6 +36,6 @@ export function useAgentName(agent: AgentRecord | undefined) {
     canSave: Boolean(trimmed) && hasChanged,
     isSaving,
     save,
-    holdsWork: agent !== undefined && (isSaving || hasChanged),
+    hasUnsavedChanges: agent !== undefined && (isSaving || hasChanged),
   }
 }

@@ -14,21 +14,21 @@ interface ConfigFieldProps {
 
 export function ConfigField({ channelType, field, value, onChange }: ConfigFieldProps) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
-  const { ofField } = useMetaText(channelType)
+  const { fieldText } = useMetaText(channelType)
   const hints = [
-    field.hasHint && ofField(field, "description"),
+    field.hasHint && fieldText(field, "description"),
     field.envVar && t("envVar", { var: field.envVar }),
   ].filter(Boolean)
   const Control = field.isSecret ? PasswordInput : Input
   return (
-    <Field label={ofField(field, "label")} required={field.required} help={hints.join(" ")}>
+    <Field label={fieldText(field, "label")} required={field.required} help={hints.join(" ")}>
       {control => (
         <Control
           {...control}
           autoComplete="off"
           spellCheck={false}
           aria-required={field.required}
-          placeholder={ofField(field, "placeholder")}
+          placeholder={fieldText(field, "placeholder")}
           value={value}
           onChange={event => onChange(event.target.value)}
         />

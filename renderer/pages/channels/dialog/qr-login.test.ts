@@ -22,7 +22,7 @@ test("a login that fails to start reports that, unless it was cancelled before",
     const notStarted = vi.fn()
     const cancel = startQrLogin(
       { channelType: "wechat" },
-      { code: vi.fn(), connected: vi.fn(), refused: vi.fn(), notStarted },
+      { code: vi.fn(), connected: vi.fn(), failed: vi.fn(), notStarted },
     )
     return { notStarted, cancel }
   }

@@ -13,7 +13,7 @@ interface LoginHandlers {
   code: (image: string) => void
   connected: (accountId?: string) => void
   /** The login has started, but failed. */
-  refused: (reason: string) => void
+  failed: (reason: string) => void
   /** The login couldn't be started. */
   notStarted: (error: unknown) => void
 }
@@ -33,7 +33,7 @@ export function startQrLogin(
       if (image) handlers.code(image)
     }),
     hostEvents.onChannelSuccess(channelType, payload => handlers.connected(payload?.accountId)),
-    hostEvents.onChannelError(channelType, payload => handlers.refused(reasonOf(payload))),
+    hostEvents.onChannelError(channelType, payload => handlers.failed(reasonOf(payload))),
   ]
   let isCancelled = false
   const started = hostApi.channels

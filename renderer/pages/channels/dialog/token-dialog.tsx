@@ -19,7 +19,7 @@ const focusCredentials = (panel: HTMLElement) =>
 export function TokenDialog({ open, form, ...rest }: FormDialogProps) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
   const token = useTokenForm({ open, form, ...rest })
-  const [leave, question] = useUnsavedChanges(open && token.isChanged, rest.onClose)
+  const [leave, confirmDialog] = useUnsavedChanges(open && token.isChanged, rest.onClose)
   const formId = useId()
   return (
     <>
@@ -73,7 +73,7 @@ export function TokenDialog({ open, form, ...rest }: FormDialogProps) {
           {token.result && <CheckNotice {...token.result} />}
         </form>
       </FormFrame>
-      {question}
+      {confirmDialog}
     </>
   )
 }

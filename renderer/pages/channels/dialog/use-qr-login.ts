@@ -69,7 +69,7 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
             setStarting(false)
           },
           connected,
-          refused: error => {
+          failed: error => {
             toast.error(t("qrFailed", { name, error: reasonText(error) }))
             showForm()
           },

@@ -42,7 +42,7 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
     return answer.valid
   }
 
-  const store = async (accountId?: string) => {
+  const saveAndClose = async (accountId?: string) => {
     const { warning } = await hostApi.channels.saveConfig(
       withoutUndefined({ channelType, config, accountId, agentId }),
     )
@@ -78,7 +78,7 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
       try {
         const isRight = !canValidate || (await check())
         // The user may have closed the dialog during the check to cancel.
-        if (isRight && isOpen.current) await store(account.accountId)
+        if (isRight && isOpen.current) await saveAndClose(account.accountId)
       } catch (error) {
         toast.error(t("configFailed", { error: errorMessage(error) }))
       }

@@ -1,6 +1,6 @@
 import {
+  type AccountReport,
   accountHasError,
-  type ChannelSigns,
   type ChannelSummary,
   isAccountLive,
   summaryHasError,
@@ -9,7 +9,7 @@ import type { ChannelStatus } from "../../../core/gateway-events/channel-status.
 
 /** Returns a messenger's status from the states of all its accounts. */
 export function aggregateChannelStatus(
-  accounts: readonly ChannelSigns[],
+  accounts: readonly AccountReport[],
   summary?: ChannelSummary,
 ): ChannelStatus {
   if (accounts.some(account => isAccountLive(account))) return "connected"

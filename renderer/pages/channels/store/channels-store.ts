@@ -43,8 +43,8 @@ export const useChannelsStore = create<ChannelsStore>()((set, get) => {
     },
     connect: id => get().connectChannel(id),
   })
-  const attempt = async (complaint: string, work: Promise<unknown>) => {
-    await work.catch(error => console.error(complaint, error))
+  const attempt = async (logMessage: string, work: Promise<unknown>) => {
+    await work.catch(error => console.error(logMessage, error))
   }
 
   return {

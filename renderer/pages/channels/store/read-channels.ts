@@ -1,4 +1,8 @@
-import { type ChannelSigns, type ChannelSummary, isAccountLive } from "../../../../common/channel-liveness.ts"
+import {
+  type AccountReport,
+  type ChannelSummary,
+  isAccountLive,
+} from "../../../../common/channel-liveness.ts"
 import { defaultAccountId, toChannelType } from "../../../../common/channel-types.ts"
 import type { ChannelStatus } from "../../../core/gateway-events/channel-status.ts"
 import { getChannelDisplayName } from "../names.ts"
@@ -15,7 +19,7 @@ export interface ChannelEntry {
   metadata?: { gatewayChannelId: string }
 }
 
-interface RuntimeAccount extends ChannelSigns {
+interface RuntimeAccount extends AccountReport {
   accountId?: string
   name?: string
 }

@@ -12,10 +12,10 @@ export type ShownConnection = ChannelConnection | "connecting"
  * connection.
  */
 export function useIsConnecting(): boolean {
-  const toldBy = useChannelsView(({ toldBy }) => toldBy)
+  const reportedBy = useChannelsView(({ reportedBy }) => reportedBy)
   return useGatewayStore(gateway => {
     const { status } = gateway
-    return !hasNoGateway(gateway) && (status.state !== "running" || toldBy !== gatewayInstance(status))
+    return !hasNoGateway(gateway) && (status.state !== "running" || reportedBy !== gatewayInstance(status))
   })
 }
 

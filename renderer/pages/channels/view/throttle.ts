@@ -1,4 +1,4 @@
-/** `ask` calls `act` immediately, and then at most once in each interval. */
+/** `trigger` calls `act` immediately, and then at most once in each interval. */
 export function throttle(act: () => unknown, intervalMs: number) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isWanted = false
@@ -12,10 +12,10 @@ export function throttle(act: () => unknown, intervalMs: number) {
     act()
   }
   return {
-    ask: () => {
+    trigger: () => {
       if (timer) isWanted = true
       else run()
     },
-    end: () => clearTimeout(timer),
+    cancel: () => clearTimeout(timer),
   }
 }

@@ -23,8 +23,8 @@ export function useUpdates(): void {
     const events = throttle(load, eventIntervalMs)
     const pollTimer = setInterval(() => document.hidden || load(), pollIntervalMs)
     const ends = [
-      hostEvents.onGatewayChannelStatus(events.ask),
-      events.end,
+      hostEvents.onGatewayChannelStatus(events.trigger),
+      events.cancel,
       () => clearInterval(pollTimer),
       useGatewayStore.subscribe((gateway, before) => {
         if (gateway.status.state === before.status.state) return

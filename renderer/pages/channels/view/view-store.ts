@@ -14,7 +14,7 @@ interface ChannelsPageView {
    * The gateway process and connection that reported the connections. Undefined if no gateway ran, or only the
    * configuration was read.
    */
-  toldBy: string | undefined
+  reportedBy: string | undefined
   /** Whether messengers may still be connecting. */
   settling: boolean
   loading: boolean
@@ -36,7 +36,7 @@ export const useChannelsView = create<ChannelsPageView>()((set, get) => {
     const mode = configOnly ? "config" : "runtime"
     const request = `mode=${mode} probe=${Number(probe)}`
     const startedAt = performance.now()
-    const toldBy = configOnly ? undefined : runningGateway()
+    const reportedBy = configOnly ? undefined : runningGateway()
     const before = get().view
     console.info(`[channels-ui] fetch start ${request}`)
     set({ loading: true })
@@ -46,7 +46,7 @@ export const useChannelsView = create<ChannelsPageView>()((set, get) => {
       if (get().view === before)
         set({
           view: reuseUnchanged<ChannelAccountsView>(before, { channels, gatewayHealth }),
-          toldBy,
+          reportedBy,
           error: null,
         })
       const elapsed = Math.round(performance.now() - startedAt)
@@ -61,7 +61,7 @@ export const useChannelsView = create<ChannelsPageView>()((set, get) => {
 
   return {
     view: null,
-    toldBy: undefined,
+    reportedBy: undefined,
     settling: false,
     loading: false,
     error: null,

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { ToggleButtons } from "../../../ui/toggle-buttons.tsx"
-import { freeKinds, newAccountOf, type Subject } from "./subject.ts"
+import { freeKinds, newSubjectOf, type Subject } from "./subject.ts"
 
 interface AuthModeChoiceProps {
   subject: Subject
@@ -19,7 +19,7 @@ export function AuthModeChoice({ subject, onChoose }: AuthModeChoiceProps) {
       <ToggleButtons
         aria-label={vendor.name}
         value={kind}
-        onChange={chosen => onChoose(newAccountOf(vendor, chosen))}
+        onChange={chosen => onChoose(newSubjectOf(vendor, chosen))}
         options={[
           { value: "key", label: t("apikeyMode") },
           { value: "signIn", label: t("loginMode") },

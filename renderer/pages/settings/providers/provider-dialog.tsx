@@ -7,7 +7,7 @@ import { Button } from "../../../ui/button.tsx"
 import { Dialog } from "../../../ui/dialog.tsx"
 import { LinkButton } from "../../../ui/link-button.tsx"
 import { AccountStep, hasFields } from "./account-step.tsx"
-import { customVendor, existingAccount, newAccountOf, type Subject } from "./subject.ts"
+import { customVendor, newSubjectOf, type Subject, subjectOf } from "./subject.ts"
 import { useAccountForm } from "./use-account-form.ts"
 import { VendorList } from "./vendor-list.tsx"
 
@@ -22,9 +22,7 @@ export function ProviderDialog({ open, account, onClose }: ProviderDialogProps) 
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const [isChoosing, setChoosing] = useState(!account)
   const [subject, setSubject] = useState(() =>
-    account
-      ? existingAccount(account, useProvidersStore.getState().vendors)
-      : newAccountOf(customVendor, "custom"),
+    account ? subjectOf(account, useProvidersStore.getState().vendors) : newSubjectOf(customVendor, "custom"),
   )
   const isNew = !subject.account
   const finish = () => {

@@ -4,7 +4,7 @@ import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { draftOf, faultyField } from "./account-draft.ts"
 import { saveAccount } from "./save-account.ts"
-import { customVendor, existingAccount, freeKinds, newAccountOf } from "./subject.ts"
+import { customVendor, freeKinds, newSubjectOf, subjectOf } from "./subject.ts"
 
 const vendor = (id: string, fields?: Partial<ProviderVendor>) => ({
   id,
@@ -39,7 +39,7 @@ beforeEach(() => {
 })
 
 test("a new account says what its vendor doesn't, and the first one becomes the default", async () => {
-  const subject = newAccountOf(anthropic, "key")
+  const subject = newSubjectOf(anthropic, "key")
   await saveAccount(subject, {
     ...draftOf(subject),
     apiKey: " sk-1 ",
@@ -59,7 +59,7 @@ test("a new account says what its vendor doesn't, and the first one becomes the 
   expect(host.sent("providers.setDefaultAccount")).toEqual([{ accountId: "anthropic" }])
 
   host.answers["providers.getDefaultAccount"] = { accountId: "anthropic" }
-  const local = newAccountOf(customVendor, "custom")
+  const local = newSubjectOf(customVendor, "custom")
   await saveAccount(local, { ...draftOf(local), baseUrl: "http://localhost:8080/v1", model: "m" })
   const [, second] = host.sent("providers.createAccount") as { account: ProviderAccount; apiKey?: string }[]
   expect(second!.apiKey).toBeUndefined()
@@ -78,7 +78,7 @@ test("only what was changed is sent: an empty key field leaves the stored key, o
     headers: { "user-agent": "Old/1", "X-Team": "a" },
     fallbackModels: ["custom-relay/other"],
   })
-  const subject = existingAccount(stored, [])
+  const subject = subjectOf(stored, [])
   const draft = draftOf(subject)
   expect(draft).toMatchObject({ model: "vendor/model", userAgent: "Old/1", fallbackModels: "other" })
   await saveAccount(subject, draft)
@@ -104,12 +104,12 @@ test.each([
   ],
   ["a full one", account("openai", "openai", catalog("gpt")), "openai/gpt-5", "openai/gpt-5"],
 ])("a model's name is stored so that it stays whole: %s", async (_name, stored, typed, model) => {
-  const subject = existingAccount({ ...stored, model: "m" }, [])
+  const subject = subjectOf({ ...stored, model: "m" }, [])
   await saveAccount(subject, { ...draftOf(subject), model: typed, fallbackModels: typed })
   expect(host.sent("providers.updateAccount")).toEqual([
     { accountId: stored.id, updates: { model, fallbackModels: [model] } },
   ])
-  expect(draftOf(existingAccount({ ...stored, model }, [])).model).toBe(
+  expect(draftOf(subjectOf({ ...stored, model }, [])).model).toBe(
     model === typed ? typed.replace(/^\w+\//, "") : typed,
   )
 })
@@ -123,7 +123,7 @@ test.each([
   ["key", { baseUrl: "a.example/v1", model: "m" }, "baseUrl"],
   ["key", { model: "m", apiKey: "sk-1", userAgent: "Тессро/1" }, "userAgent"],
 ] as const)("%s with %j: %s can't stay", (kind, fields, faulty) => {
-  const subject = newAccountOf(kind === "custom" ? customVendor : anthropic, kind)
+  const subject = newSubjectOf(kind === "custom" ? customVendor : anthropic, kind)
   expect(faultyField(subject, { ...draftOf(subject), ...fields })).toBe(faulty)
 })
 

@@ -24,14 +24,14 @@ export function kindOf({ vendorId, authMode }: ProviderAccount): AccountKind {
   return authMode === "oauth_device" || authMode === "oauth_browser" ? "signIn" : "key"
 }
 
-export const existingAccount = (account: ProviderAccount, vendors: readonly ProviderVendor[]): Subject => ({
+export const subjectOf = (account: ProviderAccount, vendors: readonly ProviderVendor[]): Subject => ({
   id: account.id,
   kind: kindOf(account),
   vendor: vendorOf(account, vendors),
   account,
 })
 
-export function newAccountOf(vendor: ProviderVendor, kind: AccountKind): Subject {
+export function newSubjectOf(vendor: ProviderVendor, kind: AccountKind): Subject {
   if (kind === "custom" || kind === "ollama") return { id: crypto.randomUUID(), kind, vendor }
   return { id: vendor.id === "openai" && kind === "signIn" ? "openai-codex" : vendor.id, kind, vendor }
 }

@@ -6,7 +6,7 @@ import type { Subject } from "./subject.ts"
 
 interface Test {
   /** Identifies the vendor, key, URL and protocol that were tested. The result holds for no others. */
-  of: string
+  testedInput: string
   answer: Promise<KeyCheck>
   check?: KeyCheck
 }
@@ -25,13 +25,13 @@ export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDra
     apiProtocol: kind === "custom" ? draft.apiProtocol : undefined,
   }
   const of = JSON.stringify([vendor.id, apiKey, options])
-  const current = shown?.of === of ? shown : null
+  const current = shown?.testedInput === of ? shown : null
 
   const run = (): Promise<KeyCheck> => {
-    if (latestTest.current?.of === of && !latestTest.current.check) return latestTest.current.answer
+    if (latestTest.current?.testedInput === of && !latestTest.current.check) return latestTest.current.answer
     const { validateAccountApiKey } = useProvidersStore.getState()
     const answer = validateAccountApiKey(account?.id ?? vendor.id, apiKey, options)
-    const test: Test = { of, answer }
+    const test: Test = { testedInput: of, answer }
     latestTest.current = test
     setShown(test)
     return test.answer.then(check => {

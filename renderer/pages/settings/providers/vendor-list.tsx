@@ -6,11 +6,11 @@ import { Badge } from "../../../ui/badge.tsx"
 import { storedAccount } from "./stored-account.ts"
 import {
   customVendor,
-  existingAccount,
   freeKinds,
   isOtherRegionInUse,
-  newAccountOf,
+  newSubjectOf,
   type Subject,
+  subjectOf,
 } from "./subject.ts"
 
 /** The first step of adding an account. If a vendor can't have another account, its button opens the existing one. */
@@ -22,9 +22,9 @@ export function VendorList({ onChoose }: { onChoose: (subject: Subject) => void 
   const choose = async (vendor: ProviderVendor) => {
     const [kind] = freeKinds(vendor, accounts)
     const own = accounts.find(({ vendorId }) => vendorId === vendor.id)
-    if (!kind && own) onChoose(existingAccount(await storedAccount(own), vendors))
+    if (!kind && own) onChoose(subjectOf(await storedAccount(own), vendors))
     else if (isOtherRegionInUse(vendor, accounts)) toast.error(t("toast.minimaxConflict"))
-    else if (kind) onChoose(newAccountOf(vendor, kind))
+    else if (kind) onChoose(newSubjectOf(vendor, kind))
   }
 
   return (

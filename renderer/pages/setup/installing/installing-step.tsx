@@ -19,7 +19,7 @@ export function InstallingStep({ onInstalled, onNext }: InstallingStepProps) {
   const installation = useInstallation({
     onInstalled: () => onInstalled(defaultSetupSkills),
     onFailed: () => onInstalled(shippedSkills),
-    onRested: onNext,
+    onDone: onNext,
   })
   const hasFailed = installation.status === "failed"
   const statusOf = (skill: SetupSkill) =>

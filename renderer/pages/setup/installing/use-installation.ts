@@ -6,30 +6,30 @@ import { hostApi } from "../../../core/host/host-api.ts"
 export type Installation = { status: "installing" | "completed" } | { status: "failed"; error: string }
 
 /** Milliseconds. How long the completed installation stays visible. */
-const restMs = 1800
+const completedMs = 1800
 
-interface Reactions {
+interface InstallationCallbacks {
   onInstalled: () => void
   onFailed: () => void
-  /** Called `restMs` after `onInstalled`. */
-  onRested: () => void
+  /** Called `completedMs` after `onInstalled`. */
+  onDone: () => void
 }
 
 /** Installs the environment. If the step is left earlier, the result no longer changes the page. */
-export function useInstallation(reactions: Reactions): Installation {
+export function useInstallation(reactions: InstallationCallbacks): Installation {
   const [installation, setInstallation] = useState<Installation>({ status: "installing" })
   const onInstalled = useEffectEvent(reactions.onInstalled)
   const onFailed = useEffectEvent(reactions.onFailed)
-  const onRested = useEffectEvent(reactions.onRested)
+  const onDone = useEffectEvent(reactions.onDone)
 
   useEffect(() => {
     let isShown = true
-    let rest: ReturnType<typeof setTimeout>
+    let completedTimer: ReturnType<typeof setTimeout>
     let notice: string | number | undefined
     const complete = () => {
       setInstallation({ status: "completed" })
       onInstalled()
-      rest = setTimeout(() => onRested(), restMs)
+      completedTimer = setTimeout(() => onDone(), completedMs)
     }
     const fail = (message: string, error: string) => {
       setInstallation({ status: "failed", error })
@@ -52,7 +52,7 @@ export function useInstallation(reactions: Reactions): Installation {
     )
     return () => {
       isShown = false
-      clearTimeout(rest)
+      clearTimeout(completedTimer)
       if (notice !== undefined) toast.dismiss(notice)
     }
   }, [])

@@ -6,7 +6,7 @@ interface CheckRowProps {
   label: string
   check: Check
   /** A path in a second line. The line stays empty for "", and is left out if undefined. */
-  below?: string
+  path?: string
   /** Whether a long error is shown in full. */
   wrap?: boolean
   /** A button beside the label. */
@@ -14,13 +14,13 @@ interface CheckRowProps {
   "data-testid"?: string
 }
 
-export const CheckRow = ({ label, check, below, wrap, children, ...rest }: CheckRowProps) => (
+export const CheckRow = ({ label, check, path, wrap, children, ...rest }: CheckRowProps) => (
   <div {...rest} className="flex min-h-[48px] items-center gap-[12px] px-[14px] py-[7px]">
     <div className="min-w-0">
       <div className="font-medium">{label}</div>
-      {below !== undefined && (
-        <div title={below} className="mt-0.5 h-[18px] truncate font-mono text-[12px] text-muted">
-          {below}
+      {path !== undefined && (
+        <div title={path} className="mt-0.5 h-[18px] truncate font-mono text-[12px] text-muted">
+          {path}
         </div>
       )}
     </div>

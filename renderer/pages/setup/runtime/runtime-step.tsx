@@ -35,7 +35,7 @@ export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: bool
       <CheckRow label={t("runtime.nodejs")} check={success(t("runtime.status.success"))} />
       <CheckRow
         label={t("runtime.brantlix")}
-        below={folder}
+        path={folder}
         check={program}
         data-testid="setup-runtime-brantlix"
       />
@@ -53,7 +53,7 @@ export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: bool
       </CheckRow>
       {program.status === "error" && <EnvironmentIssue />}
       {log !== null && (
-        <div ref={intoView}>
+        <div ref={scrollIntoView}>
           <LogPanel
             log={log}
             onClose={closeLog}
@@ -71,4 +71,4 @@ export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: bool
 }
 
 /** In a low window, the log opens below the visible area. */
-const intoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" })
+const scrollIntoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" })

@@ -8,6 +8,6 @@ const parts = (version: string | undefined) =>
 export function isNewerVersion(offered: string | undefined, installed: string | undefined): boolean {
   const [next, last] = [parts(offered), parts(installed)]
   if (!next || !last) return false
-  const place = next.findIndex((part, index) => part !== last[index])
-  return place >= 0 && next[place]! > last[place]!
+  const firstDifference = next.findIndex((part, index) => part !== last[index])
+  return firstDifference >= 0 && next[firstDifference]! > last[firstDifference]!
 }

@@ -31,14 +31,14 @@ export async function pollWechatCode(
   cancelled: AbortSignal,
 ): Promise<JsonObject> {
   const url = `${endpoint("wechat")}/ilink/bot/get_qrcode_status?qrcode=${encodeURIComponent(id)}`
-  const tooLate = AbortSignal.timeout(pollTimeoutMs)
+  const timeout = AbortSignal.timeout(pollTimeoutMs)
   try {
     return await ask("Failed to poll QR status", url, {
       headers: { "iLink-App-ClientVersion": "1", ...tagHeader(routeTag) },
-      signal: AbortSignal.any([cancelled, tooLate]),
+      signal: AbortSignal.any([cancelled, timeout]),
     })
   } catch (error) {
-    if (tooLate.aborted && !cancelled.aborted) return { status: "wait" }
+    if (timeout.aborted && !cancelled.aborted) return { status: "wait" }
     throw error
   }
 }

@@ -19,8 +19,8 @@ const retriesAfterLogout = 2
 
 const application = process.parentPort
 if (!application) throw new Error("The application starts this script")
-const tell = (message: LinkingMessage) => application.postMessage(message)
-const log = (text: string) => tell({ type: "log", text })
+const sendMessage = (message: LinkingMessage) => application.postMessage(message)
+const log = (text: string) => sendMessage({ type: "log", text })
 
 process.on("unhandledRejection", error => log(`The library failed in the background: ${error}`))
 // Only the user may read the files with the keys.
@@ -30,8 +30,8 @@ process.umask(0o077)
 application.on("message", ({ data }) => {
   const request = data as LinkingRequest
   link(request)
-    .then(message => tell(message))
-    .catch(error => tell({ type: "failed", message: messageOf(error) }))
+    .then(message => sendMessage(message))
+    .catch(error => sendMessage({ type: "failed", message: messageOf(error) }))
 })
 
 async function link(request: LinkingRequest): Promise<LinkingMessage> {
@@ -94,7 +94,7 @@ async function connect(library: Library, { folder, second }: LinkingRequest, whe
   socket.ev.on("connection.update", ({ connection, lastDisconnect, qr }) => {
     if (qr) {
       log("QR received")
-      tell({ type: "qr", text: qr })
+      sendMessage({ type: "qr", text: qr })
     }
     if (connection === "close") closed.resolve(lastDisconnect?.error ?? new Error("no reason given"))
     if (connection === "open") {

@@ -5,7 +5,7 @@ import { messageOf } from "../../../../core/text-of.ts"
 import type { NotifyPage } from "../notify-page.ts"
 import { renderQrPngBase64 } from "../qr/qr-image.ts"
 import { findWhatsAppLibrary } from "./find-library.ts"
-import { makeFreshLogin, putFreshLoginInPlace, removeFreshLogins } from "./login-folders.ts"
+import { makeLoginFolder, removeUnfinishedLogins, replaceLogin } from "./login-folders.ts"
 import { runLinking } from "./run-linking.ts"
 
 interface Options {
@@ -58,8 +58,8 @@ export class WhatsAppLogin {
     const { signal } = login.cancelling
     const { second } = this.#options
     try {
-      await removeFreshLogins()
-      const folder = makeFreshLogin(accountId)
+      await removeUnfinishedLogins()
+      const folder = makeLoginFolder(accountId)
       const onCode = (text: string) => {
         login.code = { qr: renderQrPngBase64(text), raw: text }
         this.#options.notifyPage("qr", login.code)
@@ -68,14 +68,14 @@ export class WhatsAppLogin {
       // The gateway connects with the same keys, and by then the service must have noticed that this connection has
       // ended.
       await sleep(5 * second, undefined, { signal })
-      putFreshLoginInPlace(folder, accountId)
+      replaceLogin(folder, accountId)
       logger.info("whatsapp:login-success", { accountId })
       this.#end(login, "success", { accountId })
     } catch (error) {
       if (!signal.aborted) logger.error("whatsapp:login-error", error)
       this.#end(login, "error", messageOf(error))
     }
-    await removeFreshLogins().catch(error =>
+    await removeUnfinishedLogins().catch(error =>
       logger.warn("[WhatsAppLogin] Failed to remove the files of an incomplete login:", error),
     )
   }

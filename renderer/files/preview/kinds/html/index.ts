@@ -5,7 +5,7 @@ import { readText } from "../../read-file.ts"
 import { previewKind } from "../kind.ts"
 
 export const html = previewKind({
-  takes: ({ ext }) => isHtmlExtension(ext),
+  accepts: ({ ext }) => isHtmlExtension(ext),
   load: readText,
   limit: maxTextBytes,
   View: lazyComponent(() => import("./view.tsx")),

@@ -5,7 +5,7 @@ import { type Loaded, readBytes } from "../../read-file.ts"
 import { previewKind } from "../kind.ts"
 
 export const image = previewKind({
-  takes: ({ contentType }) => contentType === "snapshot",
+  accepts: ({ contentType }) => contentType === "snapshot",
   load: readImage,
   limit: maxBinaryBytes,
   View: lazyComponent(() => import("./view.tsx")),

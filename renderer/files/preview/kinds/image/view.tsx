@@ -4,11 +4,11 @@ import { cx } from "../../../../ui/cx.ts"
 import type { ViewProps } from "../kind.ts"
 
 export default function ImageView({ file, content, onFail }: ViewProps<Blob>) {
-  const [address, setAddress] = useState<string>()
+  const [imageUrl, setImageUrl] = useState<string>()
   const [isFitted, setFitted] = useState(true)
   useLayoutEffect(() => {
     const url = URL.createObjectURL(content)
-    setAddress(url)
+    setImageUrl(url)
     return () => URL.revokeObjectURL(url)
   }, [content])
   const Icon = isFitted ? ZoomIn : ZoomOut
@@ -16,16 +16,16 @@ export default function ImageView({ file, content, onFail }: ViewProps<Blob>) {
   return (
     <div className="relative h-full">
       <div className={cx("flex h-full overflow-auto p-4", isFitted && "items-center justify-center")}>
-        {address && (
+        {imageUrl && (
           // biome-ignore lint/a11y/useKeyWithClickEvents: the button beside it does the same.
           <img
-            src={address}
+            src={imageUrl}
             alt={file.fileName}
             draggable={false}
             onClick={toggle}
             onError={() => onFail("The file is damaged.")}
             className={cx(
-              "m-auto behind-picture",
+              "m-auto image-background",
               isFitted ? "max-h-full max-w-full cursor-zoom-in object-contain" : "max-w-none cursor-zoom-out",
             )}
           />

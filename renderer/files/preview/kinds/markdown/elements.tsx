@@ -1,14 +1,14 @@
 import { createContext, useContext } from "react"
 import type { Components } from "react-markdown"
 import { baseElements } from "../../../../chat-view/markdown/elements.tsx"
-import { Image } from "../../../../chat-view/markdown/image.tsx"
+import { ImageView } from "../../../../chat-view/markdown/image.tsx"
 
 /** The "file:" URL of the Markdown file, which resolves the relative URLs of its images. */
-export const TextAddress = createContext<string | undefined>(undefined)
+export const MarkdownFileUrl = createContext<string | undefined>(undefined)
 
 function NearbyImage({ source = "", alt }: { source?: string; alt?: string }) {
-  const text = useContext(TextAddress)
-  return <Image source={URL.parse(source, text)?.href} alt={alt} />
+  const fileUrl = useContext(MarkdownFileUrl)
+  return <ImageView source={URL.parse(source, fileUrl)?.href} alt={alt} />
 }
 
 /** In a file that the user has opened, web links work, unlike in a reply that `AcpMarkdown` shows. */

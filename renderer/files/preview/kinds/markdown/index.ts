@@ -5,7 +5,7 @@ import { readText } from "../../read-file.ts"
 import { previewKind } from "../kind.ts"
 
 export const markdown = previewKind({
-  takes: ({ ext }) => isMarkdownExtension(ext),
+  accepts: ({ ext }) => isMarkdownExtension(ext),
   load: readText,
   limit: maxTextBytes,
   View: lazyComponent(() => import("./view.tsx")),

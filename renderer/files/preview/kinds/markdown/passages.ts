@@ -9,12 +9,12 @@ export interface Passage {
 }
 
 /** Characters. A longer block, such as a table with ten thousand rows, would block the page for seconds. */
-const longestBlock = 50_000
+const maxBlockLength = 50_000
 
 /** Splits a text into passages that can be rendered one by one. */
 export const passagesOf = (text: string): Passage[] =>
   textPieces(text).flatMap(({ text: piece, addresses }): Passage[] =>
-    piece.length <= longestBlock
+    piece.length <= maxBlockLength
       ? [{ text: piece, addresses }]
       : linesOf(piece).map(text => ({ text, addresses, isPlain: true })),
   )

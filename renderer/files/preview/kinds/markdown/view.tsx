@@ -2,7 +2,7 @@ import { useMemo, useRef } from "react"
 import { Virtualizer } from "virtua"
 import { fileUrlOf } from "../../../html-url.ts"
 import type { ViewProps } from "../kind.ts"
-import { TextAddress } from "./elements.tsx"
+import { MarkdownFileUrl } from "./elements.tsx"
 import { splitFrontMatter } from "./front-matter.ts"
 import { passageKey, passageRows } from "./passage-rows.tsx"
 import { passagesOf } from "./passages.ts"
@@ -17,7 +17,7 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
   const list = useRef<HTMLDivElement>(null)
   const keepMounted = useKeptPassages(list, first + passages.length)
   return (
-    <TextAddress value={fileUrlOf(file)}>
+    <MarkdownFileUrl value={fileUrlOf(file)}>
       <div
         ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
@@ -40,6 +40,6 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
           </Virtualizer>
         </div>
       </div>
-    </TextAddress>
+    </MarkdownFileUrl>
   )
 }

@@ -5,7 +5,7 @@ import { readBytes } from "../../read-file.ts"
 import { previewKind } from "../kind.ts"
 
 export const pdf = previewKind({
-  takes: ({ ext, mimeType }) => isPdfExtension(ext) || mimeType === "application/pdf",
+  accepts: ({ ext, mimeType }) => isPdfExtension(ext) || mimeType === "application/pdf",
   load: readBytes,
   limit: maxBinaryBytes,
   View: lazyComponent(() => import("./view.tsx")),

@@ -8,7 +8,7 @@ type PDFViewerOptions = ConstructorParameters<typeof PDFViewer>[0]
 /** The folder with the fonts and decoders for texts without embedded fonts, and for images in rare formats. */
 const resources = new URL("pdf/", document.baseURI).href
 
-interface Drawing {
+interface PdfViewOptions {
   /** Its only child gets the pages. */
   container: HTMLDivElement
   /** Pixels. The initial scroll position. */
@@ -20,7 +20,7 @@ interface Drawing {
 }
 
 /** Renders a PDF's pages as they come into view. Returns a function that ends this. */
-export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
+export function showDocument(bytes: Uint8Array, viewOptions: PdfViewOptions): () => void {
   const worker = acquireWorker()
   const ended = new AbortController()
   let isLoading = true
@@ -37,8 +37,8 @@ export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
     .finally(() => {
       isLoading = false
     })
-    .then(pages => ended.signal.aborted || draw(pages, drawing, ended.signal))
-    .catch(error => ended.signal.aborted || drawing.onFail(error))
+    .then(pages => ended.signal.aborted || draw(pages, viewOptions, ended.signal))
+    .catch(error => ended.signal.aborted || viewOptions.onFail(error))
   return () => {
     ended.abort()
     const closed = loading.destroy()
@@ -48,8 +48,8 @@ export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
   }
 }
 
-function draw(pages: PDFDocumentProxy, drawing: Drawing, signal: AbortSignal): void {
-  const { container, top, pageWidth, onShown } = drawing
+function draw(pages: PDFDocumentProxy, viewOptions: PdfViewOptions, signal: AbortSignal): void {
+  const { container, top, pageWidth, onShown } = viewOptions
   const eventBus = new EventBus()
   const linkService = new PDFLinkService({ eventBus, externalLinkTarget: LinkTarget.BLANK })
   const options: PDFViewerOptions & { abortSignal: AbortSignal } = {

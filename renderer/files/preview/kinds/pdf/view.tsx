@@ -7,7 +7,7 @@ import { showDocument } from "./show-document.ts"
 import "./pdf.css"
 
 /** Returns the width of a page in the Workspace tab, where pages have a margin. */
-const sheetWidth = (width: number) => Math.min(820, width - 32)
+const workspacePageWidth = (width: number) => Math.min(820, width - 32)
 
 export default function PdfView({ file, content, place, onFail }: ViewProps<Uint8Array>) {
   const container = useRef<HTMLDivElement>(null)
@@ -19,7 +19,7 @@ export default function PdfView({ file, content, place, onFail }: ViewProps<Uint
     const end = showDocument(content, {
       container: element,
       top: top.current,
-      pageWidth: place === "workspace" ? sheetWidth : width => width,
+      pageWidth: place === "workspace" ? workspacePageWidth : width => width,
       onShown: () => setShown(content),
       onFail: error => onFail(errorMessage(error)),
     })

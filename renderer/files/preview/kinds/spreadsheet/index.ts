@@ -5,7 +5,7 @@ import { readBytes } from "../../read-file.ts"
 import { previewKind } from "../kind.ts"
 
 export const spreadsheet = previewKind({
-  takes: ({ ext, mimeType }) => isSpreadsheetExtension(ext) || /spreadsheet|ms-excel/.test(mimeType),
+  accepts: ({ ext, mimeType }) => isSpreadsheetExtension(ext) || /spreadsheet|ms-excel/.test(mimeType),
   load: readBytes,
   limit: maxBinaryBytes,
   View: lazyComponent(() => import("./view.tsx")),

@@ -29,7 +29,7 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
     for (const width of widths) columnStarts.push(columnStarts.at(-1)! + width)
     return { rowCount: rows.length, rowHeight, columnStarts }
   }, [rows, widths])
-  const { range, look } = useCellsInView(scroller, size)
+  const { range, updateRange } = useCellsInView(scroller, size)
   const table = useRef<HTMLTableElement>(null)
   useSelectAll(table)
   const whole = { firstRow: 0, endRow: rows.length, firstColumn: 0, endColumn: columnCount }
@@ -42,7 +42,7 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
       ref={scroller}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
       tabIndex={0}
-      onScroll={look}
+      onScroll={updateRange}
       className="min-h-0 flex-1 overflow-auto -outline-offset-2"
     >
       <table

@@ -1,2 +1,0 @@
-/** Functions that return the body of a response of the LumarixAI platform, by "METHOD /path". */
-export type PlatformRows = Record<string, (request: { query: URLSearchParams; body: unknown }) => unknown>

@@ -1,9 +1,0 @@
-import { expect, test } from "vitest"
-import { longChat, sampleTimeline } from "./transcripts.ts"
-
-test("a long chat has about as many items as asked for, the many tool calls among them", () => {
-  const { itemOrder, itemsById } = sampleTimeline(longChat("agent:main:long", 5000))
-  expect(itemOrder.length).toBeGreaterThan(4000)
-  expect(itemOrder.length).toBeLessThan(5200)
-  expect(itemOrder.filter(id => itemsById.get(id)?.kind === "tool-call").length).toBeGreaterThan(1000)
-})
