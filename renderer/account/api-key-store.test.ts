@@ -14,7 +14,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test("without network the profile stays, and a refused key signs the user out", async () => {
+test("refreshing the profile keeps it when offline, and signs the user out if the key is rejected", async () => {
   host.answers["apiKey.value"] = { ...value, error: "offline" }
   await store().refreshInfo()
   expect(store()).toMatchObject({ saved: true, info, error: null })
@@ -24,7 +24,7 @@ test("without network the profile stays, and a refused key signs the user out", 
   expect(store()).toMatchObject({ saved: false, info: null, error: "API key verification failed" })
 })
 
-test("a remembered user whose key is refused meanwhile is signed out at the start", async () => {
+test("init shows the stored user, and signs them out if the key has been rejected meanwhile", async () => {
   host.answers["apiKey.status"] = { hasAddress: true }
   host.answers["apiKey.value"] = (payload?: object) => ({ ...value, saved: !payload })
   await store().init()
@@ -33,7 +33,7 @@ test("a remembered user whose key is refused meanwhile is signed out at the star
   expect(store()).toMatchObject({ saved: false, info: null })
 })
 
-test("an answer that is late counts no more", async () => {
+test("a profile that arrives after the sign-out is ignored", async () => {
   const late = Promise.withResolvers()
   host.answers["apiKey.value"] = () => late.promise
   const asked = store().refreshInfo()
@@ -43,13 +43,13 @@ test("an answer that is late counts no more", async () => {
   expect(store()).toMatchObject({ saved: false, info: null })
 })
 
-test("a sign-out that failed leaves the user signed in", async () => {
+test("a failed sign-out leaves the user signed in", async () => {
   host.answers["apiKey.clear"] = { success: false, error: "The disk is full" }
   expect(await store().clear()).toBe(false)
   expect(store()).toMatchObject({ saved: true, info, error: "The disk is full" })
 })
 
-test("after a sign-in the profile is asked for until it has a name, but not after a sign-out", async () => {
+test("after a sign-in the profile is polled until it arrives, but no longer after a sign-out", async () => {
   host.answers["apiKey.acceptLogin"] = { success: true, info: null }
   host.answers["apiKey.value"] = value
   const timesAsked = () => host.sent("apiKey.value").length - before

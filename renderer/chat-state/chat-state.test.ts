@@ -76,7 +76,7 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-test("a reply grows, is there once, and the page rests", async () => {
+test("a streamed reply is shown once, and the chat is idle after it", async () => {
   await send("Hello")
   expect(chat()).toMatchObject({ sending: true })
   await gateway.write(key, "Good")
@@ -88,7 +88,7 @@ test("a reply grows, is there once, and the page rests", async () => {
   expect(shown()).toEqual(["Hello", "Good morning"])
 })
 
-test("a message that is sent during a reply waits below it", async () => {
+test("messages sent during a reply wait below it and are answered in order", async () => {
   await send("First")
   await gateway.write(key, "One")
   await send("Second")
@@ -111,10 +111,10 @@ test("a message that is sent during a reply waits below it", async () => {
 })
 
 test.each(["Gateway stopped", "Gateway not connected"])(
-  "a message waits for a new gateway: %s",
-  async away => {
+  "after the error %s, a message is sent as soon as the gateway runs again",
+  async error => {
     const accept = gateway.methods["chat.send"]!
-    const refuse = vi.fn(() => new Error(away))
+    const refuse = vi.fn(() => new Error(error))
     gateway.methods["chat.send"] = refuse
     const sent = send("Hello")
     await vi.advanceTimersByTimeAsync(100)
@@ -131,7 +131,7 @@ test.each(["Gateway stopped", "Gateway not connected"])(
   },
 )
 
-test("a message that has waited for long has its time from when it is its turn", async () => {
+test("the response timeout of a queued message begins when its turn comes", async () => {
   await send("First")
   await gateway.write(key, "One")
   await send("Second")
@@ -143,7 +143,7 @@ test("a message that has waited for long has its time from when it is its turn",
   expect(chat().runError).toContain("noResponse")
 })
 
-test("messages arrive in their order, also when one takes longer", async () => {
+test("messages are answered in order, even if sending the first one takes longer", async () => {
   host.answers["chat.sendWithMedia"] = async ({ idempotencyKey }: { idempotencyKey: string }) => {
     await new Promise(resolve => setTimeout(resolve, 5000))
     return { success: true, result: { admission: gateway.accept(key, idempotencyKey, "Look") } }
@@ -156,7 +156,7 @@ test("messages arrive in their order, also when one takes longer", async () => {
   expect(shown()).toEqual(["Look", "I see", "And then?"])
 })
 
-test("the words of a model that fails stay when another one goes on", async () => {
+test("a failed model's partial reply stays when another model continues", async () => {
   await send("Tell me")
   await gateway.write(key, "Once upon")
   gateway.changeModel(key)
@@ -167,12 +167,12 @@ test("the words of a model that fails stay when another one goes on", async () =
   expect(shown()).toEqual(["Tell me", "Once upon", "a time there was"])
 })
 
-test("an event of a run that belongs to no chat begins none here", () => {
+test("an event of a run without a chat doesn't start a reply in the open one", () => {
   chat().handleRuntimeEvent({ type: "run.started", runId: "x" })
   expect(chat()).toMatchObject({ sending: false, runtimeRuns: { x: { status: "running" } } })
 })
 
-test("ten messages, each followed by reloads: every text once and in its order", async () => {
+test("reloading the history never duplicates or reorders messages", async () => {
   const texts: string[] = []
   for (let turn = 1; turn <= 10; turn++) {
     const [question, reply] = [`question ${turn}`, `reply ${turn}`]
@@ -194,7 +194,7 @@ test("ten messages, each followed by reloads: every text once and in its order",
   expect(new Set(names).size).toBe(20)
 })
 
-test("two replies in two chats go on, and neither shows the other's text", async () => {
+test("replies in two chats continue without showing each other's text", async () => {
   await send("In the first")
   await gateway.write(key, "first a")
   chat().switchSession(other)
@@ -216,7 +216,7 @@ test("two replies in two chats go on, and neither shows the other's text", async
   expect(chat().sending).toBe(false)
 })
 
-test("after a crash of the gateway the reply's beginning is there once, and the page rests", async () => {
+test("after a gateway crash the partial reply is shown once, and the chat is idle", async () => {
   await send("First")
   await gateway.write(key, "A beginn")
   await send("Second")
@@ -234,7 +234,7 @@ test("after a crash of the gateway the reply's beginning is there once, and the 
   expect(chat().sending).toBe(false)
 })
 
-test("of a chat's runs the latest are remembered, and all that are to go on", async () => {
+test("only the latest runs are stored, and all that haven't ended", async () => {
   const runs = (count: number) => Array.from({ length: count }, (_, index) => `run ${index}`)
   await send("Long")
   await gateway.write(key, "A beginn")
@@ -255,7 +255,7 @@ test("of a chat's runs the latest are remembered, and all that are to go on", as
   expect(chat()).toMatchObject({ sending: false, activeRunId: null })
 })
 
-test("a reply goes on after the connection was lost, and no word of it is there twice", async () => {
+test("a reply continues after a reconnection without repeating its text", async () => {
   await send("Tell me")
   await gateway.write(key, "Once")
   await gateway.reconnect()
@@ -268,7 +268,7 @@ test("a reply goes on after the connection was lost, and no word of it is there 
   expect(chat().sending).toBe(false)
 })
 
-test("a reply is whole that goes on after the next message seemed to have its turn", async () => {
+test("a reply that continues after a reconnection is shown in full above the next message", async () => {
   await send("First")
   await gateway.write(key, "One")
   await send("Second")
@@ -279,7 +279,7 @@ test("a reply is whole that goes on after the next message seemed to have its tu
   expect(shown()).toEqual(["First", "One, two", "Second", "Three"])
 })
 
-test("a message that waits stays when only the disk can tell the chat", async () => {
+test("a queued message stays when the history can only be read from disk", async () => {
   await send("First")
   await send("Second")
   await vi.advanceTimersByTimeAsync(5000)
@@ -288,7 +288,7 @@ test("a message that waits stays when only the disk can tell the chat", async ()
   expect(shown()).toEqual(["First", "Second"])
 })
 
-test("what was written stays when the reply is stopped", async () => {
+test("a partial reply stays when it is stopped", async () => {
   await send("Tell me")
   await gateway.write(key, "Once upon")
   const seen = await seenDuring(async () => {
@@ -302,7 +302,7 @@ test("what was written stays when the reply is stopped", async () => {
   expect(chat()).toMatchObject({ sending: false, activeRunId: null, error: null })
 })
 
-test("a history that was asked for earlier takes no step away", async () => {
+test("a stale history response doesn't remove new steps", async () => {
   await send("Look it up")
   const { "chat.history": read } = gateway.methods
   gateway.methods["chat.history"] = async params => {
@@ -321,7 +321,7 @@ test("a history that was asked for earlier takes no step away", async () => {
   expect(seen).toEqual(["Look it up | I read the file"])
 })
 
-test("what the gateway tells of old messages doesn't end a new turn", async () => {
+test("an update about an old message doesn't end a new turn", async () => {
   gateway.methods["chat.send"] = () => new Promise(() => {})
   chat().sendMessage("Hello").catch(console.error)
   await settled()
@@ -338,14 +338,14 @@ test("what the gateway tells of old messages doesn't end a new turn", async () =
   expect(chat().sending).toBe(true)
 })
 
-test("a reply that has just ended can be stopped without a complaint", async () => {
+test("stopping a reply that has just ended reports no error", async () => {
   await send("Tell me")
   gateway.methods["chat.abort"] = () => new Error("No run x is going in this chat")
   await chat().abortRun()
   expect(chat().error).toBeNull()
 })
 
-test("a model that fails says why, and the input is free", async () => {
+test("a model's error is shown and ends the reply", async () => {
   await send("Hello")
   await gateway.fail(key, "Incorrect API key")
   await vi.advanceTimersByTimeAsync(5000)
@@ -368,8 +368,8 @@ function writeTranscript(turns: number) {
 
 test.each<[what: string, answer: () => unknown]>([
   ["fails", () => new Error("Gateway not connected")],
-  ["answers nothing", () => ({ messages: [] })],
-])("the chat on disk is shown when the gateway %s", async (_what, answer) => {
+  ["returns no messages", () => ({ messages: [] })],
+])("the chat is read from disk if the gateway %s", async (_what, answer) => {
   writeTranscript(1)
   gateway.methods["chat.history"] = answer
   chat().switchSession(other)
@@ -383,7 +383,7 @@ test.each<[what: string, answer: () => unknown]>([
   expect(shown()).toEqual(["q0", "r0"])
 })
 
-test("a slow gateway shows the chat on disk meanwhile", async () => {
+test("the chat is read from disk while a slow gateway hasn't responded", async () => {
   writeTranscript(1)
   gateway.methods["chat.history"] = () => new Promise(() => {})
   chat().switchSession(other)
@@ -394,7 +394,7 @@ test("a slow gateway shows the chat on disk meanwhile", async () => {
   expect(chat().loading).toBe(false)
 })
 
-test("earlier messages come above, and stay when the chat is loaded again", async () => {
+test("earlier messages are added above, and stay when the chat is reloaded", async () => {
   writeTranscript(250)
   chat().switchSession(other)
   await settled()
@@ -416,23 +416,23 @@ test("earlier messages come above, and stay when the chat is loaded again", asyn
   expect(chat()).toMatchObject({ hasMoreHistory: false, error: null })
 })
 
-test("a message whose answer is late is sent once more, and isn't given up", async () => {
+test("a message whose response times out is sent once more, and its reply is still shown", async () => {
   const { "chat.send": take } = gateway.methods
-  const asked: unknown[] = []
+  const requests: unknown[] = []
   gateway.methods["chat.send"] = params => {
-    if (!asked.length) take!(params)
-    asked.push(params)
+    if (!requests.length) take!(params)
+    requests.push(params)
     return new Error("RPC timeout: chat.send")
   }
   await send("Hello")
-  expect(asked).toHaveLength(2)
-  expect(asked[1]).toEqual(asked[0])
+  expect(requests).toHaveLength(2)
+  expect(requests[1]).toEqual(requests[0])
   expect(chat()).toMatchObject({ sending: true, error: null })
   await gateway.finish(key, "Here")
   expect(shown()).toEqual(["Hello", "Here"])
 })
 
-test("a message that could not be sent says so, and doesn't end the reply above it", async () => {
+test("a message that can't be sent reports an error and doesn't end the reply above it", async () => {
   await send("First")
   gateway.methods["chat.send"] = () => new Error("No more room")
   await send("Second")
@@ -444,7 +444,7 @@ test("a message that could not be sent says so, and doesn't end the reply above 
   expect(shown()).toEqual(["First", "One", "Second", "Third"])
 })
 
-test("why a message could not be sent is told as soon as its chat is open again", async () => {
+test("the error of a message that couldn't be sent is shown once its chat is open again", async () => {
   let answer = (_: Error) => {}
   gateway.methods["chat.send"] = () => new Promise(resolve => (answer = resolve))
   await Promise.all([
@@ -462,7 +462,7 @@ test("why a message could not be sent is told as soon as its chat is open again"
   expect(shown()).toEqual(["Hello"])
 })
 
-test("a chat that is being deleted takes no message", async () => {
+test("a chat that is being deleted accepts no messages", async () => {
   let end = (_: object) => {}
   host.answers["sessions.delete"] = new Promise(resolve => {
     end = resolve
@@ -473,7 +473,7 @@ test("a chat that is being deleted takes no message", async () => {
   await deletion
 })
 
-test("files go with their message, and show once", async () => {
+test("attachments are sent with their message and shown once", async () => {
   const file = { id: "f", fileName: "a.png", mimeType: "image/png", fileSize: 3, stagedPath: "/staged/a.png" }
   host.answers["media.thumbnails"] = {}
   host.answers["chat.sendWithMedia"] = (payload: { idempotencyKey: string; message: string }) => {
@@ -489,7 +489,7 @@ test("files go with their message, and show once", async () => {
   expect(chat().messages[0]?._attachedFiles).toMatchObject([{ fileName: "a.png", preview: "data:," }])
 })
 
-test("the file of a tool shows with the reply, and once after a reload", async () => {
+test("a file written by a tool is attached to the reply, also after a reload", async () => {
   host.answers["media.thumbnails"] = {}
   await send("Write it")
   const call = { id: "t", name: "write", input: { path: "/work/notes.md" } }
@@ -504,7 +504,7 @@ test("the file of a tool shows with the reply, and once after a reload", async (
   expect(chat().sending).toBe(false)
 })
 
-test("the ACP page's chats are followed, and their messages left to it", async () => {
+test("runs of the ACP page are tracked, but their messages aren't stored here", async () => {
   useSettingsStore.setState({ chatRuntime: "acp" })
   gateway.accept(key, "from-acp", "Hello")
   await gateway.write(key, "Good")

@@ -15,7 +15,7 @@ setChat({
   ],
 })
 
-test("only the platform's models fail for want of credit at the platform", () => {
+test("only errors of the platform's models count as a lack of platform credit", () => {
   const error = "insufficient_quota: see your plan"
   expect([lacksCredit(error, platform), lacksCredit(error, other)]).toEqual([true, false])
   expect(failureText(error, platform)).toBe(en.runError.insufficientBalance)
@@ -23,7 +23,7 @@ test("only the platform's models fail for want of credit at the platform", () =>
   expect(failureText("context_length_exceeded", other)).toBe(en.runError.contextLimit)
 })
 
-test("a failure in the history is settled once the credit has risen", () => {
+test("a stored out-of-credit error is settled once the balance has risen", () => {
   const failed = { role: "assistant", timestamp: Date.now() - 1000 }
   expect(isPaidSince(failed, "out of credit", platform)).toBe(false)
   forgetCreditErrors()

@@ -12,7 +12,7 @@ const result = (toolCallId: string, details: object): ChatMessage => ({
   details,
 })
 
-test("a file is compared with what stood there before the turn", () => {
+test("a file's baseline is its content before the turn", () => {
   const messages = attachBaselines([
     call("1", "/a"),
     result("1", { modified: 1, before: "old" }),

@@ -8,13 +8,13 @@ const host = fakeHost()
 const agent = { id: "office", mainSessionKey: "", workspace: "/own" } as AgentRecord
 const key = "agent:office:main"
 
-test("an agent's main chat stays in the folder in which it has begun", () => {
+test("an agent's main chat stays in the workspace in which it began", () => {
   expect(mainChatOf(agent)).toEqual({ sessionKey: key, workspacePath: "/own" })
   setChat({ sessions: [{ key, workspacePath: "/letters" }] })
   expect(mainChatOf(agent)).toEqual({ sessionKey: key, workspacePath: "/letters" })
 })
 
-test("while that folder is missing, the agent begins a chat in its own", async () => {
+test("while the main chat's workspace is missing, the agent gets a new chat in its own workspace", async () => {
   setChat({ sessions: [{ key, workspacePath: "/letters" }] })
   host.answers["files.resolveWorkspaceContext"] = { ok: false }
   await checkMainChat(agent)

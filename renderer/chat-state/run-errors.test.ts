@@ -19,4 +19,6 @@ test.each([
   ["算力余额不足", insufficientBalance],
   [new Error("The model is not loaded"), "The model is not loaded"],
   [null, ""],
-])("%s", (error, text) => expect(runErrorText(error)).toBe(text ?? error))
+])("explains a known run error and keeps any other: %s", (error, text) =>
+  expect(runErrorText(error)).toBe(text ?? error),
+)

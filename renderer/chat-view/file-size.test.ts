@@ -7,4 +7,4 @@ test.each([
   [1024 ** 2 - 1, "1024.0 KB"],
   [1.5 * 1024 ** 2, "1.50 MB"],
   [5 * 1024 ** 4, "5120.00 GB"],
-])("%d bytes are %s", (bytes, text) => expect(formatAttachmentSize(bytes)).toBe(text))
+])("%d bytes are shown as %s", (bytes, text) => expect(formatAttachmentSize(bytes)).toBe(text))

@@ -10,11 +10,11 @@ test.each([
   ["Invalid gateway RPC method", "GATEWAY"],
   ["Invalid payload", "CONFIG"],
   ["", "UNKNOWN"],
-])("%j is %s", (message, code) => {
+])("the error message %j is classified as %s", (message, code) => {
   expect(classifyAppError(message)).toBe(code)
 })
 
-test("an error that is wrapped again keeps its code and its cause, and gathers details", () => {
+test("wrapping an AppError again keeps its code and cause, and merges the details", () => {
   const cause = new Error("boom")
   const first = new AppError("TIMEOUT", "boom", cause, { module: "skills", operation: "list" })
   const second = toAppError(first, { operation: "search" })
@@ -32,6 +32,6 @@ test.each([
   [new AppError("NETWORK", "boom"), "Network error. Please verify connectivity and retry."],
   ["boom", "boom"],
   [new Error(), "Unexpected error occurred."],
-])("%s is told as %j", (error, sentence) => {
+])("%s is described as %j", (error, sentence) => {
   expect(describeAppError(error)).toBe(sentence)
 })

@@ -15,7 +15,7 @@ test.each([
   [2 * 3600, "2 hours ago"],
   [6 * 86_400, "6 days ago"],
   [8 * 86_400, ago(8 * 86_400).toLocaleDateString()],
-])("%d seconds ago reads %j", async (seconds, text) => {
+])("a time %d seconds ago is shown as %j", async (seconds, text) => {
   await i18next.changeLanguage("en")
   expect(formatRelativeTime(ago(seconds), now)).toBe(text)
 })
@@ -25,7 +25,7 @@ test.each([
   [5 * 60, "5 минут назад"],
   [2 * 3600, "2 часа назад"],
   [8 * 86_400, "12.06.2026"],
-])("%d seconds ago reads %j in Russian", async (seconds, text) => {
+])("a time %d seconds ago is shown as %j in Russian", async (seconds, text) => {
   await i18next.changeLanguage("ru")
   expect(formatRelativeTime(ago(seconds), now)).toBe(text)
 })
@@ -38,6 +38,6 @@ test.each([
   [Number.NaN, ""],
   [null, ""],
   [0, "0"],
-])("%j reads %j", (value, text) => {
+])("the number %j is shown as %j", (value, text) => {
   expect(formatThousands(value)).toBe(text)
 })

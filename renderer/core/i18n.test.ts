@@ -3,7 +3,7 @@ import { expect, test } from "vitest"
 import { rendererExtensions } from "../extensions/registry.ts"
 import { changeLanguage, initTranslations } from "./i18n.ts"
 
-test("a counted text stays Russian for every number", async () => {
+test("Russian texts with a count exist for every plural form", async () => {
   await initTranslations("ru")
   const fallbacks = (count: number) =>
     i18next.t("settings:aiProviders.card.fallbacks", { count, names: "a, b" })
@@ -12,7 +12,7 @@ test("a counted text stays Russian for every number", async () => {
   expect([1, 3, 21].map(calls)).toEqual([1, 3, 21].map(count => `Вызовы инструментов: ${count}`))
 })
 
-test("an extension that brings Chinese texts leaves Tessro's own in place", async () => {
+test("an extension's Chinese texts don't remove Tessro's own", async () => {
   await initTranslations("en")
   const i18nResources = { zh: { common: { weather: "天气", sidebar: { newChat: "问天气" } } } }
   rendererExtensions.register({ id: "weather", i18nResources })

@@ -6,25 +6,25 @@ import { fakeHost } from "./stores/testing/fake-host.ts"
 const host = fakeHost()
 const page = (path: string, on: Page["on"]): Page => ({ path, load: async () => () => null, on })
 
-test("each page hears what it wants to, whatever happens in the others", async () => {
+test("each page receives its events, even if another page's handler fails", async () => {
   vi.spyOn(console, "warn").mockReturnValue()
-  const heard: unknown[] = []
+  const received: unknown[] = []
   const pages = [
     page("/a", { "gateway:exit": () => Promise.reject(new Error("broken")), "gateway:error": () => {} }),
-    page("/b", { "gateway:exit": event => heard.push(event) }),
+    page("/b", { "gateway:exit": event => received.push(event) }),
   ]
   const end = subscribePages(pages)
   host.emit("gateway:exit", { code: 1 })
-  expect(heard).toEqual([{ code: 1 }])
+  expect(received).toEqual([{ code: 1 }])
   expect(console.warn).not.toHaveBeenCalled()
   await new Promise(setImmediate)
   expect(console.warn).toHaveBeenCalledOnce()
   end()
   host.emit("gateway:exit", { code: 2 })
-  expect(heard).toHaveLength(1)
+  expect(received).toHaveLength(1)
 })
 
-test("a chat message reaches the pages by the router alone, which drops the second telling", async () => {
+test("pages receive chat messages from the router, not directly from the gateway", async () => {
   const listen = vi.fn()
   const pages = [page("/a", { "gateway:chat-message": listen })]
   const end = subscribePages(pages)

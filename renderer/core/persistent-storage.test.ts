@@ -9,7 +9,7 @@ class ClosingDatabase extends EventTarget {
   })
 }
 
-test("a full disk keeps nobody waiting who has something to write", async () => {
+test("writing to a full disk rejects instead of waiting forever", async () => {
   const open = () => {
     const request = { result: new ClosingDatabase(), onsuccess() {} }
     queueMicrotask(() => request.onsuccess())

@@ -13,23 +13,23 @@ vi.useFakeTimers()
 let end: () => void
 afterEach(() => end())
 
-test("the page asks for the gateway until it has had one answer", async () => {
-  const complain = vi.spyOn(console, "error").mockImplementation(() => {})
+test("the gateway's status is requested until the first response", async () => {
+  const logError = vi.spyOn(console, "error").mockImplementation(() => {})
   host.answers["gateway.status"] = new Error("not yet")
   end = startPage()
   await vi.advanceTimersByTimeAsync(2900)
-  expect(complain).toHaveBeenCalledTimes(1)
+  expect(logError).toHaveBeenCalledTimes(1)
   expect(useGatewayStore.getState().isInitialized).toBe(false)
 
   host.answers["gateway.status"] = { state: "running", port: 18789 }
   await vi.advanceTimersByTimeAsync(200)
   expect(useGatewayStore.getState().status.state).toBe("running")
-  const asked = host.sent("gateway.status").length
+  const requestCount = host.sent("gateway.status").length
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(host.sent("gateway.status")).toHaveLength(asked)
+  expect(host.sent("gateway.status")).toHaveLength(requestCount)
 })
 
-test("the menus open the pages that there are", async () => {
+test("a menu item opens its page, and an unknown page is ignored with a warning", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
   useSettingsStore.setState({ setupComplete: true })
   end = startPage()

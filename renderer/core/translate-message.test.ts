@@ -13,7 +13,7 @@ const sources = import.meta.glob<string>(
   { eager: true, import: "default", query: "?raw" },
 )
 
-test("each known reason is a sentence that somebody writes", () => {
+test("each message that has a translation still occurs in the code", () => {
   const code = Object.entries(sources)
     .flatMap(([path, text]) => (path.includes(".test.") ? [] : text))
     .join()
@@ -30,7 +30,7 @@ test("each known reason is a sentence that somebody writes", () => {
   expect(known.filter(reason => !isWritten(reason))).toEqual([])
 })
 
-test("a reason is given in the page's language, and what others have said as they said it", async () => {
+test("known messages are translated, and texts from others within them are kept", async () => {
   await initTranslations("ru")
   const cases = {
     "Acme refused the API key (401): No such key:\n$t(x) {{name}} $&":

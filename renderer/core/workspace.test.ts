@@ -18,7 +18,7 @@ test.each([
   ["C:\\Work\\", "C:\\Work"],
   ["  ", null],
   [7, null],
-])("the path %j in normal form is %j", (path, normal) => {
+])("the path %j is normalised to %j", (path, normal) => {
   expect(normalizeWorkspacePath(path)).toBe(normal)
 })
 
@@ -33,7 +33,7 @@ test.each([
 })
 
 describe("workspace settings", () => {
-  test("the chat's folder comes first, each folder stands once, and ten stay", () => {
+  test("list the chat's folder first, without duplicates, and at most ten folders", () => {
     const recent = ["/b", "/a/", ...Array.from({ length: 15 }, (_, i) => `/more/${i}`)]
     const settings = normalizeWorkspaceSettings("/a", recent, { "/a/": "One", "/a": "Two", "/b": 3 })
     expect(settings.recentWorkspacePaths).toHaveLength(10)
@@ -41,7 +41,7 @@ describe("workspace settings", () => {
     expect(settings.workspaceLabels).toEqual({ "/a": "One" })
   })
 
-  test("forgetting the chat's folder leads back to the default one", () => {
+  test("fall back to the default folder when the chat's folder is removed", () => {
     const settings = {
       chatWorkspacePath: "/x",
       recentWorkspacePaths: ["/x", "/y"],
@@ -64,7 +64,7 @@ test.each([
   ["/a/proj", { "/a/proj": " Mine " }, [], "Mine"],
   ["C:\\Work\\site", {}, [], "site"],
   ["~/.brantlix/workspace", {}, [], "Default workspace"],
-])("%s is shown by its name", (path, labels, known, label) => {
+])("the workspace %s has a unique label", (path, labels, known, label) => {
   expect(workspaceLabel(path, "Default workspace", labels, known)).toBe(label)
 })
 
@@ -74,12 +74,12 @@ describe("the folder of a chat", () => {
     [{ workspacePath: "/own/" }, { cwd: "/own", source: "session", readOnly: true }, "/own"],
     [{ createdLocally: true }, { cwd: "/global", source: "global", readOnly: false }, "/global"],
     [{}, { cwd: defaultWorkspacePath, source: "default", readOnly: true }, defaultWorkspacePath],
-  ])("of session %j", (session, cwd, path) => {
+  ])("is resolved from the session %j", (session, cwd, path) => {
     expect(resolveChatCwd({ session, globalWorkspace })).toEqual(cwd)
     expect(sessionWorkspacePath(session, globalWorkspace)).toBe(path)
   })
 
-  test("without a session or a chosen folder it is the default one", () => {
+  test("is the default one without a session or a chosen folder", () => {
     expect(resolveChatCwd({ defaultWorkspace: "/d" })).toEqual({
       cwd: "/d",
       source: "default",

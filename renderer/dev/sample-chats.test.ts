@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { longChat, sampleTimeline } from "./sample-chats.ts"
 
-test("a long chat has about as many items as asked for, the many tool calls among them", () => {
+test("a long sample chat has about the requested number of items, many of them tool calls", () => {
   const { itemOrder, itemsById } = sampleTimeline(longChat("agent:main:long", 5000))
   expect(itemOrder.length).toBeGreaterThan(4000)
   expect(itemOrder.length).toBeLessThan(5200)

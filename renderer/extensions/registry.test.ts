@@ -9,7 +9,7 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockReturnValue()
 })
 
-test("the first refusal ends the questions before a message", async () => {
+test("the first hook that rejects a message keeps the later ones from running", async () => {
   const context: SendContext = { text: "Hi" }
   expect(registry.hasChatBeforeSendHooks()).toBe(false)
   expect(await registry.runChatBeforeSend(context)).toEqual({ ok: true })
@@ -25,7 +25,7 @@ test("the first refusal ends the questions before a message", async () => {
   expect(never).not.toHaveBeenCalled()
 })
 
-test("one that fails at its start or end disturbs no other, and the first of an id stays", async () => {
+test("an extension that fails at start or end doesn't affect others, and a duplicate id is ignored", async () => {
   const calls: string[] = []
   const fail = () => {
     throw new Error("broken")
@@ -43,7 +43,7 @@ test("one that fails at its start or end disturbs no other, and the first of an 
   expect(registry.getAll()).toEqual([])
 })
 
-test("settings sections stand by their order, 100 without one", () => {
+test("settings sections are sorted by their order, which is 100 by default", () => {
   const sections = [{ order: 101 }, { name: "absent" }, { order: 100 }, { order: 5 }]
   registry.register({ id: "a", settings: { sections } })
   expect(registry.getExtraSettingsSections()).toEqual(

@@ -5,7 +5,7 @@ import type { PreviewFile } from "./preview-file.ts"
 
 const cases: [what: string, record: Partial<PreviewFile>, original?: string | null, modified?: string][] = [
   [
-    "passages",
+    "edited passages",
     {
       edits: [
         { old: "a\r\nb", new: "c" },
@@ -17,24 +17,29 @@ const cases: [what: string, record: Partial<PreviewFile>, original?: string | nu
     "c\n\n",
   ],
   [
-    "empty passages, then the whole file",
+    "the whole file if the edits are empty",
     { edits: [{ old: "", new: "" }], fullContent: "x", action: "created" },
     null,
     "x",
   ],
   [
-    "a known text before",
+    "a write compared with the known text before",
     { fullContent: "b\r\n", baseline: { status: "ok", content: "\uFEFFa\r\n" } },
     "a\n",
     "b\n",
   ],
-  ["a new file", { fullContent: "b", baseline: { status: "missing" }, action: "modified" }, null, "b"],
-  ["a new file without more", { fullContent: "", action: "created" }, null, ""],
-  ["an unknown text before", { fullContent: "b", action: "modified" }],
-  ["nothing", { action: "created" }],
+  [
+    "a write where there was no file before",
+    { fullContent: "b", baseline: { status: "missing" }, action: "modified" },
+    null,
+    "b",
+  ],
+  ["a created file without its state before", { fullContent: "", action: "created" }, null, ""],
+  ["none if the text before is unknown", { fullContent: "b", action: "modified" }],
+  ["none if the new text is unknown", { action: "created" }],
 ]
 
-test.each(cases)("%s", (_what, record, original, modified) => {
+test.each(cases)("the diff of a changed file: %s", (_what, record, original, modified) => {
   const expected = modified === undefined ? undefined : { original, modified }
   expect(diffSource({ ...buildPreviewFile("/a.ts"), ...record })).toEqual(expected)
 })

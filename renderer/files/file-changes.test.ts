@@ -15,7 +15,7 @@ const filesOf = (...messages: ChatMessage[]) =>
     stats: computeDiffStats(file),
   }))
 
-test("a file that is written and then edited counts by its edits, and stands where it was last touched", () => {
+test("a file written and then edited counts by its edits, and is listed at its last change", () => {
   const messages = [
     call("write_file", { file_path: "a.md", contents: "1\n2\n" }),
     call("Write", { path: "b.md", content: "" }),
@@ -27,13 +27,13 @@ test("a file that is written and then edited counts by its edits, and stands whe
   ])
 })
 
-test("other tools only name files, and only those with an extension", () => {
+test("other tools only name files, and only paths with an extension count", () => {
   expect(filesOf(call("read", { path: "a.md" }), call("read", { path: "/etc" }), call("read", null))).toEqual(
     [{ path: "a.md", action: "modified", stats: undefined }],
   )
 })
 
-test("what a file was before the turn decides what a write did to it", () => {
+test("a file's state before the turn decides whether a write created or modified it", () => {
   const messages = [question, call("write", { path: "a.md", content: "1\n2\n" })]
   const collect = (baseline: Parameters<typeof collectFileChanges>[3]) =>
     collectFileChanges(messages, 0, 9, baseline).map(file => [file.action, computeDiffStats(file)])
@@ -43,7 +43,7 @@ test("what a file was before the turn decides what a write did to it", () => {
   expect(collectFileChanges(messages, 5, 9)).toEqual([])
 })
 
-test("paths begin in the workspace, and a call that failed has changed nothing", () => {
+test("relative paths belong to the workspace, and a failed call changes nothing", () => {
   const messages = [
     question,
     call("write", { path: "a.md", content: "2" }),

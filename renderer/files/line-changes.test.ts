@@ -8,7 +8,7 @@ test.each([
   // The last line gained a line feed.
   ["a", "a\nb", { added: 2, removed: 1 }],
   ["a\nb\nc\n", "c\na\nb\n", { added: 1, removed: 1 }],
-])("%j to %j", (before, after, changes) => {
+])("counts the changed lines from %j to %j", (before, after, changes) => {
   expect(countLineChanges(before, after)).toEqual(changes)
 })
 
@@ -25,7 +25,7 @@ function commonLines(one: string[], other: string[]): number {
   return row.at(-1)
 }
 
-test("long texts with many equal lines are counted as by the slow way", () => {
+test("long texts with many equal lines get the same counts as with the textbook algorithm", () => {
   let seed = 7
   const random = (limit: number) => {
     seed = (seed * 48271) % 2147483647

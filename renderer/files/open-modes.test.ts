@@ -19,12 +19,12 @@ test.each([
   ["a.mp4", 1, "system"],
   ["a.doc", 1, "system"],
   ["a.unknown", 1, "system"],
-])("%s with %s bytes opens in: %s", (name, size, mode) => {
+])("%s with %s bytes is opened in the mode %s", (name, size, mode) => {
   const { ext, mimeType } = fileTypeFields(name)
   expect(chooseAttachmentOpenMode({ ext, mimeType, size, target })).toBe(mode)
 })
 
-test("an unknown name goes by its type; what is on the web is left to the system", () => {
+test("an unknown extension is judged by its MIME type, and remote files are left to the system", () => {
   const image = { ext: ".scan", mimeType: "IMAGE/PNG; q=1", size: 1 }
   expect(chooseAttachmentOpenMode({ ...image, target })).toBe("preview")
   const photo = { ext: ".HEIC", mimeType: "image/heic", size: 1 }
@@ -41,11 +41,11 @@ test.each([
   ["C:\\tmp\\a#1.html", "file:///C:/tmp/a%231.html"],
   ["/tmp/a.html", "file:///tmp/a.html"],
   ["a.html", undefined],
-])("the address of the attached page %s", (uri, address) => {
+])("the attached page %s gets the URL of a local file or none", (uri, address) => {
   expect(toPreviewFileUrl({ kind: "attachment", ref: { ...ref, uri } }, "a.html")).toBe(address)
 })
 
-test("the address of a page in the workspace, and of one on disk", () => {
+test("HTML pages in the workspace and elsewhere on disk get a file URL, other files none", () => {
   const page = buildWorkspacePreviewFile({ workspaceRoot: "C:\\w\\", relativePath: ".//out\\my page.html" })
   expect(page).toMatchObject({ filePath: "out/my page.html", fileName: "my page.html" })
   expect(htmlPreviewUrl(page)).toBe("file:///C:/w/.//out/my%20page.html")

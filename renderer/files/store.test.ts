@@ -10,12 +10,12 @@ test.each([
   [50.4, 50.4],
   [Number.NaN, 45],
   [Number.POSITIVE_INFINITY, 45],
-])("a width of %s becomes %s", (width, kept) => {
+])("the panel width %s is stored as %s", (width, kept) => {
   panel().setWidthPct(width)
   expect(panel().widthPct).toBe(kept)
 })
 
-test("each wish to see a change is a new one; a file to look at is none", () => {
+test("each request to show a change gets a new id, a request to show a file doesn't", () => {
   panel().openChanges({ relativePath: "a.md" })
   panel().openChanges({ relativePath: "a.md" })
   expect(panel().focusedChange).toEqual({ relativePath: "a.md", navigationId: 2 })

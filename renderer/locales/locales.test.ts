@@ -85,18 +85,21 @@ function extrasOf(language: "en" | Translation): [string, string][] {
 const allTexts = (language: "en" | Translation) => new Map([...extrasOf(language), ...catalogOf(language)])
 const english = allTexts("en")
 
-test.each(completeLanguages)("%s has each text once, and the same ones as English", language => {
-  const own = [...catalogOf(language), ...extrasOf(language)].map(([key]) => key)
-  const expected = new Set(english.keys())
-  if (language === "zh") {
-    // No page shows these texts, and the Chinese files lack them.
-    for (const key of expected) if (key.startsWith("dashboard:recentTokenHistory.")) expected.delete(key)
-    expected.add("channels:meta.feishu.instructions.4")
-  }
-  expect(own.toSorted()).toEqual([...expected].toSorted())
-})
+test.each(completeLanguages)(
+  "the language %s has each text once, and the same texts as English",
+  language => {
+    const own = [...catalogOf(language), ...extrasOf(language)].map(([key]) => key)
+    const expected = new Set(english.keys())
+    if (language === "zh") {
+      // No page shows these texts, and the Chinese files lack them.
+      for (const key of expected) if (key.startsWith("dashboard:recentTokenHistory.")) expected.delete(key)
+      expected.add("channels:meta.feishu.instructions.4")
+    }
+    expect(own.toSorted()).toEqual([...expected].toSorted())
+  },
+)
 
-test.each(completeLanguages)("%s keeps placeholders and line breaks", language => {
+test.each(completeLanguages)("texts in the language %s keep placeholders and line breaks", language => {
   const marks = (text = "") => text.match(/\{\{\w+\}\}|\n/g)?.toSorted() ?? []
   const own = [...allTexts(language)].filter(([key]) => english.has(key))
   expect(own.map(([key, text]) => [key, marks(text)])).toEqual(
@@ -104,7 +107,7 @@ test.each(completeLanguages)("%s keeps placeholders and line breaks", language =
   )
 })
 
-test.each(completeLanguages)("%s leaves nothing else in English", language => {
+test.each(completeLanguages)("the language %s has no English texts except the listed ones", language => {
   const inEnglish = [...allTexts(language)].filter(([key, text]) => {
     const words = text.replace(/\{\{\w+\}\}/g, "")
     return (

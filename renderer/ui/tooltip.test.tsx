@@ -3,8 +3,8 @@ import { expect, test } from "vitest"
 import { Tooltip, TooltipProvider } from "./tooltip.tsx"
 
 test.each([
-  ["says more than the name describes its element", false],
-  ["repeats the name is not said once more", true],
+  ["adds to the name describes its element", false],
+  ["repeats the name isn't announced again", true],
 ])("a tooltip that %s", (_, isName) => {
   const page = renderToStaticMarkup(
     <TooltipProvider>

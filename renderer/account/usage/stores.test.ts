@@ -15,7 +15,7 @@ afterEach(() => usePlatformApiKeyStore.setState({ saved: false, info: null }))
 const answer = (body: object) => ({ success: true as const, status: 200, body })
 const charges = () => useUsageStatsStore.getState().consumeList
 
-test("shows nobody the records of another user, and keeps them when the platform refuses new ones", async () => {
+test("charges stay if the next request fails, and are cleared when another user signs in", async () => {
   const { fetchConsumeList } = useUsageStatsStore.getState()
   const ask = () => {
     fetchConsumeList()
@@ -36,7 +36,7 @@ test("shows nobody the records of another user, and keeps them when the platform
   expect(charges().rows).toBeNull()
 })
 
-test("names the user and the time", async () => {
+test("usage and billing requests contain the user id and the date range", async () => {
   const asked: PlatformRequest[] = []
   host.always("apiKey", "proxy", request => {
     asked.push(request)

@@ -12,7 +12,7 @@ test.each([
   [-1200.25, "-1,200.25"],
   ["free", "0.0"],
   [undefined, "0.0"],
-])("%j coins read %s", (coins, text) => expect(formatCoins(coins)).toBe(text))
+])("%j coins are shown as %s", (coins, text) => expect(formatCoins(coins)).toBe(text))
 
 test.each([
   ["https://made.example/a/mug%201.PNG?sign=4.2", "image", "mug 1.PNG"],
@@ -22,9 +22,11 @@ test.each([
   ["https://made.example/", undefined, "download"],
   ["https://made.example/download?file=cat.png#1", "image", "download"],
   ["files/100%.pdf?x", undefined, "100%.pdf"],
-])("%s", (address, kind, name) => expect([mediaKind(address), mediaFileName(address)]).toEqual([kind, name]))
+])("finds the kind and file name of the media URL %s", (address, kind, name) =>
+  expect([mediaKind(address), mediaFileName(address)]).toEqual([kind, name]),
+)
 
-test("a chat is called by its model, all else by its source", () => {
+test("a charge for a chat is labelled with its model, any other with its source", () => {
   const sources = toSourceOptions([
     { sourceValue: "auto", sourceCode: "1", sourceName: "Automatic" },
     { sourceValue: "chat", sourceCode: 5, sourceName: "Chat", sourceType: "CHAT_MODEL" },
@@ -44,7 +46,7 @@ test("a chat is called by its model, all else by its source", () => {
   expect([of("1"), of(null)]).toEqual(["1", "-"])
 })
 
-test("a time begins at midnight, or so many hours ago", () => {
+test("today's date range begins at midnight, a week's exactly seven days ago", () => {
   const now = new Date(2026, 0, 3, 9, 5, 7)
   expect(rangeOf("today", now)).toEqual(["2026-01-03 00:00:00", "2026-01-03 09:05:07"])
   expect(rangeOf("week", now)).toEqual(["2025-12-27 09:05:07", "2026-01-03 09:05:07"])

@@ -12,4 +12,6 @@ test.each([
   ],
   [{ nickName: "🦊 Fox" }, { primary: "🦊 Fox", handle: "", initial: "🦊" }],
   [null, { primary: "LumarixAI", handle: "", initial: "U" }],
-])("%o", (info, identity) => expect(accountIdentity(info)).toMatchObject(identity))
+])("finds name, handle and initial of the account %o", (info, identity) =>
+  expect(accountIdentity(info)).toMatchObject(identity),
+)

@@ -14,7 +14,7 @@ test.each([
   [100, null, { actualPrice: 100, discountRate: 100, totalToken: 0 }],
   [100, 0, { actualPrice: 100, totalToken: 0 }],
   [undefined, 10, { actualPrice: 0, totalToken: 0 }],
-])("%s yuan at a rate of %s", (amount, rate, price) =>
+])("computes discount and coins for %s yuan at an exchange rate of %s", (amount, rate, price) =>
   expect(priceOf(amount, shop, rate)).toMatchObject(price),
 )
 
@@ -24,4 +24,4 @@ test.each([
   [-5, undefined],
   [Number.NaN, undefined],
   [Number.POSITIVE_INFINITY, undefined],
-])("%s can be paid as %s", (amount, payable) => expect(payableAmount(amount)).toBe(payable))
+])("the payable amount for %s is %s", (amount, payable) => expect(payableAmount(amount)).toBe(payable))

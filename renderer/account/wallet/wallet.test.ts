@@ -14,26 +14,26 @@ afterAll(host.remove)
 const body = (fields: object) => ({ success: true as const, status: 200, body: { code: 200, ...fields } })
 const wallet = () => useWalletStore.getState()
 /** The calls to the gateway in this test. */
-let gatewayWork: string[]
+let gatewayCalls: string[]
 
 beforeEach(() => {
   usePlatformApiKeyStore.setState({ saved: false, info: null })
   usePlatformApiKeyStore.setState({ saved: true, info: { userId: 42 } })
   useWalletStore.setState({ ormiCoinRate: 10, customInput: 100, dialogOpen: true })
-  gatewayWork = []
+  gatewayCalls = []
   host.always("providers", "clearAuthLockouts", ({ providerId }) => {
-    gatewayWork.push(`unlock ${providerId}`)
+    gatewayCalls.push(`unlock ${providerId}`)
     return { success: true }
   })
   host.always("gateway", "restart", payload => {
-    gatewayWork.push(`restart ${payload?.reason}`)
+    gatewayCalls.push(`restart ${payload?.reason}`)
     return { success: true }
   })
   host.always("gateway", "status", () => ({ state: "running", port: 1 }))
 })
 
 /** Returns the next request to the platform, which has to be for this path. */
-async function asked(path: string) {
+async function nextRequest(path: string) {
   const call = await host.call("apiKey", "proxy")
   expect(call.payload.path).toContain(path)
   return call
@@ -41,7 +41,7 @@ async function asked(path: string) {
 
 const loadBalance = async (balance: unknown) => {
   const loaded = wallet().refreshBalance()
-  await (await asked("/ai/vip/balance?userId=42")).answer(body({ data: balance }))
+  await (await nextRequest("/ai/vip/balance?userId=42")).answer(body({ data: balance }))
   await loaded
 }
 
@@ -67,16 +67,16 @@ test.each([
   expect(outcomeOf({ orderStatus, validDate }, "")).toBe(outcome),
 )
 
-test("an order's validity is read by the platform's clock", () => {
+test("an order's expiry date is read in the platform's time zone", () => {
   const validDate = new Date(Date.now() + 8 * 3_600_000 + 60_000).toISOString().slice(0, 19).replace("T", " ")
   expect(outcomeOf({ validDate }, "+08:00")).toBeUndefined()
   expect(outcomeOf({ validDate }, "+09:00")).toBe("expired")
 })
 
-test("two clicks are one order", async () => {
+test("clicking twice creates only one order", async () => {
   wallet().startBuy()
   wallet().startBuy()
-  const { payload, answer } = await asked("/ai/order/createOrder")
+  const { payload, answer } = await nextRequest("/ai/order/createOrder")
   expect((payload as PlatformRequest).body).toMatchObject({
     ...{ userId: 42, allToken: 1000, tokenList: [1000], moneyList: ["100.00"], paymentMethod: "2" },
   })
@@ -85,35 +85,35 @@ test("two clicks are one order", async () => {
   expect(wallet()).toMatchObject({ payCodeUrl: "weixin://pay", orderLoading: false })
 })
 
-test("without a rate nothing is ordered", async () => {
+test("no order is created if the exchange rate can't be loaded", async () => {
   useWalletStore.setState({ ormiCoinRate: null })
   wallet().startBuy()
-  await (await asked("CNY_TO_ORMICOIN")).fail("offline")
+  await (await nextRequest("CNY_TO_ORMICOIN")).fail("offline")
   expect(host.waiting()).toEqual([])
   expect(wallet()).toMatchObject({ orderError: "创建订单失败", orderLoading: false })
 })
 
-test("an order that comes after the dialog was closed is forgotten", async () => {
+test("an order whose response arrives after the dialog was closed is ignored", async () => {
   wallet().startBuy()
-  const { answer } = await asked("/ai/order/createOrder")
+  const { answer } = await nextRequest("/ai/order/createOrder")
   wallet().closeDialog()
   await answer(order)
   expect(wallet()).toMatchObject({ orderNo: null, payCodeUrl: null, dialogOpen: false })
 })
 
-test("who pays and closes the dialog at once has paid", async () => {
+test("a payment counts even if the dialog is closed before it is confirmed", async () => {
   failChats("insufficient_quota")
   wallet().startBuy()
-  await (await asked("/ai/order/createOrder")).answer(order)
+  await (await nextRequest("/ai/order/createOrder")).answer(order)
   wallet().closeDialog()
-  await (await asked("getOrderByOrderNo?orderNo=N1")).answer(body({ data: { orderStatus: "1" } }))
-  await (await asked("/ai/vip/balance")).answer(body({ data: "1000" }))
+  await (await nextRequest("getOrderByOrderNo?orderNo=N1")).answer(body({ data: { orderStatus: "1" } }))
+  await (await nextRequest("/ai/vip/balance")).answer(body({ data: "1000" }))
   expect(wallet()).toMatchObject({ balance: 1000, orderResult: { type: "paid" } })
-  expect(gatewayWork).toEqual(["unlock lumarix-ai", "restart wallet_recharge_refresh"])
+  expect(gatewayCalls).toEqual(["unlock lumarix-ai", "restart wallet_recharge_refresh"])
   expect([useChatStore.getState().runError, getSession().error]).toEqual([null, null])
 })
 
-test("a balance that rises ends the errors for want of credit, the first one doesn't", async () => {
+test("a rising balance clears out-of-credit errors, the first loaded balance doesn't", async () => {
   failChats("insufficient_quota")
   await loadBalance(5)
   expect(getSession().error).not.toBeNull()
@@ -121,10 +121,10 @@ test("a balance that rises ends the errors for want of credit, the first one doe
   expect(wallet()).toMatchObject({ balance: 5, hasLoadedBalance: true, balanceLoading: false })
   await loadBalance(10)
   expect([useChatStore.getState().runError, getSession().error]).toEqual([null, null])
-  expect(gatewayWork).toEqual(["unlock lumarix-ai"])
+  expect(gatewayCalls).toEqual(["unlock lumarix-ai"])
 })
 
-test("a balance that rises leaves other errors and running replies alone", async () => {
+test("a rising balance leaves other errors and running replies alone", async () => {
   failChats("The disk is on fire")
   await loadBalance(5)
   await loadBalance(10)
@@ -135,9 +135,9 @@ test("a balance that rises leaves other errors and running replies alone", async
   })
 })
 
-test("a balance that comes after signing out belongs to nobody", async () => {
+test("a balance that arrives after the sign-out is discarded", async () => {
   wallet().refreshBalance()
-  const { answer } = await asked("/ai/vip/balance")
+  const { answer } = await nextRequest("/ai/vip/balance")
   usePlatformApiKeyStore.setState({ saved: false, info: null })
   await answer(body({ data: 99 }))
   expect(wallet()).toMatchObject({

@@ -9,19 +9,19 @@ test.each([
   ["file:///tmp/100%", "/tmp/100%", "/tmp/100%"],
   ["https://a.b/c", "https://a.b/c", undefined],
   ["a/b.txt", "a/b.txt", undefined],
-])("%s reads %s and leads to %s", (address, shown, path) => {
+])("the URL %s is shown as %s and has the path %s", (address, shown, path) => {
   expect([fileUriToDisplayPath(address), fileUrlToPath(address)]).toEqual([shown, path])
 })
 
 test.each([
   ["http://\u0430pple.example/a.png", "http://xn--pple-43d.example/a.png"],
   ["https://bank.example.a-name-that-is-so-long-that.evil.example/a", /^https:\/\/…[^/]+\.evil\.example\/a$/],
-])("the address %s doesn't hide its host", (address, shown) => {
+])("the shown form of the URL %s reveals its real host", (address, shown) => {
   expect(shownUrl(address)).toMatch(shown)
   expect(shownUrl(address)).not.toContain("bank")
 })
 
-test("pictures by their types", () => {
+test("images get a file extension by their type, and data URLs are split into type and data", () => {
   const types = ["image/jpeg", "image/svg+xml", "image/webp", "text/plain"]
   expect(types.map(imageExtensionForMime)).toEqual(["jpg", "svg", "webp", "png"])
   expect(splitImageDataUrl("data:IMAGE/png;BASE64,AAAA")).toEqual({ mimeType: "IMAGE/png", base64: "AAAA" })

@@ -95,10 +95,10 @@ const deliver = (text = "Generated image is ready.\nMEDIA:/m/lake.png") =>
     state: "final",
     message: message(text),
   })
-const shows = (...items: string[]) => expect.poll(() => page.shown()).toEqual(items)
+const expectShown = (...items: string[]) => expect.poll(() => page.shown()).toEqual(items)
 const ready = "imageGeneration.generatedReady|image"
 
-test("a picture appears below its call, however late, and doesn't cut the answer that is being written", async () => {
+test("a late image appears below its tool call and doesn't split the reply being streamed", async () => {
   await page.open(a, 1)
   for (const one of [...imageRequest(1), replyUpdate(a, 1, "On its")])
     page.host.send("chat:acp-session-update", one)
@@ -106,7 +106,7 @@ test("a picture appears below its call, however late, and doesn't cut the answer
   expect(page.session().pendingImageGenerationTaskIds).toEqual([task])
   vi.setSystemTime(Date.now() + 240_000)
   deliver()
-  await shows("tool:draw", ready, "On its")
+  await expectShown("tool:draw", ready, "On its")
   page.host.send("chat:acp-session-update", replyUpdate(a, 1, " way"))
   page.host.frame()
   expect(page.shown().at(-1)).toBe("On its way")
@@ -121,24 +121,20 @@ test("a picture appears below its call, however late, and doesn't cut the answer
 })
 
 test.each([
-  ["why there is none", "The picture could not be made: quota", "The picture could not be made: quota"],
   [
-    "that its file is lost",
-    "Generated image is ready.\nMEDIA:/m/lost.png",
-    "imageGeneration.previewUnavailable",
+    "the reason for a failure",
+    "The picture could not be made: quota",
+    "The picture could not be made: quota",
   ],
-  [
-    "that its file is damaged",
-    "Generated image is ready.\nMEDIA:/m/damaged.png",
-    "imageGeneration.previewUnavailable",
-  ],
-])("the chat says %s", async (_, text, expected) => {
+  ["a missing file", "Generated image is ready.\nMEDIA:/m/lost.png", "imageGeneration.previewUnavailable"],
+  ["a corrupt file", "Generated image is ready.\nMEDIA:/m/damaged.png", "imageGeneration.previewUnavailable"],
+])("the chat reports %s in place of the image", async (_, text, expected) => {
   await page.open(a, 1, imageRequest(1, true))
   deliver(text)
-  await shows("tool:draw", expected)
+  await expectShown("tool:draw", expected)
 })
 
-test("the same picture is told by the event, the agent and the transcript, and shown once", async () => {
+test("an image reported by the event, the agent and the transcript is shown once", async () => {
   page.host.always("sessions", "history", () => ({
     success: true,
     messages: [
@@ -157,22 +153,22 @@ test("the same picture is told by the event, the agent and the transcript, and s
       message("Generated image is ready.\nMEDIA:/m/lake.png"),
     ],
   }))
-  const talk = [promptUpdate(a, 1, "go"), ...imageRequest(1, true), promptUpdate(a, 1, "next")]
-  await page.open(a, 1, talk)
+  const history = [promptUpdate(a, 1, "go"), ...imageRequest(1, true), promptUpdate(a, 1, "next")]
+  await page.open(a, 1, history)
   // So far, only the transcript has reported the image.
-  await shows("> go", "tool:draw", ready, "> next")
+  await expectShown("> go", "tool:draw", ready, "> next")
   deliver()
   await page.host.settled()
-  await shows("> go", "tool:draw", ready, "> next")
+  await expectShown("> go", "tool:draw", ready, "> next")
 
-  const again = talk.map(one => ({ ...one, generation: 2 }))
+  const again = history.map(one => ({ ...one, generation: 2 }))
   await page.open(a, 2, [...again, replayedReport(2, "Generated image is ready.", "/m/lake.png")])
-  await shows("> go", "tool:draw", ready, "> next")
+  await expectShown("> go", "tool:draw", ready, "> next")
   await page.host.settled()
   expect(page.shown()).toHaveLength(4)
 })
 
-test("a picture that comes for another chat waits for it, also when the reader leaves in the last moment", async () => {
+test("an image that arrives just as its chat is left is there when the chat is shown again", async () => {
   await page.open(a, 1)
   for (const one of [promptUpdate(a, 1, "go"), ...imageRequest(1)])
     page.host.send("chat:acp-session-update", one)
@@ -182,10 +178,10 @@ test("a picture that comes for another chat waits for it, also when the reader l
   await page.host.settled()
   expect(page.shown()).toEqual([])
   await page.comeBack(a, 1)
-  await shows("> go", "tool:draw", ready)
+  await expectShown("> go", "tool:draw", ready)
 })
 
-test("what names neither task nor call belongs to the last task, for a while", async () => {
+test("an image that names no task or tool call belongs to the latest task, unless that is too old", async () => {
   await page.open(a, 1, imageRequest(1, true))
   const details = { sourceReplySink: "internal-ui", sourceReply: { mediaUrl: "/m/lake.png" } }
   const event = { type: "tool.completed", runId: "r", sessionKey: a, name: "message", result: { details } }
@@ -208,10 +204,10 @@ test("what names neither task nor call belongs to the last task, for a while", a
   expect(page.shown()).toEqual(["tool:draw", "tool:again"])
   vi.setSystemTime(Date.now() - 2000)
   images.handleRuntimeEvent(event)
-  await shows("tool:draw", "tool:again", ready)
+  await expectShown("tool:draw", "tool:again", ready)
 })
 
-test("pictures that an old answer names are no deliveries", async () => {
+test("an image that an old reply mentions isn't taken for a generated one", async () => {
   await page.open(a, 1, [
     ...imageRequest(1, true),
     { ...replyUpdate(a, 1, "MEDIA:/w/logo.png"), historical: true },

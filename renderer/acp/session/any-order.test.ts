@@ -17,7 +17,7 @@ function createDice(seed: number) {
 }
 
 test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
-  "whatever comes in between, no chat loses a word or shows another one's (%i)",
+  "no random order of events loses a chat's text or shows it in another chat (seed %i)",
   async seed => {
     page = await startPage()
     const host = new SimulatedHost(page)

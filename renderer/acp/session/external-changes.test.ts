@@ -19,7 +19,7 @@ beforeEach(async () => {
 })
 afterEach(() => page.host.remove())
 
-test("what a messenger wrote joins the open chat, which stays as it is until then", async () => {
+test("a messenger's run reloads the open chat, which stays visible meanwhile", async () => {
   await page.open(a, 1, [replyUpdate(a, 1, "old")])
   runEnds({ origin: "acp" })
   runEnds({ origin: "task", sessionKey: "agent:main:other" })
@@ -36,7 +36,7 @@ test("what a messenger wrote joins the open chat, which stays as it is until the
   expect(page.host.waiting()).toEqual([])
 })
 
-test("a prompt under way is waited for, and one that is written meanwhile is sent", async () => {
+test("the reload after an external change waits for the pending prompt and doesn't lose the next one", async () => {
   await page.open(a, 1)
   const { call: first } = await page.send(a, "first")
   runEnds({ origin: "chat" })

@@ -18,7 +18,7 @@ beforeEach(async () => {
 })
 afterEach(() => page.host.remove())
 
-test("a load that was overtaken changes nothing", async () => {
+test("a stale load changes nothing after another chat was opened", async () => {
   const first = page.session().loadSession(placeOf(a))
   const slow = await page.host.call("chat", "loadAcpSession")
   expect(await page.open(b, 2, [replyUpdate(b, 2, "B")])).toBe(true)
@@ -28,7 +28,7 @@ test("a load that was overtaken changes nothing", async () => {
   expect(page.session()).toMatchObject({ activeSessionKey: b, generation: 2, loading: false })
 })
 
-test("what is said while a session loads follows its history", async () => {
+test("updates that arrive during a load are added after the history, outdated ones are dropped", async () => {
   const loaded = page.session().loadSession(placeOf(a))
   const call = await page.host.call("chat", "loadAcpSession")
   page.host.send("chat:acp-session-update", replyUpdate(a, 2, "new", "2"))
@@ -38,14 +38,14 @@ test("what is said while a session loads follows its history", async () => {
   expect(page.shown()).toEqual(["old", "new"])
 })
 
-test("a failed load leaves no session and says why", async () => {
+test("a failed load leaves no active session and reports an error", async () => {
   const loaded = page.session().loadSession(placeOf(a))
   await (await page.host.call("chat", "loadAcpSession")).fail("")
   expect(await loaded).toBe(false)
   expect(page.session()).toMatchObject({ activeSessionKey: null, error: expect.stringContaining("failed") })
 })
 
-test("what is written for a chat that is still being made is sent, also behind another chat", async () => {
+test("a prompt written while its chat is being created is sent, even if another chat is opened", async () => {
   page.session().loadSession({ ...placeOf(a), createIfMissing: true })
   const created = await page.host.call("chat", "loadAcpSession")
   const isAccepted = page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "one", messageId: "one" })
@@ -68,7 +68,7 @@ test("what is written for a chat that is still being made is sent, also behind a
   expect(await isAccepted).toBe(true)
 })
 
-test("what is written while the chat of a scheduled task loads is sent, also behind another chat", async () => {
+test("a prompt written while a scheduled task's chat loads is sent, even if another chat is opened", async () => {
   const task = "agent:main:cron:daily"
   page.session().loadSession(placeOf(task))
   await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 1 })
@@ -84,7 +84,7 @@ test("what is written while the chat of a scheduled task loads is sent, also beh
   expect(page.shown()).toEqual(["Done", "> one"])
 })
 
-test("first messages of several chats, written one after another, are all sent", async () => {
+test("the first prompts of several chats created in a row are all sent", async () => {
   const begin = (sessionKey: string) => {
     page.session().prepareLocalSession(placeOf(sessionKey))
     page.session().loadSession({ ...placeOf(sessionKey), createIfMissing: true })
@@ -103,7 +103,7 @@ test("first messages of several chats, written one after another, are all sent",
   }
 })
 
-test("what is written for a chat that can't be made goes back to the composer", async () => {
+test("a prompt is rejected if its chat can't be created", async () => {
   page.session().loadSession({ ...placeOf(a), createIfMissing: true })
   const isAccepted = page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "one" })
   await (await page.host.call("chat", "loadAcpSession")).fail("no gateway")
@@ -112,7 +112,7 @@ test("what is written for a chat that can't be made goes back to the composer", 
   expect(page.shown()).toEqual([])
 })
 
-test("a reply goes on while another chat is shown", async () => {
+test("a reply continues while another chat is shown", async () => {
   await page.open(a, 1)
   const { call, isAccepted } = await page.send(a, "question")
   page.host.send("chat:acp-session-update", replyUpdate(a, 1, "Hel"))
@@ -135,7 +135,7 @@ test("a reply goes on while another chat is shown", async () => {
   })
 })
 
-test("a reply that ends while its chat is opened is there", async () => {
+test("a reply that ends while its chat is being reopened is shown in full", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "question")
   await page.open(b, 2)
@@ -151,7 +151,7 @@ test("a reply that ends while its chat is opened is there", async () => {
   expect(page.session().sending).toBe(false)
 })
 
-test("leaving a chat again while it loads loses nothing of its reply", async () => {
+test("leaving a chat again while it loads loses no part of its reply", async () => {
   await page.open(a, 1)
   await page.send(a, "question")
   await page.open(b, 2)
@@ -166,7 +166,7 @@ test("leaving a chat again while it loads loses nothing of its reply", async () 
   expect(page.session().sending).toBe(true)
 })
 
-test("a reply that ended unseen comes from the host, whole", async () => {
+test("a reply that ended while another chat was shown is loaded in full", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "question")
   await page.open(b, 2)
@@ -177,7 +177,7 @@ test("a reply that ended unseen comes from the host, whole", async () => {
   expect(page.session()).toMatchObject({ sending: false, generation: 3 })
 })
 
-test("a page that began anew takes up the reply that is running", async () => {
+test("a reloaded page resumes the running reply, and sends the next prompt after it", async () => {
   page.session().loadSession(placeOf(a))
   await (await page.host.call("chat", "loadAcpSession")).answer({
     success: true,
@@ -210,7 +210,7 @@ test("a page that began anew takes up the reply that is running", async () => {
   expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ message: "next" })
 })
 
-test("a reply that can't be taken up leaves no session, so that it can be loaded again", async () => {
+test("failing to resume a reply leaves no active session, so that the chat can be loaded again", async () => {
   const loaded = page.session().loadSession(placeOf(a))
   const resumed = { success: true, generation: 4, resumedActivePrompt: true } as const
   await (await page.host.call("chat", "loadAcpSession")).answer(resumed)
@@ -219,7 +219,7 @@ test("a reply that can't be taken up leaves no session, so that it can be loaded
   expect(page.session()).toMatchObject({ activeSessionKey: null, error: "busy" })
 })
 
-test("such a reply may also end behind another chat, or without a report", async () => {
+test("the end of a resumed reply is noticed without an event, even after a visit to another chat", async () => {
   const resumed = { success: true, generation: 4, resumedActivePrompt: true } as const
   page.session().loadSession(placeOf(a))
   await (await page.host.call("chat", "loadAcpSession")).answer(resumed)
@@ -234,7 +234,7 @@ test("such a reply may also end behind another chat, or without a report", async
   expect(page.session().sending).toBe(false)
 })
 
-test("back in a blocked chat, the next reply is shown", async () => {
+test("a reopened chat whose run is blocked still shows what is added to the reply", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "question")
   page.host.send("chat:acp-run-recovery", runReport(a, 1, "question", "blocked", "recovery_unsafe"))

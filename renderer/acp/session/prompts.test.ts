@@ -23,8 +23,8 @@ afterEach(() => page.host.remove())
 const queue = (message: string) =>
   page.session().sendPrompt({ sessionKey: a, cwd: "/w", message, messageId: message })
 
-describe("a prompt that was given during a reply", () => {
-  test("stays last, and is sent when the reply has ended", async () => {
+describe("a prompt written during a reply", () => {
+  test("stays below the reply and is sent when the reply has ended", async () => {
     const { call } = await page.send(a, "one")
     expect(await queue("two")).toBe(true)
     expect(await queue("three")).toBe(false)
@@ -41,7 +41,7 @@ describe("a prompt that was given during a reply", () => {
     expect(page.shown()).toEqual(["> one", "answer", "> two", "second answer"])
   })
 
-  test("is also sent when the reply ends while the agent is asked to stop", async () => {
+  test("is also sent if the reply ends while it is being cancelled", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")
     const stopped = page.session().cancel()
@@ -53,7 +53,7 @@ describe("a prompt that was given during a reply", () => {
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
   })
 
-  test("can still be repeated by who comes back while a later one is answered", async () => {
+  test("can be retried on return to its chat, even while a later prompt is running", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")
     await page.open(b, 2)
@@ -65,7 +65,7 @@ describe("a prompt that was given during a reply", () => {
     expect(page.shown()).toEqual(["all", "> two (failed)", "> three"])
   })
 
-  test("is told of once when its chat is left before it was sent, and not when that is deleted", async () => {
+  test("is reported once if its chat is left before it was sent, but not if the chat is being deleted", async () => {
     const notices = async () => (await import("sonner")).toast.getToasts().map(toast => toast.id)
     const { call } = await page.send(a, "one")
     await queue("two")
@@ -84,7 +84,7 @@ describe("a prompt that was given during a reply", () => {
     expect(await notices()).toEqual([])
   })
 
-  test("can be repeated after its chat was loaded anew, however often", async () => {
+  test("can be retried after its chat was reloaded several times", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")
     await page.open(b, 2)
@@ -100,7 +100,7 @@ describe("a prompt that was given during a reply", () => {
     expect(page.shown()).toEqual(["all", "> two"])
   })
 
-  test("outlives the page", async () => {
+  test("is shown as failed after the page was reloaded", async () => {
     await page.send(a, "one")
     await queue("two")
     page = await startPage(page.storage)
@@ -108,7 +108,7 @@ describe("a prompt that was given during a reply", () => {
     expect(page.shown()).toEqual(["> one", "answer", "> two (failed)"])
   })
 
-  test("isn't lost when it fails behind another chat", async () => {
+  test("isn't lost if sending it fails while another chat is shown", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")
     await call.answer(done)
@@ -120,7 +120,7 @@ describe("a prompt that was given during a reply", () => {
   })
 })
 
-test("a refused prompt leaves the transcript, for the composer to take back", async () => {
+test("a rejected prompt is removed from the transcript and can't be retried", async () => {
   const { call, isAccepted } = await page.send(a, "one")
   await call.answer({ success: false, error: "no model" })
   expect(await isAccepted).toBe(false)
@@ -129,7 +129,7 @@ test("a refused prompt leaves the transcript, for the composer to take back", as
   expect(await page.session().retryPrompt("one")).toBe(false)
 })
 
-test("a refused prompt doesn't come back beside the one that was sent in its place", async () => {
+test("a rejected prompt doesn't reappear beside its corrected version, unless it has a reply", async () => {
   const { call } = await page.send(a, "to Miler")
   await call.answer({ success: false, error: "no model" })
   const corrected = await page.send(a, "to Miller")
@@ -153,7 +153,7 @@ test("a refused prompt doesn't come back beside the one that was sent in its pla
   expect(page.shown()).toEqual(["> to Miler", "Sent", "> to Miller", "Done"])
 })
 
-test("a refused prompt that the next page shows makes way for its correction", async () => {
+test("a rejected prompt that reappears after a page reload is replaced by its correction", async () => {
   const { call } = await page.send(a, "to Miler")
   await call.answer({ success: false, error: "no model" })
   page = await startPage(page.storage)
@@ -163,7 +163,7 @@ test("a refused prompt that the next page shows makes way for its correction", a
   expect(page.shown()).toEqual(["> to Miller"])
 })
 
-test("refused words that are sent again are the same message, other ones are not", async () => {
+test("a rejected text that is sent again keeps its message id, another text gets a new one", async () => {
   const ask = async (message: string) => {
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message })
     const call = await page.host.call("chat", "sendAcpPrompt")
@@ -176,7 +176,7 @@ test("refused words that are sent again are the same message, other ones are not
   expect(await ask("one")).not.toBe(first)
 })
 
-test("a prompt that the composer takes back offers no second try, whatever its run reported", async () => {
+test("a rejected prompt isn't shown as failed, even if its run was reported as lost", async () => {
   const { call } = await page.send(a, "one")
   page.host.send("chat:acp-session-update", promptUpdate(a, 1, "one"))
   page.host.send("chat:acp-run-recovery", runReport(a, 1, "one", "terminal", "connection lost"))
@@ -184,7 +184,7 @@ test("a prompt that the composer takes back offers no second try, whatever its r
   expect(page.shown()).toEqual([])
 })
 
-test("a prompt that timed out can be repeated under the same message id", async () => {
+test("a prompt that timed out can be retried with the same message id", async () => {
   const { call } = await page.send(a, "one")
   await call.answer({ success: false, error: "x", errorCode: "upstream_timeout" })
   expect(page.shown()).toEqual(["> one (failed)"])
@@ -197,8 +197,8 @@ test("a prompt that timed out can be repeated under the same message id", async 
   expect(page.shown()).toEqual(["> one (failed)"])
 })
 
-describe("when the agent's process has ended while nothing ran", () => {
-  test("the session is opened again, and the prompt sent once more", async () => {
+describe("if the agent's process has ended while idle", () => {
+  test("the session is reopened and the prompt sent again", async () => {
     const { call, isAccepted } = await page.send(a, "one")
     await call.answer(lost)
     const load = await page.host.call("chat", "loadAcpSession")
@@ -212,7 +212,7 @@ describe("when the agent's process has ended while nothing ran", () => {
     expect(page.shown()).toEqual(["> one", "answer"])
   })
 
-  test("the composer gets the prompt back when it can't be opened again", async () => {
+  test("the prompt is rejected if the session can't be reopened", async () => {
     const { call, isAccepted } = await page.send(a, "one")
     await call.answer(lost)
     await (await page.host.call("chat", "loadAcpSession")).fail("connection closed")
@@ -221,7 +221,7 @@ describe("when the agent's process has ended while nothing ran", () => {
     expect(page.shown()).toEqual([])
   })
 
-  test("it isn't tried for ever", async () => {
+  test("the prompt is retried only once", async () => {
     const { call, isAccepted } = await page.send(a, "one")
     await call.answer(lost)
     await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 2 })
@@ -232,7 +232,7 @@ describe("when the agent's process has ended while nothing ran", () => {
   })
 })
 
-describe("when the application began anew since a file was attached", () => {
+describe("if the application was restarted since a file was attached", () => {
   const media = [{ filePath: "/old/1.csv", stagingId: "1", fileName: "Prices.csv", mimeType: "text/csv" }]
   const copy = {
     id: "2",
@@ -253,7 +253,7 @@ describe("when the application began anew since a file was attached", () => {
     return { isAccepted, staging: await page.host.call("files", "stagePaths") }
   }
 
-  test("its copy is attached, and the prompt sent once more", async () => {
+  test("a retry attaches a new copy of the file", async () => {
     const { staging } = await retryWithFile()
     expect(staging.payload).toEqual({ filePaths: ["/old/1.csv"] })
     await staging.answer([copy])
@@ -264,7 +264,7 @@ describe("when the application began anew since a file was attached", () => {
     })
   })
 
-  test("and its copy is gone, the prompt says so and stays", async () => {
+  test("a retry reports that the file is missing and keeps the prompt", async () => {
     const { staging, isAccepted } = await retryWithFile()
     await staging.fail("ENOENT: no such file or directory, stat '/old/1.csv'")
     await isAccepted
@@ -273,7 +273,7 @@ describe("when the application began anew since a file was attached", () => {
   })
 })
 
-test("a prompt that is repeated early waits for the answer to its first sending", async () => {
+test("retrying a prompt waits for the response to the first attempt", async () => {
   const first = await page.send(a, "one")
   page.host.send("chat:acp-run-recovery", runReport(a, 1, "one", "terminal", "cancelled"))
   page.host.frame()

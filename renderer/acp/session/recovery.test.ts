@@ -17,8 +17,8 @@ const report = (...args: Parameters<typeof runReport>) => {
   page.host.frame()
 }
 
-describe("a run whose connection broke", () => {
-  test("goes on, whichever of the report and the prompt's answer comes first", async () => {
+describe("a run whose connection was lost", () => {
+  test("isn't set back to recovering by an outdated response to its prompt", async () => {
     const { call, isAccepted } = await page.send(a, "one")
     report(a, 1, "one", "recovering", "ECONNRESET")
     expect(page.session()).toMatchObject({ recovering: true, sending: true })
@@ -36,14 +36,14 @@ describe("a run whose connection broke", () => {
     })
   })
 
-  test("stays blocked until it ends", async () => {
+  test("stays blocked, even if it is reported as running afterwards", async () => {
     await page.send(a, "one")
     report(a, 1, "one", "blocked")
     report(a, 1, "one", "running")
     expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
   })
 
-  test("goes on when the user confirms it", async () => {
+  test("continues when the user confirms it", async () => {
     const { call } = await page.send(a, "one")
     await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     page.host.send("chat:acp-session-update", replyUpdate(a, 1, "I run"))
@@ -59,7 +59,7 @@ describe("a run whose connection broke", () => {
     expect(page.shown()).toEqual(["> one", "I run it."])
   })
 
-  test("lets the next prompt go when it is blocked", async () => {
+  test("lets the next prompt be sent when it is blocked", async () => {
     const { call } = await page.send(a, "one")
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "two", messageId: "two" })
     await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
@@ -68,7 +68,7 @@ describe("a run whose connection broke", () => {
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
   })
 
-  test("is recovered behind another chat", async () => {
+  test("recovers while another chat is shown", async () => {
     const { call } = await page.send(a, "one")
     await page.open(b, 2)
     const recovery = runReport(a, 1, "one", "recovering")
@@ -81,10 +81,14 @@ describe("a run whose connection broke", () => {
 
   const question = { id: "one", role: "user" }
   test.each([
-    ["the gateway never heard of its prompt", "recovery_not_found", []],
-    ["its prompt has no answer yet", "recovery_not_found", [question]],
-    ["nobody could be asked", "recovery_failed: ACP connection closed", [question, { role: "assistant" }]],
-  ])("is asked for again when %s", async (_name, reason, messages) => {
+    ["the gateway doesn't know its prompt", "recovery_not_found", []],
+    ["its prompt has no reply yet", "recovery_not_found", [question]],
+    [
+      "the connection was lost again",
+      "recovery_failed: ACP connection closed",
+      [question, { role: "assistant" }],
+    ],
+  ])("is retried if %s", async (_name, reason, messages) => {
     const { call } = await page.send(a, "one")
     await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     page.host.always("sessions", "history", () => ({ success: true, messages }))
@@ -95,7 +99,7 @@ describe("a run whose connection broke", () => {
     expect(page.shown()).toEqual(["> one"])
   })
 
-  test("needs no second try when the transcript has all of the reply", async () => {
+  test("isn't retried if the transcript has the whole reply", async () => {
     const { call } = await page.send(a, "one")
     await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     const messages = [question, { role: "assistant", stopReason: "stop" }]
@@ -106,7 +110,7 @@ describe("a run whose connection broke", () => {
     expect(page.session()).toMatchObject({ sending: false, recovery: null, promptDeliveries: {} })
   })
 
-  test("isn't asked for again for ever", async () => {
+  test("is retried at most three times", async () => {
     let { call } = await page.send(a, "one")
     const loseRun = async () => {
       await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
@@ -120,7 +124,7 @@ describe("a run whose connection broke", () => {
     expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
   })
 
-  test("is stopped without a second error when its process is gone", async () => {
+  test("can be stopped without another error if its process has ended", async () => {
     const { call } = await page.send(a, "one")
     const recovery = runReport(a, 1, "one", "recovering")
     await call.answer({ success: true, recovering: true, recovery })
@@ -140,7 +144,7 @@ describe("a permission question", () => {
     page.host.frame()
   }
 
-  test("is answered once, however often it is clicked", async () => {
+  test("is answered once, even if it is clicked twice", async () => {
     await page.send(a, "one")
     ask("Delete")
     page.session().respondPermission("Delete", "yes")
@@ -153,7 +157,7 @@ describe("a permission question", () => {
     expect(page.shown()).toEqual(["> one", "Delete? selected"])
   })
 
-  test("stays open when the answer is refused", async () => {
+  test("stays open if sending the answer fails", async () => {
     await page.send(a, "one")
     ask("Delete")
     page.session().respondPermission("Delete", "__cancelled__")
@@ -165,7 +169,7 @@ describe("a permission question", () => {
     expect(page.shown()).toEqual(["> one", "Delete? pending"])
   })
 
-  test("stands there once when it is asked again after a process died", async () => {
+  test("replaces the cancelled one if it is asked again after a crash", async () => {
     await page.send(a, "one")
     ask("Delete")
     report(a, 1, "one", "recovering", "ACP connection closed")
@@ -174,7 +178,7 @@ describe("a permission question", () => {
     expect(page.shown()).toEqual(["> one", "Delete again? pending"])
   })
 
-  test("closes with its run", async () => {
+  test("is cancelled when its run ends", async () => {
     const { call } = await page.send(a, "one")
     ask("Delete")
     page.host.send("chat:acp-session-update", replyUpdate(a, 1, "last words"))

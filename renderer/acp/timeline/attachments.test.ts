@@ -56,32 +56,32 @@ const image = { kind: "image", source: "", mediaIdentity: "x" } as const
 
 test.each<[string, AcpTimeline, string[]]>([
   [
-    "what the conversation brought wins",
+    "one from the conversation is preferred to one from the transcript",
     timelineOf(["assistant", file("a:x", "brantlix-media"), file("b:x")]),
     ["b:x"],
   ],
   [
-    "wherever it stands",
+    "the conversation's one may also come first",
     timelineOf(["assistant", file("a:x")], ["assistant", file("b:x", "brantlix-media")]),
     ["a:x"],
   ],
   [
-    "the user's side and the agent's both keep theirs",
+    "each side of each turn keeps its own",
     timelineOf(["user", file("a:x")], ["assistant", file("b:x")], ["user"], ["assistant", file("c:x")]),
     ["a:x", "b:x", "c:x"],
   ],
-  ["a picture shows its file already", timelineOf(["assistant", file("a:x"), image]), ["image"]],
-])("the same file is shown once: %s", (_name, timeline, expected) => {
+  ["an image replaces its file", timelineOf(["assistant", file("a:x"), image]), ["image"]],
+])("duplicate attachments are hidden: %s", (_name, timeline, expected) => {
   expect(names(resolveAll(timeline))).toEqual(expected)
 })
 
-test("a message keeps the file that a withdrawn one had before it", () => {
+test("a file of a withdrawn message doesn't hide its duplicate in the next message", () => {
   const timeline = timelineOf(["user", file("a:x")], ["user", file("b:x")])
   const item = timeline.itemsById.get("0:0") as AcpMessageSegment
   expect(names(resolveAll(upsertTimelineItem(timeline, { ...item, withdrawn: true })))).toContain("b:x")
 })
 
-test("an answer about an older state of a file changes nothing", () => {
+test("the resolution of an outdated attachment changes nothing", () => {
   const timeline = timelineOf(["assistant", file("a:x")])
   const { attachmentId } = file("a:x")
   const result = { ok: false, displayName: "a", error: "notFound" } as const
@@ -89,7 +89,7 @@ test("an answer about an older state of a file changes nothing", () => {
   expect(applyAttachmentResolution(timeline, resolution)).toBe(timeline)
 })
 
-test("only what became pending is asked for", () => {
+test("only attachments that have just become pending are listed", () => {
   const before = timelineOf(["assistant", file("a:x")])
   const after = timelineOf(["assistant", file("a:x")], ["assistant", file("b:y")])
   expect(newlyPendingAttachments(before, after).map(({ itemId }) => itemId)).toEqual(["1:0"])
@@ -106,23 +106,31 @@ describe("content blocks", () => {
   }
 
   test.each<[string, object, object]>([
-    ["a user's image is a file", image, { reference: { name: "cat.png", stagingId: "s1", uri: image.uri } }],
     [
-      "a resource without address can't be found",
+      "a user's image becomes an attachment",
+      image,
+      { reference: { name: "cat.png", stagingId: "s1", uri: image.uri } },
+    ],
+    [
+      "a resource without a URI is unavailable",
       { type: "resource", resource: { title: "T" } },
       { reference: { name: "T" }, access: { status: "unavailable", reason: "invalidReference" } },
     ],
     [
-      "a link is named after the end of its path",
+      "a link is named after the last part of its path",
       { type: "resource_link", uri: "https://x/y/z.pdf?a=/b" },
       { reference: { name: "z.pdf" }, access: { status: "pending" } },
     ],
-    ["other kinds say so", { type: "audio" }, { message: "Unsupported ACP content block: audio" }],
+    [
+      "an unsupported block becomes a message that says so",
+      { type: "audio" },
+      { message: "Unsupported ACP content block: audio" },
+    ],
   ])("%s", (_name, block, expected) => {
     expect(acpContentBlockToPart(block, context)).toMatchObject(expected)
   })
 
-  test("an agent's image holds its bytes", () => {
+  test("an agent's image becomes an image with a data URL", () => {
     const part = acpContentBlockToPart(image, { ...context, role: "assistant" })
     expect(part).toMatchObject({ kind: "image", source: "data:image/png;base64,AAAA" })
   })
@@ -132,14 +140,14 @@ test.each([
   ["", undefined, "[Resource link]"],
   ["/tmp/a.pdf", "Q(1)", "[Resource link (Q\\(1\\))] /tmp/a.pdf"],
   ["/a\n[b]\u0007", undefined, "[Resource link] /a\\n[b]\\x07"],
-])("the link to %j with title %j reads %j", (uri, title, text) => {
+])("the link to %j with the title %j is written as %j", (uri, title, text) => {
   expect(formatResourceLinkText(uri, title)).toBe(text)
 })
 
-describe("segments from other evidence", () => {
+describe("segments from other sources", () => {
   const chat = timelineOf(["user"], ["assistant", image], ["user"], ["assistant"])
 
-  test("files from the transcript end their turn, and are replaced in place", () => {
+  test("the transcript's files are added at the end of their turn, and replaced in place", () => {
     const media = {
       turnId: "0",
       evidenceId: "e",
@@ -153,7 +161,7 @@ describe("segments from other evidence", () => {
     expect(upsertTranscriptMediaSegment(chat, { ...media, turnId: "none" })).toBe(chat)
   })
 
-  test("pictures stand behind the call that began them, and stay there", () => {
+  test("generated images are inserted after their tool call, and replaced in place", () => {
     const images = { messageId: "i", evidenceId: "e", parts: [image] }
     const once = insertImageGenerationSegment(chat, { ...images, afterItemId: "1:0" })
     expect(once.itemOrder).toEqual(["0:0", "1:0", "i:0", "2:0", "3:0"])

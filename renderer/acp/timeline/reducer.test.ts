@@ -5,16 +5,16 @@ import { createEmptyAcpTimeline, upsertTimelineItem } from "./timeline.ts"
 import type { AcpMessagePart, AcpTimeline, AcpTimelineItem } from "./types.ts"
 
 const text = (value: string) => ({ type: "text", text: value })
-const says = (value: string, messageId?: string) => ({
+const replyChunk = (value: string, messageId?: string) => ({
   sessionUpdate: "agent_message_chunk",
   content: text(value),
   ...(messageId && { messageId }),
 })
-const thinks = (value: string, messageId?: string) => ({
-  ...says(value, messageId),
+const thoughtChunk = (value: string, messageId?: string) => ({
+  ...replyChunk(value, messageId),
   sessionUpdate: "agent_thought_chunk",
 })
-const asks = (value: string) => ({
+const promptChunk = (value: string) => ({
   sessionUpdate: "user_message_chunk",
   content: text(value),
   messageId: value,
@@ -41,21 +41,25 @@ function itemText(item: AcpTimelineItem | undefined): string {
 }
 const shown = (timeline: AcpTimeline) => timeline.itemOrder.map(id => itemText(timeline.itemsById.get(id)))
 
-describe("order and segments", () => {
+describe("messages and their segments", () => {
   test.each<[string, object[], string[]]>([
-    ["chunks of a message join", [says("Hel", "m"), says("lo", "m")], ["m:0 Hello"]],
+    ["chunks of a message are joined", [replyChunk("Hel", "m"), replyChunk("lo", "m")], ["m:0 Hello"]],
     [
-      "a tool call cuts the text in two",
-      [says("Hel", "m"), tool("t"), says("lo", "m")],
+      "a tool call splits the text into two segments",
+      [replyChunk("Hel", "m"), tool("t"), replyChunk("lo", "m")],
       ["m:0 Hel", "tool:t t pending", "m:1 lo"],
     ],
-    ["a chunk without id goes on with the open text", [says("Hel", "m"), says("lo")], ["m:0 Hello"]],
     [
-      "a call that the model wrote in its words is shown once",
+      "a chunk without an id continues the open message",
+      [replyChunk("Hel", "m"), replyChunk("lo")],
+      ["m:0 Hello"],
+    ],
+    [
+      "a tool call that the model wrote as text is shown once",
       [
-        says('I look.\n\n```json\n{"name": "read", "arguments": {"path": "a"}}\n```', "m"),
+        replyChunk('I look.\n\n```json\n{"name": "read", "arguments": {"path": "a"}}\n```', "m"),
         tool("t", { title: "read: a" }),
-        says(
+        replyChunk(
           "<tool_call>\n<function=read>\n<parameter=path>\na\n</parameter>\n</function>\n</tool_call>",
           "n",
         ),
@@ -64,87 +68,99 @@ describe("order and segments", () => {
       ["m:0 I look.", "tool:t read: a pending", "n:0 ", "tool:u read: a pending"],
     ],
     [
-      "one that is only told of stays",
-      [says('A call is {"name": "read", "arguments": {}}, so:', "m"), tool("t", { title: "read: a" })],
+      "a tool call that is quoted within a text stays there",
+      [replyChunk('A call is {"name": "read", "arguments": {}}, so:', "m"), tool("t", { title: "read: a" })],
       ['m:0 A call is {"name": "read", "arguments": {}}, so:', "tool:t read: a pending"],
     ],
     [
-      "one that no tool can read stays",
-      [says('So: {"name": "search", "arguments": {"query": "a"}}', "m"), tool("t", { title: "search: ?" })],
+      "a tool call whose arguments the tool can't read stays in the text",
+      [
+        replyChunk('So: {"name": "search", "arguments": {"query": "a"}}', "m"),
+        tool("t", { title: "search: ?" }),
+      ],
       ['m:0 So: {"name": "search", "arguments": {"query": "a"}}', "tool:t search: ? pending"],
     ],
     [
-      "after a tool call it begins a message of its own",
-      [says("Hel", "m"), tool("t"), says("lo"), says("!")],
+      "after a tool call, a chunk without an id begins a new message",
+      [replyChunk("Hel", "m"), tool("t"), replyChunk("lo"), replyChunk("!")],
       ["m:0 Hel", "tool:t t pending", "assistant:message:2:0 lo!"],
     ],
     [
-      "a summary has its place above the reply that goes by it",
-      [asks("a"), { sessionUpdate: "summary", messageId: "m" }, says("Hello", "m")],
+      "a summary is placed above the reply that is based on it",
+      [promptChunk("a"), { sessionUpdate: "summary", messageId: "m" }, replyChunk("Hello", "m")],
       ["a:0 a", "summary:m", "m:0 Hello"],
     ],
     [
-      "metadata closes nothing",
-      [says("Hel", "m"), { sessionUpdate: "usage_update", used: 1 }, says("lo", "m")],
+      "metadata doesn't split a message",
+      [replyChunk("Hel", "m"), { sessionUpdate: "usage_update", used: 1 }, replyChunk("lo", "m")],
       ["m:0 Hello"],
     ],
     [
-      "each piece of thinking stays a block, and belongs to the message that it interrupts",
-      [says("a", "m"), thinks("x"), thinks("y", "m")],
+      "each chunk of reasoning stays a part of its own, in the message that it interrupts",
+      [replyChunk("a", "m"), thoughtChunk("x"), thoughtChunk("y", "m")],
       ["m:0 a", "thought:m x|y"],
     ],
     [
-      "a text that was cut goes on where it stopped, without what was waited for",
+      "a continued text is joined to the interrupted one, and the wait in between is removed",
       [
-        says("Hel", "m"),
+        replyChunk("Hel", "m"),
         tool("wait", { status: "in_progress" }),
         { sessionUpdate: "tool_call_update", toolCallId: "wait", status: "completed" },
-        { ...says("l", "n"), goesOn: true },
-        { ...says("o", "n"), goesOn: true },
+        { ...replyChunk("l", "n"), goesOn: true },
+        { ...replyChunk("o", "n"), goesOn: true },
       ],
       ["m:0 Hello"],
     ],
     [
-      "that another model continues such a text stays visible",
+      "the notice that a fallback model continues a text stays",
       [
-        says("Hel", "m"),
+        replyChunk("Hel", "m"),
         tool("ask", { title: "ask instead: small (Acme)", status: "completed" }),
-        { ...says("lo", "n"), goesOn: true },
+        { ...replyChunk("lo", "n"), goesOn: true },
       ],
       ["m:0 Hello", "tool:ask ask instead: small (Acme) completed"],
     ],
     [
-      "a call that stands ahead of such a text stays",
+      "a call that is still running when a text is continued stays",
       [
-        says("Hel", "m"),
+        replyChunk("Hel", "m"),
         tool("waiter", { status: "in_progress" }),
-        { ...says("lo", "n"), goesOn: true },
+        { ...replyChunk("lo", "n"), goesOn: true },
         { sessionUpdate: "tool_call_update", toolCallId: "waiter", status: "completed" },
       ],
       ["m:0 Hello", "tool:waiter waiter completed"],
     ],
     [
-      "what was thought in between stands with the thoughts above it",
-      [thinks("x", "m"), says("Hel", "m"), thinks("y", "n"), { ...says("lo", "n"), goesOn: true }],
+      "reasoning before a continued text is joined to the earlier reasoning",
+      [
+        thoughtChunk("x", "m"),
+        replyChunk("Hel", "m"),
+        thoughtChunk("y", "n"),
+        { ...replyChunk("lo", "n"), goesOn: true },
+      ],
       ["thought:m x|y", "m:0 Hello"],
     ],
     [
       "the plan keeps its place",
-      [{ sessionUpdate: "plan", entries: [1] }, says("a", "m"), { sessionUpdate: "plan", entries: "no" }],
+      [
+        { sessionUpdate: "plan", entries: [1] },
+        replyChunk("a", "m"),
+        { sessionUpdate: "plan", entries: "no" },
+      ],
       ["plan:current", "m:0 a"],
     ],
     [
-      "a message named like a built-in property is a message",
-      [says("a", "constructor"), says("b", "constructor")],
+      "a message's id may be the name of a built-in property",
+      [replyChunk("a", "constructor"), replyChunk("b", "constructor")],
       ["constructor:0 ab"],
     ],
     [
-      "a question that is repeated after a later one is a question of its own",
-      [asks("q"), asks("r"), says("a", "m"), asks("q"), says("b", "n")],
+      "a prompt that is repeated after a later one is a new message",
+      [promptChunk("q"), promptChunk("r"), replyChunk("a", "m"), promptChunk("q"), replyChunk("b", "n")],
       ["q:0 q", "r:0 r", "m:0 a", "q:1 q", "n:0 b"],
     ],
     [
-      "a user's text stays one text, followed by the files",
+      "the text chunks of a prompt are joined, followed by its files",
       [
         { sessionUpdate: "user_message_chunk", messageId: "u", content: text("a") },
         {
@@ -172,15 +188,19 @@ describe("tool calls", () => {
 
   test.each<[string, object, object]>([
     [
-      "a status alone changes nothing else",
+      "a new status changes nothing else",
       tool("t", { status: "in_progress" }),
       { title: "Read", status: "running", input: 1, outputParts: [{ kind: "markdown", text: "a" }] },
     ],
-    ["a status that isn't known waits", tool("t", { status: "cancelled" }), { status: "pending" }],
+    ["an unknown status counts as pending", tool("t", { status: "cancelled" }), { status: "pending" }],
     ["an empty list clears the output", tool("t", { content: [] }), { outputParts: [], title: "Read" }],
-    ["null counts as given", tool("t", { rawInput: null, locations: null }), { input: null, locations: [] }],
     [
-      "streamed output is added",
+      "null replaces the earlier value",
+      tool("t", { rawInput: null, locations: null }),
+      { input: null, locations: [] },
+    ],
+    [
+      "streamed output is appended",
       { sessionUpdate: "tool_call_content_chunk", toolCallId: "t", content: output("b") },
       {
         outputParts: [
@@ -198,7 +218,7 @@ describe("tool calls", () => {
     expect(shown(fold([update]))).toEqual(["tool:t t running b"])
   })
 
-  test("what was replayed once stays history", () => {
+  test("a replayed call stays historical after an update", () => {
     const replayed = reduceAcpSessionUpdate(empty, { sessionId: "s", update: started }, { historical: true })
     expect(fold([tool("t", { status: "completed" })], replayed).itemsById.get("tool:t")).toMatchObject({
       historical: true,
@@ -206,7 +226,7 @@ describe("tool calls", () => {
   })
 })
 
-describe("the echo of a prompt", () => {
+describe("the optimistic echo of a prompt", () => {
   const file = { uri: "/staged/f", name: "f", stagingId: "1" }
   const access = {
     status: "available",
@@ -235,7 +255,7 @@ describe("the echo of a prompt", () => {
   const chunk = (content: object) => ({ sessionUpdate: "user_message_chunk", messageId: "u", content })
   const link = { type: "resource_link", ...file, _meta: { tarvo: { stagingId: "1" } } }
 
-  test("gives way to the agent's copy, piece by piece, and its file stays available", () => {
+  test("is replaced by the agent's copy, and its file stays available", () => {
     const confirmed = fold([chunk(text("hi!"))], echo)
     expect(shown(confirmed)).toEqual(["u:0 hi!|<f>"])
     expect(confirmed.itemsById.get("u:0")).toMatchObject({ optimistic: false, userPromptTextBlocks: ["hi"] })
@@ -251,7 +271,7 @@ describe("the echo of a prompt", () => {
     })
   })
 
-  test("shows the files that a model without eyes is told about, and has the text by which the turn is found", () => {
+  test("shows files that were described for a model without vision support, not the descriptions", () => {
     const { name: fileName, ...rest } = file
     const description = { ...text("A lake"), _meta: { tarvo: { described: [{ ...rest, fileName }] } } }
     for (const before of [echo, empty]) {
@@ -261,7 +281,7 @@ describe("the echo of a prompt", () => {
     }
   })
 
-  test("is there once when the agent's copy comes twice", () => {
+  test("isn't duplicated if the agent's copy arrives twice", () => {
     for (const before of [echo, empty]) {
       const once = fold([chunk(text("hi")), chunk(link)], before)
       const twice = fold([chunk(text("hi")), chunk(link)], once)
@@ -270,15 +290,18 @@ describe("the echo of a prompt", () => {
     }
   })
 
-  test("is confirmed in its place, also after the reply has begun", () => {
-    const replayed = fold([says("a", "m"), tool("t"), chunk(text("hi")), chunk(link), says("b", "m")], echo)
+  test("is confirmed in its place, even after the reply has begun", () => {
+    const replayed = fold(
+      [replyChunk("a", "m"), tool("t"), chunk(text("hi")), chunk(link), replyChunk("b", "m")],
+      echo,
+    )
     expect(shown(replayed)).toEqual(["u:0 hi|<f>", "m:0 a", "tool:t t pending", "m:1 b"])
   })
 })
 
-test("what brings nothing new answers the same timeline", () => {
-  const timeline = fold([says("a", "m")])
-  const foreign = { sessionId: "other", update: says("b", "m") }
+test("an update that changes nothing returns the same timeline", () => {
+  const timeline = fold([replyChunk("a", "m")])
+  const foreign = { sessionId: "other", update: replyChunk("b", "m") }
   expect(reduceAcpSessionUpdate(timeline, foreign)).toBe(timeline)
   const empties = [
     { sessionUpdate: "user_message", content: [] },
@@ -289,7 +312,7 @@ test("what brings nothing new answers the same timeline", () => {
   expect(fold(empties, timeline)).toBe(timeline)
 })
 
-test("metadata keeps what an update doesn't name", () => {
+test("a metadata update keeps the earlier fields that it doesn't contain", () => {
   const named = fold([
     { sessionUpdate: "session_info_update", title: "T", updatedAt: "now" },
     { sessionUpdate: "session_info_update", title: null },

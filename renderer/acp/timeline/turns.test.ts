@@ -9,12 +9,12 @@ import type { AcpToolCallItem, AcpToolStatus } from "./types.ts"
 
 const text = (value: string) => ({ type: "text", text: value })
 const link = { type: "resource_link", uri: "/f" }
-const asks = (messageId: string, content: object = text("q")) => ({
+const promptChunk = (messageId: string, content: object = text("q")) => ({
   sessionUpdate: "user_message_chunk",
   messageId,
   content,
 })
-const says = (messageId: string, content: object = text("a")) => ({
+const replyChunk = (messageId: string, content: object = text("a")) => ({
   sessionUpdate: "agent_message_chunk",
   messageId,
   content,
@@ -26,9 +26,16 @@ const fold = (updates: object[], timeline = createEmptyAcpTimeline("s", 1)) =>
     updates.map(update => ({ notification: { sessionId: "s", update } })),
   )
 
-test("the agent's turns know the question that they answer, and hold their files apart", () => {
+test("a turn of the agent names its prompt and lists its files separately", () => {
   const groups = groupTimelineTurns(
-    fold([asks("1"), asks("2", link), tool("t"), says("3", link), asks("4"), says("5")]),
+    fold([
+      promptChunk("1"),
+      promptChunk("2", link),
+      tool("t"),
+      replyChunk("3", link),
+      promptChunk("4"),
+      replyChunk("5"),
+    ]),
   )
   expect(groups).toMatchObject([
     { id: "user-group:1:0", items: [{ id: "1:0" }, { id: "2:0", parts: [] }], attachments: [{}] },
@@ -38,16 +45,16 @@ test("the agent's turns know the question that they answer, and hold their files
   ])
 })
 
-test("groups whose items stayed the same are the same objects", () => {
-  const timeline = fold([asks("1"), says("2", link), asks("3"), says("4")])
+test("turns whose items are unchanged stay the same objects", () => {
+  const timeline = fold([promptChunk("1"), replyChunk("2", link), promptChunk("3"), replyChunk("4")])
   const before = groupTimelineTurns(timeline)
-  const after = groupTimelineTurns(fold([says("4")], timeline))
+  const after = groupTimelineTurns(fold([replyChunk("4")], timeline))
   expect(after.slice(0, 3).every((group, index) => group === before[index])).toBe(true)
   expect(after[3]).not.toBe(before[3])
 })
 
-test("a question that was withdrawn isn't shown, and its files neither", () => {
-  const timeline = fold([says("1"), asks("2", link), asks("3")])
+test("a withdrawn prompt is hidden together with its files", () => {
+  const timeline = fold([replyChunk("1"), promptChunk("2", link), promptChunk("3")])
   const shown = groupTimelineTurns(hideWithdrawn(timeline, "2")).at(-1)
   expect(shown).toMatchObject({ items: [{ id: "3:0" }], attachments: [] })
 })
@@ -68,7 +75,7 @@ const call = (
 })
 const thought = { kind: "thought", id: "thought:m", messageId: "m", parts: [] } as const
 
-test("two tool calls in a row make a group, which stays the same as long as they do", () => {
+test("consecutive tool calls form a group, but a fallback model's notice never joins one", () => {
   const [one, two, three] = [call("1"), call("2"), call("3")]
   const grouped = groupConsecutiveToolCalls([one, two, thought, three])
   expect(grouped).toMatchObject([{ id: "tool-group:tool:1", items: [one, two] }, thought, three])
@@ -79,12 +86,12 @@ test("two tool calls in a row make a group, which stays the same as long as they
 })
 
 test.each([
-  ["a finished turn", [call("1", "running")], "complete", [], true],
-  ["a running turn", [call("1")], "running", [], false],
-  ["old calls", [call("1", "failed", true)], undefined, [thought], true],
-  ["a call that still runs", [call("1", "running")], undefined, [], false],
-  ["calls followed by a thought alone", [call("1")], undefined, [thought], false],
-  ["nothing but calls", [call("1")], undefined, [], true],
-] as const)("%s: folded %j", (_name, group, status, after, folded) => {
+  ["a finished turn", true, [call("1", "running")], "complete", []],
+  ["a running turn", false, [call("1")], "running", []],
+  ["replayed calls", true, [call("1", "failed", true)], undefined, [thought]],
+  ["a call that is still running", false, [call("1", "running")], undefined, []],
+  ["calls followed only by reasoning", false, [call("1")], undefined, [thought]],
+  ["a turn of nothing but calls", true, [call("1")], undefined, []],
+] as const)("tool calls are folded by default (%s): %j", (_name, folded, group, status, after) => {
   expect(shouldCollapseToolGroup(group, status, [...group, ...after])).toBe(folded)
 })

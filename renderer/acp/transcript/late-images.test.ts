@@ -5,13 +5,13 @@ import { imagesByCall } from "./late-images.ts"
 const call = (id: string, output = "") =>
   ({ kind: "tool-call", id, outputParts: [{ kind: "markdown", text: output }] }) as unknown as AcpToolCallItem
 const started = `Background task started for image generation (${crypto.randomUUID()})`
-const says = (id: string, compat?: object) => ({ kind: "message-segment", id, compat }) as AcpTimelineItem
-const image = (id: string) => says(id, { source: "image-generation" })
+const message = (id: string, compat?: object) => ({ kind: "message-segment", id, compat }) as AcpTimelineItem
+const image = (id: string) => message(id, { source: "image-generation" })
 const ids = (items: readonly AcpTimelineItem[] = []) => items.map(({ id }) => id)
 
-test("pictures leave the calls around them together, and belong to the one above them", () => {
+test("images between tool calls are taken out and belong to the call above them", () => {
   const [read, draw, write] = [call("read"), call("draw"), call("write")]
-  const all = [read, draw, image("1"), image("2"), write, says("answer"), image("3")]
+  const all = [read, draw, image("1"), image("2"), write, message("answer"), image("3")]
   const { items, imagesOf } = imagesByCall(all)
   expect(ids(items)).toEqual(["read", "draw", "write", "answer", "3"])
   expect(ids(imagesOf([read, draw, write]))).toEqual(["1", "2"])
@@ -25,9 +25,9 @@ test.each([
   // These texts have no row of their own.
   ["MEDIA:/home/ann/report.pdf", false],
   [" \n", false],
-])("pictures stand below the last line %j: %s", (text, isBelow) => {
+])("images are shown below the last text %j: %s", (text, isBelow) => {
   const calls = [call("circle", started), call("square", started)] as const
-  const last = { ...says("last"), parts: [{ kind: "markdown", text }] } as AcpTimelineItem
+  const last = { ...message("last"), parts: [{ kind: "markdown", text }] } as AcpTimelineItem
   const items = [calls[0], image("1"), calls[1], image("2"), last]
   const { imagesOf } = imagesByCall(items)
   expect(ids(imagesOf([last]))).toEqual(isBelow ? ["1", "2"] : [])
@@ -36,8 +36,8 @@ test.each([
   expect(ids(imagesByCall(items, true).imagesOf(calls))).toEqual(["1", "2"])
 })
 
-test("a picture that came while the agent went on working stays where it is when the turn ends", () => {
+test("an image that arrived before further tool calls stays there when the turn ends", () => {
   const draw = call("draw", started)
-  const last = { ...says("last"), parts: [{ kind: "markdown", text: "Done." }] } as AcpTimelineItem
+  const last = { ...message("last"), parts: [{ kind: "markdown", text: "Done." }] } as AcpTimelineItem
   expect(ids(imagesByCall([draw, image("1"), call("read"), last]).imagesOf([draw]))).toEqual(["1"])
 })

@@ -4,7 +4,7 @@ import { textPieces } from "../../chat-view/markdown/text-pieces.ts"
 import { AcpMarkdown } from "./markdown.tsx"
 
 /** Renders a reply as the rows of a transcript do. */
-function draw(text: string, isGrowing: boolean): string {
+function render(text: string, isGrowing: boolean): string {
   const pieces = textPieces(text)
   const last = pieces.findLastIndex(({ isNotes }) => !isNotes)
   return pieces
@@ -38,7 +38,7 @@ The same happened last week[^disk], when the samples were copied to this machine
 Then start it again. It takes about ten minutes, and the machine is slow meanwhile.
 `
 
-test("each line of a long reply with footnotes stands once, while it grows and afterwards", () => {
+test("a long reply with footnotes shows each line once, while streaming and afterwards", () => {
   const lines = [
     "[ERROR]: disk is nearly full",
     "[help]: no address",
@@ -48,10 +48,10 @@ test("each line of a long reply with footnotes stands once, while it grows and a
   ]
   for (let length = 1; length <= reply.length; length += 7) {
     const text = reply.slice(0, length)
-    const shown = draw(text, true)
+    const shown = render(text, true)
     for (const line of lines) expect(count(shown, line), `${line} after ${length}`).toBe(count(text, line))
   }
-  const whole = draw(reply, false)
+  const whole = render(reply, false)
   for (const line of lines) expect(count(whole, line), line).toBe(1)
   expect(whole).toContain("The build stops¹ while it writes², see the")
   expect(whole).toContain("last week¹, when")
@@ -63,13 +63,13 @@ test.each([
   ["a task \\[x] is done, and the next one follows\n\nin *another* paragraph", "another"],
   ["\\[1] is the *first* source", "first"],
   ["the value of a\\[0", "the value of a[0"],
-])("an escaped bracket in a growing reply is no formula: %j", (text, shown) => {
+])("an escaped bracket in a growing reply isn't shown as a formula: %j", (text, shown) => {
   const html = renderToStaticMarkup(<AcpMarkdown text={text} isGrowing />)
   expect(html).toContain(shown)
   expect(html).not.toContain("font-mono")
 })
 
-test("a formula that is being written is shown as such", () => {
+test("an unfinished formula in a growing reply is shown as a formula", () => {
   const html = renderToStaticMarkup(<AcpMarkdown text={"So\n\n\\[ x \\in (0, 1] + y"} isGrowing />)
   expect(html).toContain('font-mono text-[12px] text-muted">x \\in (0, 1] + y')
 })

@@ -15,7 +15,7 @@ test.each([
   ],
   ["exec: echo (\nexec: Reject\n(done)", "Выполнить: echo (\nexec: Reject\n(done)"],
   ["deploy: everything", "deploy: everything"],
-])("the question %j reads %j", (title, shown) => {
+])("in Russian, the permission question %j is shown as %j", (title, shown) => {
   expect(questionTitle(title, texts())).toBe(shown)
 })
 
@@ -23,6 +23,6 @@ test.each([
   ["Allow npm test in this chat", "Разрешить npm test в этом чате"],
   ["Allow writing in ~/a and b and /c in this chat", "Разрешить запись в ~/a and b и /c в этом чате"],
   ["Yes, and $& {{what}}", "Yes, and $& {{what}}"],
-])("the answer %j reads %j", (name, shown) => {
+])("in Russian, the permission option %j is shown as %j", (name, shown) => {
   expect(optionName(name, texts())).toBe(shown)
 })

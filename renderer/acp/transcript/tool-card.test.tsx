@@ -13,7 +13,7 @@ const call = {
   historical: false,
 } as const
 
-test("a command that prints nothing can be opened to read all of it, and doesn't open by itself", () => {
+test("a running command without output can be expanded, and is collapsed at first", () => {
   const draw = (input: object) => renderToStaticMarkup(<AcpToolCallCard item={{ ...call, input }} />)
   expect(draw({ command: "sleep 9" })).toContain('aria-expanded="false"')
   expect(draw({ path: "a" })).not.toContain("aria-expanded")

@@ -17,26 +17,29 @@ beforeAll(() => initTranslations("en"))
 test.each([
   ["yes", "Done", "Allow once"],
   ["no", "Rejected", "Reject"],
-])("a question that was answered with %s says %s and marks the answer", (selectedOptionId, state, answer) => {
-  const item: AcpPermissionItem = {
-    kind: "permission",
-    id: "permission:1",
-    requestId: "1",
-    title: "Run it?",
-    options: [
-      { optionId: "yes", name: "Allow once", kind: "allow_once" },
-      { optionId: "no", name: "Reject", kind: "reject_once" },
-    ],
-    status: "selected",
-    selectedOptionId,
-  }
-  const shown = renderToStaticMarkup(<AcpPermissionCard item={item} />)
-  expect(shown).toContain(`>${state}<`)
-  const marked = shown.split("<button").filter(button => button.includes('aria-pressed="true"'))
-  expect(marked).toEqual([expect.stringContaining(`>${answer}<`)])
-})
+])(
+  "a permission question answered with %s shows %s and highlights the answer",
+  (selectedOptionId, state, answer) => {
+    const item: AcpPermissionItem = {
+      kind: "permission",
+      id: "permission:1",
+      requestId: "1",
+      title: "Run it?",
+      options: [
+        { optionId: "yes", name: "Allow once", kind: "allow_once" },
+        { optionId: "no", name: "Reject", kind: "reject_once" },
+      ],
+      status: "selected",
+      selectedOptionId,
+    }
+    const shown = renderToStaticMarkup(<AcpPermissionCard item={item} />)
+    expect(shown).toContain(`>${state}<`)
+    const marked = shown.split("<button").filter(button => button.includes('aria-pressed="true"'))
+    expect(marked).toEqual([expect.stringContaining(`>${answer}<`)])
+  },
+)
 
-test("a question shows its whole command, and how long its gaps are", () => {
+test("a permission question shows its whole command, with long gaps replaced by their length", () => {
   const invisible = "\u00a0\u2800\u3164\u200d"
   const gap = `\n \t${invisible}`.repeat(60) + "\r\n".repeat(61)
   const title = `exec: echo one\n\necho two${gap}rm x;${invisible.repeat(1000)}rm y\n(in ~)`
@@ -46,7 +49,7 @@ test("a question shows its whole command, and how long its gaps are", () => {
   expect(shown).toContain(`exec: ${command}\n(in ~)`)
 })
 
-test("a reply that was cut says so at its end, in place of how long it took", () => {
+test("an interrupted reply says so at its end, in place of its duration", () => {
   const turns = ["One", "Two"].map(question => ({ question, reply: [{ text: "Half a" }] }))
   const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
   const ids = groups.flatMap(group => (group.kind === "assistant-turn" ? (group.userMessageId ?? []) : []))
@@ -73,7 +76,7 @@ test("a reply that was cut says so at its end, in place of how long it took", ()
   expect(shown.at(-1)).toContain(cut)
 })
 
-test("an open question stands below files and queued messages, and in its place once it is answered", () => {
+test("a pending permission question stands last, and returns to its place once it is answered", () => {
   const sessionKey = "agent:main:a"
   const timelineOf = (question: string) =>
     sampleTimeline({ sessionKey, cwd: "/", turns: [{ question, reply: [{ text: "I'll run it." }] }] })
@@ -100,7 +103,7 @@ test("an open question stands below files and queued messages, and in its place 
 test.each([
   ["recovery.blocked", true],
   ["recovery.recovering", false],
-] as const)("a run says %s, and whether it can be told to go on", (text, canContinue) => {
+] as const)("the recovery line %s offers to continue the run only if it is blocked", (text, canContinue) => {
   const shown = renderToStaticMarkup(
     <TranscriptContext value={{ agentLabel: "", onContinueRun: () => {} }}>
       <RecoveryLine text={text} />
@@ -111,7 +114,7 @@ test.each([
 
 const times = { sequence: 1, acceptedAt: 0, updatedAt: 0 }
 
-test("what became of a prompt stands at its own answer alone", () => {
+test("the status of a prompt is shown only at its own reply", () => {
   const turns = [{ question: "One", reply: [{ text: "Answer" }] }]
   const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
   const [id] = groups.flatMap(group => (group.kind === "assistant-turn" ? (group.userMessageId ?? []) : []))
@@ -129,7 +132,7 @@ test("what became of a prompt stands at its own answer alone", () => {
   expect([hasStatus(id!), hasStatus("a later one")]).toEqual([true, false])
 })
 
-test("a prompt says that it waits as long as the gateway has no place for it", () => {
+test("a prompt is shown as queued while the gateway has no slot for it", () => {
   const turns = [
     { question: "One", reply: [{ text: "Answer" }] },
     { question: "Two", reply: [] },

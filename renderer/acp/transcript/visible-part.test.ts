@@ -10,7 +10,7 @@ test.each([
   ["```\nMEDIA:/a.pdf\n```", "```\nMEDIA:/a.pdf\n```"],
   ["Write `MEDIA:/a.pdf` there.", "Write `MEDIA:/a.pdf` there."],
   ["One\nMED", "One\nMED"],
-])("of %j the answer shows %j", (text, expected) => expect(shown(text)).toBe(expected))
+])("the reply %j is shown as %j", (text, expected) => expect(shown(text)).toBe(expected))
 
 test.each([
   ["One\nMED", "One\n"],
@@ -18,9 +18,9 @@ test.each([
   ["MEDIA:/home", undefined],
   ["One\nMedical", "One\nMedical"],
   ["```\nMEDIA:/home", "```\nMEDIA:/home"],
-])("of %j, which still grows, it shows %j", (text, expected) => expect(shown(text, true)).toBe(expected))
+])("the growing reply %j is shown as %j", (text, expected) => expect(shown(text, true)).toBe(expected))
 
-test("a text without such lines stays the same object", () => {
+test("a text without MEDIA: lines is returned as the same object", () => {
   const part = { kind: "markdown", text: "Nothing" } as const
   expect(visiblePart(part, true)).toBe(part)
 })

@@ -21,7 +21,7 @@ async function startPage(items: Map<string, string>, room: number) {
   return import("./image-cache.ts")
 }
 
-test("files are known after a restart, the newest ones when there isn't room for all", async () => {
+test("the image cache survives a reload, with only the newest images if storage is full", async () => {
   const items = new Map([["tessro:image-cache", '[["/old.png",{"fileName":"old.png"}],["/broken"]]']])
   const page = await startPage(items, 3000)
   expect([...page.chatImageCache.keys()]).toEqual(["/old.png"])

@@ -20,8 +20,8 @@ const result = (toolName: string, content: ChatMessage["content"], more = {}): C
   content,
   ...more,
 })
-const says = (content: string): ChatMessage => ({ role: "assistant", content })
-const asks = (content: string): ChatMessage => ({ role: "user", content })
+const assistantMessage = (content: string): ChatMessage => ({ role: "assistant", content })
+const userMessage = (content: string): ChatMessage => ({ role: "user", content })
 const image = (data: string) => ({
   type: "image",
   source: { type: "base64", media_type: "image/png", data },
@@ -31,80 +31,94 @@ const placesOf = ({ _attachedFiles = [] }: ChatMessage) =>
 
 test.each<[string, ChatMessage[], unknown[][]]>([
   [
-    "a written file comes with the reply",
-    [call("write", { path: "out/a.md" }), result("write", "Written"), says("Done")],
+    "a written file is attached to the reply",
+    [call("write", { path: "out/a.md" }), result("write", "Written"), assistantMessage("Done")],
     [[], [], ["/work/out/a.md"]],
   ],
   [
-    "a write that failed brings none",
-    [call("write", { path: "a.md" }), result("write", "No room", { isError: true }), says("Sorry")],
+    "a failed write attaches none",
+    [
+      call("write", { path: "a.md" }),
+      result("write", "No room", { isError: true }),
+      assistantMessage("Sorry"),
+    ],
     [[], [], []],
   ],
   [
-    "two pictures of one tool both stay, the first where the call wanted it",
+    "both images of one call are attached, the first with the path from the call",
     [call("image_generate", { path: "/a/cat.png" }), result("image_generate", [image("AA"), image("BB")])],
     [[], [], ["/a/cat.png", "data:image/png;base64,BB"]],
   ],
   [
-    "a turn that was stopped keeps its files",
-    [call("write", { path: "a.md" }), result("write", "Written"), asks("And now?"), says("Nothing")],
+    "a stopped turn keeps its files",
+    [
+      call("write", { path: "a.md" }),
+      result("write", "Written"),
+      userMessage("And now?"),
+      assistantMessage("Nothing"),
+    ],
     [[], [], ["/work/a.md"], [], []],
   ],
   [
-    "what the agent only looked at is none",
-    [call("read", { path: "/a/cat.png" }), result("read", [image("AA")]), says("A cat")],
+    "an image that was only read isn't attached",
+    [call("read", { path: "/a/cat.png" }), result("read", [image("AA")]), assistantMessage("A cat")],
     [[], [], []],
   ],
   [
-    "an address that the reply shows itself comes once",
+    "an image URL that the reply shows itself isn't attached",
     [
       call("lumarix_draw", {}),
       result("lumarix_draw", '{"outputUrls":["https://x.org/a.png","https://x.org/b.png"]}'),
-      says("![](https://x.org/a.png)"),
+      assistantMessage("![](https://x.org/a.png)"),
     ],
     [[], [], ["https://x.org/b.png"]],
   ],
-])("the results of tools: %s", (_name, messages, expected) => {
+])("files from tool results: %s", (_name, messages, expected) => {
   expect(attachToolResultFiles(messages, "/work/").map(placesOf)).toEqual(expected)
 })
 
-test("what was sent along stands beside the question alone, what was written about beside the reply too", () => {
-  const question = asks("Compare it with /a/b.pdf [media attached: /sent/1.png (image/png) | /sent/1.png]")
-  const messages = attachMessageRefFiles([question, says("The same as https://x.org/c.csv ![](d.png)")], "/w")
+test("attachments of a prompt stay with it, files that the texts mention go to the reply", () => {
+  const question = userMessage(
+    "Compare it with /a/b.pdf [media attached: /sent/1.png (image/png) | /sent/1.png]",
+  )
+  const messages = attachMessageRefFiles(
+    [question, assistantMessage("The same as https://x.org/c.csv ![](d.png)")],
+    "/w",
+  )
   expect(messages.map(placesOf)).toEqual([["/sent/1.png"], ["https://x.org/c.csv", "/w/d.png", "/a/b.pdf"]])
 })
 
-test("files that were described to a model stand beside the question by the names that they had", () => {
+test("files described for a model are attached to the prompt under their original names", () => {
   const note =
     "\n[系统已使用 doubao-seed 理解。]\nA cat (sleeping): nice\n[Current uploaded media files for tool/skill use.]\n"
-  const question = asks(
+  const question = userMessage(
     `Look${note}my cat (1).png (image/png): /staged/1.png\na.pdf (application/pdf): /staged/2.pdf`,
   )
-  const [asked, answered] = attachMessageRefFiles([question, says("A cat")])
-  expect(asked!._attachedFiles).toMatchObject([
+  const [prompt, reply] = attachMessageRefFiles([question, assistantMessage("A cat")])
+  expect(prompt!._attachedFiles).toMatchObject([
     { filePath: "/staged/1.png", fileName: "my cat (1).png", mimeType: "image/png" },
     { filePath: "/staged/2.pdf", fileName: "a.pdf" },
   ])
-  expect(placesOf(answered!)).toEqual([])
+  expect(placesOf(reply!)).toEqual([])
 })
 
-test("what was sent along on the other chat page, and what the page itself wrote around a question", () => {
+test("files sent from the ACP page are attached, paths in the page's own blocks are ignored", () => {
   const files = [{ uri: "/sent/1.png", mimeType: "image/png", fileName: "cat.png" }]
   const question = {
-    ...asks(
+    ...userMessage(
       "Look\n[Resource link] /sent/2.pdf\n[TESSRO_INTERNAL_SKILL_ROUTING]/s/a.md[/TESSRO_INTERNAL_SKILL_ROUTING]",
     ),
     files,
   }
-  const [asked, answered] = attachMessageRefFiles([question, says("A cat")])
-  expect(asked!._attachedFiles).toMatchObject([{ filePath: "/sent/1.png", fileName: "cat.png" }])
-  expect(placesOf(answered!)).toEqual([])
+  const [prompt, reply] = attachMessageRefFiles([question, assistantMessage("A cat")])
+  expect(prompt!._attachedFiles).toMatchObject([{ filePath: "/sent/1.png", fileName: "cat.png" }])
+  expect(placesOf(reply!)).toEqual([])
 })
 
-test("a tool's files are known while the reply is written, wherever its call stands", () => {
+test("a tool's files are found in its call and its result while the reply is streamed", () => {
   const written = liveToolResultFiles(
     result("edit", "Changed"),
-    [null, says("Now"), call("edit", { file: "a.md" })],
+    [null, assistantMessage("Now"), call("edit", { file: "a.md" })],
     "/w",
   )
   expect(written).toMatchObject([{ filePath: "/w/a.md", userVisible: true }])
@@ -127,9 +141,9 @@ test("a tool's files are known while the reply is written, wherever its call sta
   ])
 })
 
-test("calls name files in many ways, and a message with none or a failed call stays itself", () => {
+test("a call's files are found in several arguments, and a failed call has none", () => {
   const send = call("send", { attachments: [{ file_path: "/a.pdf" }, { path: " " }], file: "b.md" })
-  const messages = [send, { ...send, _failedCalls: ["call-1"] }, says("Done")]
+  const messages = [send, { ...send, _failedCalls: ["call-1"] }, assistantMessage("Done")]
   const [first, ...others] = attachToolArgumentFiles(messages, "/w")
   expect(placesOf(first!)).toEqual(["/w/b.md", "/a.pdf"])
   expect(others).toEqual(messages.slice(1))
@@ -140,7 +154,7 @@ test.each([
   ["./out//a.md", "/home/u/ws/", "/home/u/ws/out/a.md"],
   ["~/a.md", "/home/u", "~/a.md"],
   ["a.md", " ", "a.md"],
-])("%s in %s", (path, workspace, expected) => {
+])("resolves the path %s in the workspace %s", (path, workspace, expected) => {
   expect(resolveToolFilePath(path, workspace)).toBe(expected)
 })
 
@@ -152,7 +166,7 @@ const file = (more: Partial<AttachedFile>): AttachedFile => ({
   ...more,
 })
 
-test("the same file is one record, two pictures without a place are two", () => {
+test("attachments with the same path are merged, images without a path only if they are identical", () => {
   const [one, two] = [file({ preview: "data:1" }), file({ preview: "data:2" })]
   expect(mergeAttachedFiles([one], [two, one])).toEqual([one, two])
   expect(dedupeAttachments([one, two, one])).toEqual([one, two])
@@ -162,7 +176,7 @@ test("the same file is one record, two pictures without a place are two", () => 
   ).toEqual([{ ...known, preview: "data:3", fileSize: 4 }])
 })
 
-test("a picture that never comes is asked for four times", async () => {
+test("a preview that never arrives is requested four times", async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const host = fakeHost()

@@ -12,39 +12,43 @@ import {
 const paths = (refs: MediaRef[]) => refs.map(({ filePath }) => filePath)
 
 test.each([
-  ["a token and the bare path are one file", "MEDIA:/a/b.png lies in /a/b.png", ["/a/b.png"]],
-  ["a token may hold blanks", "Done.\nMEDIA:~/my cat.png", ["~/my cat.png"]],
-  ["a token in quotes", `MEDIA:"/my cats/a b.csv"\nMEDIA:'/c.md'`, ["/my cats/a b.csv", "/c.md"]],
-  ["the end of a sentence", "See /a/b.pdf. And (/a/c.md), “/a/d.csv”。", ["/a/b.pdf", "/a/c.md", "/a/d.csv"]],
-  ["long endings", "/a/b.docx /a/c.xlsx /a/d.html", ["/a/b.docx", "/a/c.xlsx", "/a/d.html"]],
-  ["packed twice", "/a/b.tar.gz", ["/a/b.tar"]],
-  ["Windows", "in C:\\work\\Report.PDF now", ["C:\\work\\Report.PDF"]],
+  ["a MEDIA: line and the bare path are one file", "MEDIA:/a/b.png lies in /a/b.png", ["/a/b.png"]],
+  ["a MEDIA: path may contain spaces", "Done.\nMEDIA:~/my cat.png", ["~/my cat.png"]],
+  ["a quoted MEDIA: path", `MEDIA:"/my cats/a b.csv"\nMEDIA:'/c.md'`, ["/my cats/a b.csv", "/c.md"]],
   [
-    "a skill",
+    "punctuation after a path",
+    "See /a/b.pdf. And (/a/c.md), “/a/d.csv”。",
+    ["/a/b.pdf", "/a/c.md", "/a/d.csv"],
+  ],
+  ["extensions of four letters", "/a/b.docx /a/c.xlsx /a/d.html", ["/a/b.docx", "/a/c.xlsx", "/a/d.html"]],
+  ["a .tar.gz file is found as .tar", "/a/b.tar.gz", ["/a/b.tar"]],
+  ["a Windows path", "in C:\\work\\Report.PDF now", ["C:\\work\\Report.PDF"]],
+  [
+    "a skill's folder whose name looks like a file",
     "Read ~/.brantlix/skills/my.pdfs, please",
     ["~/.brantlix/skills/my.pdf", "~/.brantlix/skills/my.pdfs"],
   ],
   ["a folder within a skill", "/home/a/.brantlix/skills/cats/data", []],
-  ["no file", "https://x.org/a/b.png a/b.png 1/2.mdx", []],
-])("a reply names files: %s", (_name, text, expected) => {
+  ["URLs, relative paths and other extensions are ignored", "https://x.org/a/b.png a/b.png 1/2.mdx", []],
+])("finding files in a reply: %s", (_name, text, expected) => {
   expect(paths(extractMediaRefs(text))).toEqual(expected)
 })
 
-test("web pages on this machine get no card from the history", () => {
+test("local HTML files in the history are ignored", () => {
   expect(paths(extractLocalFileRefs("/a/b.html /a/c.md MEDIA:/a/d.htm"))).toEqual(["/a/c.md"])
 })
 
 test.each([
-  ["capitals whole or not at all", "/a/B.PDF /a/c.Pdf", ["/a/B.PDF"]],
-  ["blanks in a drive path", "See C:\\My files\\a b.xlsx, please", ["C:\\My files\\a b.xlsx"]],
+  ["an extension in capitals, but not in mixed case", "/a/B.PDF /a/c.Pdf", ["/a/B.PDF"]],
+  ["spaces in a Windows path", "See C:\\My files\\a b.xlsx, please", ["C:\\My files\\a b.xlsx"]],
   ["a Chinese full stop", "文件在 /a/报告.md。", ["/a/报告.md"]],
-  ["pictures are no documents", "/a/b.png MEDIA:/a/c.md /a/c.md", ["/a/c.md"]],
+  ["images are ignored", "/a/b.png MEDIA:/a/c.md /a/c.md", ["/a/c.md"]],
   ["a skill's folder", "~/.brantlix/skills/cats and ~/.brantlix/skills/dogs/x", ["~/.brantlix/skills/cats"]],
-])("a message opens documents: %s", (_name, text, expected) => {
+])("finding documents in a message: %s", (_name, text, expected) => {
   expect(paths(findMessageFileReferences(text))).toEqual(expected)
 })
 
-test("files on the web, as links and as pictures", () => {
+test("URLs of files and images are found in links and in plain text", () => {
   const text =
     "![x](https://x.org/view?id=1) https://x.org/a.tar.gz. https://x.org/b.png?size=2, https://x.org/c"
   const files = ["https://x.org/a.tar.gz", "https://x.org/b.png?size=2"]
@@ -58,7 +62,7 @@ test.each([
   ["![](out/cat.webp)", { filePath: "out/cat.webp", mimeType: "image/webp" }],
   ["![](/api/chat/media/1)", { gatewayUrl: "/api/chat/media/1", source: "gateway-media" }],
   ["![](https://x.org/a.png)", undefined],
-])("%s", (text, expected) => {
+])("finds the file of the Markdown image %s, unless it is on the web", (text, expected) => {
   const [found] = extractMarkdownImageRefs(text)
   if (expected) expect(found).toMatchObject(expected)
   else expect(found).toBeUndefined()

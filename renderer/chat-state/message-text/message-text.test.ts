@@ -16,7 +16,7 @@ const texts = (...values: string[]) => values.map(text => ({ type: "text", text 
 const reply = (content: unknown, fields = {}) => ({ role: "assistant", content, ...fields })
 const fence = "```"
 
-test("growing snapshots of a text are shown once", () => {
+test("of several growing snapshots of a text, only the last one is shown", () => {
   expect(extractMessageText(reply(texts("Hel", "Hello", "Hello ", "World")))).toBe("Hello\n\nWorld")
   expect(messageContentText(texts(" ", "Hel", "Hello", "World"))).toBe("Hello\nWorld")
   expect(extractTextSegments(reply(texts("Step one.", "Step one. Step two.", "Else")))).toEqual([
@@ -47,28 +47,32 @@ test.each([
     `Conversation info (x):\n${fence}\n1\n${fence}\n[Tue 2026-01-06 09:30 UTC] hi`,
     "hi",
   ],
-  ["a picture that the application described", `What is it?\n${described}`, "What is it?"],
-  ["one without words", `Process the attached file(s).\n${described}`, ""],
-  ["a described picture", "[Image]\nUser text:\nWhat is it?\nDescription:\nA cat", "What is it?"],
-  ["a picture alone", "[Image]\nUser text:\nProcess the attached file(s).\nDescription:\nA cat", ""],
-  ["a picture with a bare text", "[Image] What is it?\nDescription:\nA cat", "What is it?"],
+  ["an image that the application described", `What is it?\n${described}`, "What is it?"],
+  ["a described image without a text", `Process the attached file(s).\n${described}`, ""],
+  ["an image with a description", "[Image]\nUser text:\nWhat is it?\nDescription:\nA cat", "What is it?"],
+  [
+    "an image with a description, but without a text",
+    "[Image]\nUser text:\nProcess the attached file(s).\nDescription:\nA cat",
+    "",
+  ],
+  ["an image followed directly by a text", "[Image] What is it?\nDescription:\nA cat", "What is it?"],
   [
     "the user's own description",
     "Write an issue.\nDescription:\nIt is slow",
     "Write an issue.\nDescription:\nIt is slow",
   ],
   [
-    "knowledge that was added",
+    "attached notes",
     "[TESSRO_INTERNAL_KNOWLEDGE_CONTEXT]\nnotes\n[/TESSRO_INTERNAL_KNOWLEDGE_CONTEXT]\n\nUser request: Why?",
     "Why?",
   ],
   [
-    "two chosen skills",
+    "two selected skills",
     "Look\n\n[TESSRO_INTERNAL_SKILL_ROUTING]\none\n[/TESSRO_INTERNAL_SKILL_ROUTING]\n\n[TESSRO_INTERNAL_SKILL_ROUTING]\ntwo\n[/TESSRO_INTERNAL_SKILL_ROUTING]",
     "Look",
   ],
-  ["a chosen skill", "/skill review Look at this", "Look at this"],
-])("of %s the user sees what they wrote", (_what, text, shown) => {
+  ["a selected skill", "/skill review Look at this", "Look at this"],
+])("a user's message is reduced to what they typed: %s", (_what, text, shown) => {
   expect(cleanUserMessageText(text)).toBe(shown)
 })
 
@@ -83,11 +87,11 @@ test.each([
     "Keep it",
   ],
   ["User request: /skill x y", "User request: /skill x y"],
-])("what the page has added to a prompt is taken off again, and nothing else: %j", (sent, typed) => {
+])("restores the typed text from the prompt %j", (sent, typed) => {
   expect(typedPrompt(sent)).toBe(typed)
 })
 
-test("long runs of blanks take no time to speak of", () => {
+test("long runs of whitespace don't slow down the cleaning of texts", () => {
   const text = `${" ".repeat(100_000)}x${"\n".repeat(100_000)}x`
   const started = performance.now()
   cleanUserMessageText(`x${text}`)
@@ -103,9 +107,9 @@ test.each([
   ["See /usr/bin and /home/a/.brantlix/media/out/b.pdf, please", "See /usr/bin and , please"],
   ["![a](https://x.org/a.png) ![b](</tmp/my b.png>)", "![a](https://x.org/a.png)"],
   ["Done  \n\n\n\nNO_REPLY\n HEARTBEAT_OK ", "Done"],
-])("%j shows %j", (text, shown) => expect(extractMessageText(reply(text))).toBe(shown))
+])("the reply %j is shown as %j", (text, shown) => expect(extractMessageText(reply(text))).toBe(shown))
 
-test("web addresses stay, whatever file they lead to", () => {
+test("web URLs stay in a text, whatever file they point to", () => {
   const text = "https://x.org/.brantlix/media/a.png"
   expect(stripMediaReferences(text)).toBe(text)
 })
@@ -119,38 +123,38 @@ test.each([
   ["pics/a.png?v=2", true],
   ["pics/a.html", false],
   ["cid:a.png", false],
-])("the address %j is local: %s", (url, local) => expect(isLocalMediaUrl(url)).toBe(local))
+])("the media URL %j is local: %s", (url, local) => expect(isLocalMediaUrl(url)).toBe(local))
 
-const thinks = { type: "thinking", thinking: "Hm" }
+const reasoning = { type: "thinking", thinking: "Hm" }
 
 test.each([
   [{ role: "system", content: "x" }, true],
   [reply("no_reply "), true],
   [reply("图片生成中"), true],
-  [reply([thinks, ...texts("")]), true],
-  [reply([thinks, ...texts("So")]), false],
+  [reply([reasoning, ...texts("")]), true],
+  [reply([reasoning, ...texts("So")]), false],
   [reply([{ type: "tool_use", name: "x" }]), false],
   [{ role: "user", content: "[Brantlix heartbeat poll] " }, true],
   [{ role: "user", content: "", text: "[Inter-session message] x" }, true],
   [{ role: "user", content: "Current time: Tuesday / 2026-01-06 09:30 UTC" }, true],
   [{ role: "user", content: "Current time?" }, false],
   [null, false],
-])("%j is hidden: %s", (message, hidden) => expect(isHiddenMessage(message)).toBe(hidden))
+])("the message %j is hidden: %s", (message, hidden) => expect(isHiddenMessage(message)).toBe(hidden))
 
-test("stored messages that called tools stay, the tools' answers go", () => {
+test("stored messages with tool calls are shown, tool results are hidden", () => {
   const calls = { tool_calls: [{ id: "1", function: { name: "read", arguments: "{" } }] }
-  expect(isHiddenHistoryMessage(reply([thinks], calls))).toBe(false)
+  expect(isHiddenHistoryMessage(reply([reasoning], calls))).toBe(false)
   expect(isHiddenHistoryMessage({ role: "toolResult", content: "x" })).toBe(true)
 })
 
-test("notices and steps of the machinery are told from words of people", () => {
+test("internal notices and steps are recognised by their text", () => {
   expect(isInternalNoticeText("Go on\nContinue the Brantlix runtime event.")).toBe(true)
   expect(isInternalNoticeText("System (untrusted): x")).toBe(true)
   expect(isInternalStepText("Handle the result internally. Do not relay it to the user.")).toBe(true)
   expect(isInternalStepText("I'll read the file.")).toBe(false)
 })
 
-test("tool calls are found in each dialect", () => {
+test("tool calls are read from content blocks, or else from the message's own list", () => {
   const listed = [
     { id: 1, function: { name: "a", arguments: '{"b":1}' } },
     { name: "c", arguments: "{" },
@@ -167,7 +171,7 @@ test("tool calls are found in each dialect", () => {
   ])
 })
 
-test("pictures are taken over unless only the gateway could open them", () => {
+test("images are extracted unless only the gateway can open them", () => {
   const image = (fields: object) => ({ type: "image", ...fields })
   const source = { type: "url", url: "https://x.org/a" }
   const content = [
@@ -190,11 +194,11 @@ test.each([
   [["Reading (1)."], "Reading (1).", "Reading (1)."],
   [["Else", "Reading."], "Reading. Done.", "Reading. Done."],
   [["Read it"], "Readit. Done.", "Readit. Done."],
-])("after the steps %j the reply %j shows %j", (steps, text, shown) => {
+])("after the steps %j, the reply %j is shown as %j", (steps, text, shown) => {
   expect(stripLeadingStepTexts(text, steps)).toBe(shown)
 })
 
-test("seconds and milliseconds give the same label", async () => {
+test("times in seconds and in milliseconds get the same label", async () => {
   await initTranslations("en")
   vi.useFakeTimers({ now: 2e12 })
   for (const time of [2e9 - 7260, 2e12 - 7_260_000, String(2e9 - 7260)])

@@ -12,36 +12,36 @@ const fold = (events: RuntimeEvent[], reduce = reduceRunRecord) =>
 
 test.each<[what: string, events: RuntimeEvent[], record: Partial<RunRecord>]>([
   [
-    "an end after the end adds only what it knows",
+    "a second end only adds missing fields",
     [event("run.completed", { eventId: "e" }), event("run.ended", { status: "error", canContinue: true })],
     { status: "completed", canContinue: true, endedAt: 5 },
   ],
   [
-    "what comes late doesn't begin it again",
+    "a late start doesn't restart an ended run",
     [event("run.ended", { status: "aborted", endedAt: 3 }), event("run.started")],
     { status: "aborted", endedAt: 3 },
   ],
   [
-    "a blocked task can still be completed",
+    "a blocked run can still be completed",
     [event("run.blocked", { eventId: "a", reason: "why" }), event("run.completed", { eventId: "b" })],
     { status: "completed", blockedReason: "why" },
   ],
   [
-    "pieces are joined, a whole text replaces them",
+    "text deltas are joined",
     [event("assistant.delta", { delta: "a" }), event("assistant.delta", { delta: "b" })],
     { assistantText: "ab" },
   ],
-])("%s", (_what, events, record) => {
+])("a run's record: %s", (_what, events, record) => {
   expect(fold(events).r).toMatchObject(record)
 })
 
-test("the same event in a row is noted once, unless its number differs", () => {
+test("a repeated event is stored once, unless its sequence number differs", () => {
   const piece = (seq?: number) => event("tool.started", { toolCallId: "t", seq })
   expect(fold([piece(), piece()]).r?.events).toHaveLength(1)
   expect(fold([piece(1), piece(2)]).r?.events).toHaveLength(2)
 })
 
-test("only a chat's newest run keeps its events, and none its texts", () => {
+test("only a chat's newest run keeps its events", () => {
   const runs = fold(
     [
       event("run.started"),
@@ -74,12 +74,15 @@ test.each<
   ["completed", "failed", 9, false],
   ["running", "running", 1, false],
   ["running", "running", 2, true],
-])("%s, then %s", (known, incoming, updatedAt, taken) => {
-  const [before, next] = [admission({ state: known }), admission({ state: incoming, updatedAt })]
-  expect(mergeAdmission(before, next)).toBe(taken ? next : before)
-})
+])(
+  "the state %s is replaced by %s, unless the run has ended or the update is stale",
+  (known, incoming, updatedAt, taken) => {
+    const [before, next] = [admission({ state: known }), admission({ state: incoming, updatedAt })]
+    expect(mergeAdmission(before, next)).toBe(taken ? next : before)
+  },
+)
 
-test("what runs comes before what waits", () => {
+test("a chat's active prompt is the running one, or else the first queued one", () => {
   const all = {
     a: admission({ runId: "a", sequence: 1 }),
     b: admission({ runId: "b", sequence: 2, state: "queued" }),

@@ -35,7 +35,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test("the first list opens the latest chat, and no scheduled one", async () => {
+test("the first list opens the latest chat, but never a scheduled task's", async () => {
   await list(session("old", { updatedAt: 1.1e12 }), session("new", { updatedAt: 1.2e12 }), {
     key: "agent:main:cron:job",
     updatedAt: 1.3e12,
@@ -44,7 +44,7 @@ test("the first list opens the latest chat, and no scheduled one", async () => {
   expect(loadHistory).toHaveBeenCalledOnce()
 })
 
-test("a list that could not be read is no empty one, and is asked for again at once", async () => {
+test("a failed list request doesn't count as an empty list, and can be repeated immediately", async () => {
   host.answers["gateway.rpc"] = new Error("Gateway not connected")
   await chat().loadSessions()
   expect(chat()).toMatchObject({ sessions: [], sessionsListed: false })
@@ -53,7 +53,7 @@ test("a list that could not be read is no empty one, and is asked for again at o
   expect(chat().currentSessionKey).toBe("agent:main:kept")
 })
 
-test("chats with an unanswered message are listed by its words, whatever the gateway knows of them", async () => {
+test("a chat with an unanswered message is listed by its text, even if the gateway lacks the chat", async () => {
   const unanswered = ["unheard", "untitled"].map(name => ({
     sessionKey: `agent:main:${name}`,
     text: `An ${name} question`,
@@ -73,7 +73,7 @@ test("chats with an unanswered message are listed by its words, whatever the gat
   expect(keys()).not.toContain("agent:main:unheard")
 })
 
-test("a chat that was begun before the first list came stays open", async () => {
+test("a chat begun before the first list was loaded stays open", async () => {
   chat().newSession()
   const key = chat().currentSessionKey
   await list(session("old"))
@@ -82,20 +82,20 @@ test("a chat that was begun before the first list came stays open", async () => 
   expect(chat().sessions.find(entry => entry.key === key)).toMatchObject({ createdLocally: true })
 })
 
-test("loads are joined and held off", async () => {
-  const asked = () => host.sent("gateway.rpc").length
+test("concurrent loads are merged, and repeated ones are throttled", async () => {
+  const requestCount = () => host.sent("gateway.rpc").length
   host.answers["gateway.rpc"] = { sessions: [] }
-  const before = asked()
+  const before = requestCount()
   await Promise.all([chat().loadSessions(), chat().loadSessions()])
   vi.advanceTimersByTime(1000)
   await chat().loadSessions()
-  expect(asked() - before).toBe(1)
+  expect(requestCount() - before).toBe(1)
   vi.advanceTimersByTime(200)
   await chat().loadSessions()
-  expect(asked() - before).toBe(2)
+  expect(requestCount() - before).toBe(2)
 })
 
-test("a chat that begins while loads are held off is listed a moment later", async () => {
+test("a chat that begins while loads are throttled is listed shortly afterwards", async () => {
   await list(session("first"))
   host.answers["gateway.rpc"] = { sessions: [session("first"), session("second")] }
   await chat().loadSessions()
@@ -104,7 +104,7 @@ test("a chat that begins while loads are held off is listed a moment later", asy
   expect(keys()).toEqual(["agent:main:first", "agent:main:second"])
 })
 
-test("a sent chat stays until the gateway has listed it once", async () => {
+test("a created chat stays until the gateway has listed it once", async () => {
   await list(session("old"))
   chat().newSession()
   const key = chat().currentSessionKey
@@ -119,7 +119,7 @@ test("a sent chat stays until the gateway has listed it once", async () => {
   expect(chat().currentSessionKey).toBe("agent:main:old")
 })
 
-test("older names and sessions that hold only polls are left out", async () => {
+test("duplicate keys and sessions with only heartbeat polls are left out", async () => {
   const lastMessagePreview = " [Brantlix heartbeat poll] "
   host.answers["sessions.summaries"] = {
     success: true,
@@ -131,7 +131,7 @@ test("older names and sessions that hold only polls are left out", async () => {
   expect(keys()).toEqual(["agent:main:main", "stray"])
 })
 
-test("a reload keeps the entries that did not change", async () => {
+test("a reload keeps the objects of unchanged sessions", async () => {
   await list(session("one"), session("two"))
   const [one, two] = chat().sessions
   await list(session("one"), session("two", { status: "Running" }))
@@ -139,7 +139,7 @@ test("a reload keeps the entries that did not change", async () => {
   expect(chat().sessions[1]).toEqual({ ...two, status: "running" })
 })
 
-test("leaving a chat that was never used drops it, leaving a used one doesn't", async () => {
+test("leaving an unused chat removes it, leaving a used one doesn't", async () => {
   await list(session("old"))
   chat().newSession()
   chat().switchSession("agent:main:old")
@@ -151,7 +151,7 @@ test("leaving a chat that was never used drops it, leaving a used one doesn't", 
   expect(keys()).toEqual(["agent:main:old", key])
 })
 
-test("a session comes back as it was left", async () => {
+test("a chat's state is restored when the user returns to it", async () => {
   await list(session("one"), session("two"))
   const messages = Array.from({ length: 200 }, () => ({ role: "user", content: "x" }))
   useChatStore.setState({ messages, sending: true, thinkingLevel: "high" })
@@ -169,14 +169,17 @@ test.each([
   { fields: { hasActiveRun: false }, sending: false },
   { fields: { status: "done", updatedAt: 1.5e12 }, sending: true },
   { fields: { status: "running", updatedAt: 1.9e12 }, sending: true },
-])("a turn against the list: $fields", async ({ fields, sending }) => {
-  await list(session("one"))
-  useChatStore.setState({ sending: true, lastUserMessageAt: 1.8e12 })
-  await list(session("one", { updatedAt: 1.9e12, ...fields }))
-  expect(chat().sending).toBe(sending)
-})
+])(
+  "a list entry ends a pending turn only if it is current and idle: $fields",
+  async ({ fields, sending }) => {
+    await list(session("one"))
+    useChatStore.setState({ sending: true, lastUserMessageAt: 1.8e12 })
+    await list(session("one", { updatedAt: 1.9e12, ...fields }))
+    expect(chat().sending).toBe(sending)
+  },
+)
 
-test("a deleted chat is gone, also from a list that was asked for before", async () => {
+test("a deleted chat doesn't reappear from a list that was requested before", async () => {
   await list(session("one"), session("two"))
   let answer = (_: object) => {}
   host.answers["gateway.rpc"] = new Promise(resolve => {
@@ -190,7 +193,7 @@ test("a deleted chat is gone, also from a list that was asked for before", async
   expect(keys()).toEqual(["agent:main:two"])
 })
 
-test("a chat that the host could not delete comes back with the next list", async () => {
+test("a chat that couldn't be deleted reappears with the next list", async () => {
   await list(session("one"), session("two"))
   host.answers["sessions.delete"] = { success: false, error: "busy" }
   expect(await chat().deleteSession("agent:main:two")).toEqual({ error: "busy" })
@@ -199,18 +202,15 @@ test("a chat that the host could not delete comes back with the next list", asyn
   expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
 })
 
-test.each(["one", "new"])(
-  "why the host could not delete a chat that was written in is told: %s",
-  async name => {
-    await list(session("one"), session("two"))
-    const key = `agent:main:${name}`
-    chat().acknowledgeAcpSessionCreated(key)
-    host.answers["sessions.delete"] = { success: false, error: "busy" }
-    expect(await chat().deleteSession(key)).toEqual({ error: "busy" })
-  },
-)
+test.each(["one", "new"])("deleting the used chat %s reports the host's error", async name => {
+  await list(session("one"), session("two"))
+  const key = `agent:main:${name}`
+  chat().acknowledgeAcpSessionCreated(key)
+  host.answers["sessions.delete"] = { success: false, error: "busy" }
+  expect(await chat().deleteSession(key)).toEqual({ error: "busy" })
+})
 
-test("of several chats only those leave that the host deleted or never had", async () => {
+test("deleting several chats removes only those that the host has deleted or never had", async () => {
   await list(session("one"), session("two"))
   chat().newSession()
   const unsent = chat().currentSessionKey
@@ -221,7 +221,7 @@ test("of several chats only those leave that the host deleted or never had", asy
   expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
 })
 
-test("after the last chat there is an empty one, which has nothing to do with it", async () => {
+test("deleting the last chat opens an empty one with a new key", async () => {
   await list(session("main"))
   await chat().deleteSession("agent:main:main")
   const { currentSessionKey: key, sessions } = chat()
@@ -229,7 +229,7 @@ test("after the last chat there is an empty one, which has nothing to do with it
   expect(key).not.toBe("agent:main:main")
 })
 
-test("titles come from the list, else from the first message", async () => {
+test("titles come from the gateway's list, or else from the first message", async () => {
   const own = "{Draft} Sender: all that the northern region has ordered"
   host.answers["sessions.summaries"] = {
     success: true,
@@ -254,7 +254,7 @@ test("titles come from the list, else from the first message", async () => {
   })
 })
 
-test("titles are asked for again while the gateway starts", async () => {
+test("loading titles is retried while the gateway starts", async () => {
   host.answers["sessions.summaries"] = new Error("Sessions are unavailable during gateway startup")
   await list(session("early"))
   const summaries = [{ sessionKey: "agent:main:early", firstUserText: "Later", lastTimestamp: null }]
@@ -263,7 +263,7 @@ test("titles are asked for again while the gateway starts", async () => {
   expect(chat().sessionLabels).toEqual({ "agent:main:early": "Later" })
 })
 
-test("a rename needs a title and the host's consent", async () => {
+test("renaming a chat requires a title, and fails if the host rejects it", async () => {
   await list(session("one", { label: "Old" }))
   await expect(chat().renameSession("agent:main:one", " ")).rejects.toThrow("Session label cannot be empty")
   host.answers["sessions.rename"] = { success: false }
@@ -273,7 +273,7 @@ test("a rename needs a title and the host's consent", async () => {
   expect(chat().sessionLabels).toEqual({ "agent:main:one": "New" })
 })
 
-test("a messaging account has a chat with its agent, until it is removed and nobody has written there", () => {
+test("a messaging account has a chat with its agent, which is removed with the account if unused", () => {
   const account = { channelType: "Telegram", accountId: " Bot-1234567 " }
   const channelName = "Telegram"
   chat().upsertChannelSession({ ...account, agentId: "Sales", channelName })
@@ -289,7 +289,7 @@ test("a messaging account has a chat with its agent, until it is removed and nob
   expect(keys()).toEqual(["agent:used:channel-telegram-bot-1234567", "agent:main:channel-telegram-default"])
 })
 
-test("another account begins with nothing, and old answers don't count", async () => {
+test("after an account switch, a list that was requested before is ignored", async () => {
   host.answers["gateway.rpc"] = { sessions: [session("foreign")] }
   const loading = chat().loadSessions(true)
   resetChatStateForAccountSwitch()
@@ -297,11 +297,11 @@ test("another account begins with nothing, and old answers don't count", async (
   expect(chat()).toMatchObject({ sessions: [], sessionsListed: false, currentSessionKey: "agent:main:main" })
 })
 
-test("a chat in which something is under way elsewhere is not taken for an unused one", async () => {
+test("a new chat that is in use elsewhere isn't removed as unused", async () => {
   await list(session("old"))
   chat().newSession()
   const key = chat().currentSessionKey
-  const hooks = { isInUse: (asked: string) => asked === key, forget: vi.fn() }
+  const hooks = { isInUse: (requestCount: string) => requestCount === key, forget: vi.fn() }
   sessionHooks.add(hooks)
   chat().switchSession("agent:main:old")
   expect(keys()).toContain(key)
@@ -309,7 +309,7 @@ test("a chat in which something is under way elsewhere is not taken for an unuse
   expect(hooks.forget).toHaveBeenCalledWith([key])
 })
 
-test("the chats of a deleted agent go, and no new one begins with it", async () => {
+test("the chats of a deleted agent are removed, and the next chat is another agent's", async () => {
   await list({ key: "agent:sales:main", updatedAt: 1e12 })
   forgetAgent("Sales")
   expect(keys()).toEqual([expect.stringMatching(/^agent:main:session-/)])

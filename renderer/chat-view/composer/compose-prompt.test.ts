@@ -40,7 +40,7 @@ const compose = async (text: string, { folder = "", isConfirmed = false } = {}) 
   return composePrompt({ ...getDraft(), text, attachments: folder ? [attachment] : [] }, isConfirmed)
 }
 
-test("an ordinary message goes out as it is, and asks for nothing", () => {
+test("an ordinary message is sent as it is, without loading the skills", () => {
   expect(composePrompt({ ...getDraft(), text: " Hello  you\n" }, false)).toEqual({ text: "Hello  you" })
   expect(host.sent("skills.quickAccess")).toEqual([])
 })
@@ -71,7 +71,7 @@ test.each(["/report  and /letters  ?", "/unknown  Go", "/usr/bin  4 KB"])(
   },
 )
 
-test("the block names the skill's file and folder", async () => {
+test("the skill block names the skill's file and folder", async () => {
   expect(await compose("Use it", { folder: "/skills/desk-tool" })).toEqual({
     text: `Use it
 
@@ -86,21 +86,21 @@ Use this skill as the active instruction source. If the user asks whether the sk
 })
 
 test.each(["/letters  Why is the sky blue?", "Why is the sky blue? /customers-letters  "])(
-  "%j has nothing to do with its skill and has to be confirmed",
+  "%j doesn't fit its skill and has to be confirmed",
   async draft => {
     expect(await compose(draft)).toEqual({ doubtful: skills[1] })
     expect(await compose(draft, { isConfirmed: true })).toMatchObject({ skill: { name: "letters" } })
   },
 )
 
-test("skills alone need no confirmation", async () => {
+test("a message of nothing but skills needs no confirmation", async () => {
   expect(await compose("/letters  ")).toMatchObject({ skill: { name: "letters" } })
   expect(await compose("/letters  /lumarix-image-studio  ")).toEqual({
     text: "/letters  /lumarix-image-studio",
   })
 })
 
-test("without its list of skills a message is sent all the same", async () => {
+test("a message is sent even if the list of skills can't be loaded", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {})
   host.answers["skills.quickAccess"] = { success: false, error: "No" }
   expect(await compose("/report  Go")).toEqual({ text: "/report  Go" })

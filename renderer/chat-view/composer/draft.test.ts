@@ -13,7 +13,7 @@ vi.mock("../../core/persistent-storage.ts", () => ({
   writePersistent: async () => {},
 }))
 
-test("a message that came back is known by what it was sent as, until it is changed", () => {
+test("a returned prompt is recognised by the text it was sent as, until it is changed", () => {
   returnPrompt({ sessionKey: "a", text: "/report  Go", attachments: [], sentText: "/skill report Go" })
   restoreReturnedPrompt("a")
   expect(holdsSentText("/skill report Go")).toBe(true)
@@ -26,7 +26,7 @@ test("a message that came back is known by what it was sent as, until it is chan
 test.each([
   ["Go on", " on"],
   ["No", "No"],
-])("when %j stands there at the end of sending, %j is left", (text, rest) => {
+])("if the draft is %j when sending ends, %j is left in it", (text, rest) => {
   const sent = { ...getDraft(), text: "Go" }
   setDraft({ text })
   removeSentDraft(sent)

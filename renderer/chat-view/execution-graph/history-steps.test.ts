@@ -9,7 +9,7 @@ const call = (name: string, input: object = {}, id?: string) => ({
   name,
   arguments: input,
 })
-const says = (...content: NonNullable<Exclude<ChatMessage["content"], string>>): ChatMessage => ({
+const reply = (...content: NonNullable<Exclude<ChatMessage["content"], string>>): ChatMessage => ({
   role: "assistant",
   content,
 })
@@ -20,13 +20,13 @@ const tool = (record: Partial<StreamingToolRecord>): StreamingToolRecord => ({
 const show = (...[sources]: Parameters<typeof projectHistorySteps>) =>
   projectHistorySteps(sources).map(({ label, status, detail }) => `${label} ${status} ${detail ?? ""}`.trim())
 
-test("a finished turn: everything but the reply itself", () => {
+test("a finished turn lists all steps except the final reply", () => {
   const messages = [
     { role: "user", content: "Look" },
-    says(text("I look."), call("web_fetch", { url: "https://x.org" }, "1")),
+    reply(text("I look."), call("web_fetch", { url: "https://x.org" }, "1")),
     { role: "toolResult", toolCallId: "1", content: "…" },
-    says(text("NO_REPLY"), call("exec")),
-    says(text("Half way."), text("Done.")),
+    reply(text("NO_REPLY"), call("exec")),
+    reply(text("Half way."), text("Done.")),
   ]
   const sources = { messages, streamingMessage: null, streamingTools: [] }
   expect(show(sources)).toEqual([
@@ -38,10 +38,10 @@ test("a finished turn: everything but the reply itself", () => {
   expect(projectHistorySteps(sources)[1]).toMatchObject({ id: "1", url: "https://x.org" })
 })
 
-test("a turn at work: a tool that reports is told once, and the last words grow", () => {
+test("a running turn lists each tool call once, and its growing text as running", () => {
   const sources = {
-    messages: [says(text("First."))],
-    streamingMessage: says(text("Second."), text("Third"), call("exec", {}, "1"), call("read", {}, "2")),
+    messages: [reply(text("First."))],
+    streamingMessage: reply(text("Second."), text("Third"), call("exec", {}, "1"), call("read", {}, "2")),
     streamingTools: [tool({ toolCallId: "1", summary: "ok" })],
   }
   expect(show(sources)).toEqual([

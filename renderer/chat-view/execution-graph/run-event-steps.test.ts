@@ -10,7 +10,7 @@ const started = (toolCallId: string, name: string, args: object = {}) => ({
   args,
 })
 
-test("later events of a tool call update its step, and an automatic answer marks it", () => {
+test("later events of a tool call update its step, including an automatic approval", () => {
   const steps = stepsOf(
     started("fetch", "web_fetch", { url: "https://example.com" }),
     { type: "tool.updated", toolCallId: "fetch", name: "web_fetch" },
@@ -30,13 +30,13 @@ test("later events of a tool call update its step, and an automatic answer marks
   ])
 })
 
-test("the step of a model that stands in says which one it is", () => {
+test("the step of a fallback model names the model", () => {
   const model = "small (Acme)"
   const ended = { type: "tool.completed", toolCallId: "1", name: "ask", result: { content: [] } }
   expect(stepsOf(started("1", "ask", { model }), ended)).toMatchObject([{ detail: model }])
 })
 
-test("what a delegated agent does stands below the step that began it", () => {
+test("the steps of a delegated agent are nested below the step that started it", () => {
   const steps = stepsOf(
     started("1", "read"),
     started("2", "sessions_spawn", { message: "Ask the reviewer to look" }),

@@ -16,6 +16,6 @@ test.each<[Partial<RunRecord>, string | undefined]>([
   [{ status: "blocked", taskPhase: "verifying" }, "blocked"],
   [{ status: "aborted", taskPhase: "verifying" }, undefined],
   [{ status: "running", taskPhase: "continuing" }, "continuing"],
-])("%j says %s", (run, expected) => {
+])("the run %j has the status label %s", (run, expected) => {
   expect(runStatusOf({ runId: "1", status: "", events: [], ...run }, t)?.label).toBe(expected)
 })

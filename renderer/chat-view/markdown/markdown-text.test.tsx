@@ -4,16 +4,16 @@ import { baseElements } from "./elements.tsx"
 import { MarkdownView } from "./markdown-view.tsx"
 import { replyPieces } from "./text-pieces.ts"
 
-const draw = (text: string, addresses?: string) =>
+const render = (text: string, addresses?: string) =>
   renderToStaticMarkup(<MarkdownView text={text} addresses={addresses} elements={baseElements} />)
 
 test.each([
   ["quotes", `${">".repeat(4000)} the end`],
   ["lists", `${"1. ".repeat(6000)} the end`],
   ["images", `${"![".repeat(3000)} the end ${"](http://a)".repeat(3000)}`],
-  ["a formula", `$${"{".repeat(10_000)}x${"}".repeat(10_000)}$ the end`],
-])("a reply of %s within each other doesn't bring the page down", (_name, text) => {
-  expect(draw(text)).toContain("the end")
+  ["braces in a formula", `$${"{".repeat(10_000)}x${"}".repeat(10_000)}$ the end`],
+])("deeply nested %s don't crash the rendering of a reply", (_name, text) => {
+  expect(render(text)).toContain("the end")
 })
 
 test.each([
@@ -29,8 +29,8 @@ test.each([
   ["\\( \\) is for formulas", "( ) is for formulas"],
   ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
   ["From $1,000 see `$MAX`", 'From $1,000 see <code class="">$MAX</code>'],
-])("%j has no formula", (text, html) => {
-  expect(draw(text)).toContain(html)
+])("%j contains no formula", (text, html) => {
+  expect(render(text)).toContain(html)
 })
 
 test.each([
@@ -59,8 +59,8 @@ test.each([
   ],
   ["\\( P = \\$5 \\) and \\(r\\)", "\\$5</annotation>"],
   ["点$A$,$B$", ">B</annotation>"],
-])("%j reads as it was meant", (text, html) => {
-  expect(draw(text)).toContain(html)
+])("%j is rendered as its writer meant it", (text, html) => {
+  expect(render(text)).toContain(html)
 })
 
 test.each([
@@ -75,8 +75,8 @@ test.each([
     '<a href="http://a/b" title="City"><code class="">City</code></a> [1], [1], <a href="/c">help</a></p>\n<p>[1]: <a href="http://a/b">http://a/b</a> &quot;City',
   ],
   ["[12:30]: Hi.\n[12:30]: Ask.me", "[12:30]: Hi.<br/>\n[12:30]: Ask.me"],
-])("the answer %j shows its sources", (answer, html) => {
-  expect(replyPieces(answer).map(({ text, addresses }) => draw(text, addresses))).toEqual([
+])("in the reply %j, references become links and other brackets stay text", (answer, html) => {
+  expect(replyPieces(answer).map(({ text, addresses }) => render(text, addresses))).toEqual([
     `<div class="markdown"><p>${html}</p></div>`,
   ])
 })
@@ -85,9 +85,9 @@ test.each([
   "```markdown\n# A\n```sh\nls\n```\nB\n```",
   "```md\n# A\n\n```\nsrc/\n```\n\nB\n```",
   "```js\na\n```\n\n```md\n# A\nB\n```",
-])("%j is code up to its last line", code => {
+])("%j is a code block up to its last line", code => {
   const answer = `${code}\n*Save* it.\n\n\`\`\`\nls\n\`\`\``
-  const shown = replyPieces(answer).map(({ text }) => draw(text))
+  const shown = replyPieces(answer).map(({ text }) => render(text))
   expect(shown.join("")).toContain('B\n</code></pre>\n<p><em>Save</em> it.</p>\n<pre><code class="">ls')
 })
 
@@ -101,7 +101,7 @@ test.each([
   ["Steps:\n- **", "Steps:"],
   ["2**10, f(**a) and **", "2**10, f(**a) and"],
   ["See [the manual](https://exam", "See the manual"],
-])("%j shows no marks while it grows", (text, html) => {
+])("%j shows no unfinished markup while it grows", (text, html) => {
   expect(renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} isGrowing />)).toContain(
     `<p>${html}</p>`,
   )
@@ -117,6 +117,6 @@ test.each([
   "$$a$$5",
   '$w = "a"$, for $5',
   "$9, or \\(\\$9\\)",
-])("%j has one formula", text => {
-  expect(draw(text).split('class="katex"')).toHaveLength(2)
+])("%j contains one formula", text => {
+  expect(render(text).split('class="katex"')).toHaveLength(2)
 })

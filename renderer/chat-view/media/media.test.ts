@@ -13,12 +13,12 @@ test.each([
   ["version 2.0 (final)", "image/svg+xml", "version 2.0 (final).svg"],
   [undefined, "image/heic", "download.heic"],
   [undefined, undefined, "download.png"],
-])("%s of type %s is saved as %s", async (fileName, mimeType, defaultFileName) => {
+])("the image %s of type %s is saved as %s", async (fileName, mimeType, defaultFileName) => {
   await downloadMedia({ src: "https://a.b/c", fileName, mimeType })
   expect(saveImage).toHaveBeenCalledWith(expect.objectContaining({ defaultFileName, url: "https://a.b/c" }))
 })
 
-test("of a data URL only the data is sent", async () => {
+test("only the data of a data URL is sent to be saved", async () => {
   await downloadMedia({ src: "data:image/png;base64,AAAA", fileName: "a.png" })
   expect(saveImage).toHaveBeenCalledWith({ base64: "AAAA", defaultFileName: "a.png" })
 })
@@ -28,12 +28,12 @@ test.each([
   ["https://a.b/x.gif", " A cat ", "A cat", "image/png"],
   ["pictures/100%.jpeg#top", "", "100%.jpeg", "image/jpeg"],
   ["https://a.b/", undefined, "image", "image/png"],
-])("the image %s with the alternative text %j is called %s", (address, alt, name, type) => {
+])("the image %s with the alternative text %j is named %s", (address, alt, name, type) => {
   expect(imageNameOf(address, alt)).toBe(name)
   expect(imageTypeOf(name)).toBe(type)
 })
 
-test("an image that has only a web address isn't copied", async () => {
+test("an image can't be copied if it is only on the web or its file is missing", async () => {
   expect(await copyImageToClipboard({ preview: "https://a.b/c.png" })).toBe(false)
   vi.spyOn(hostApi.files, "readBinary").mockResolvedValue({ ok: false, error: "notFound" })
   expect(await copyImageToClipboard({ filePath: "/gone.png" })).toBe(false)

@@ -35,7 +35,7 @@ beforeEach(() => {
   page.hash = "#/settings"
 })
 
-test("the workspace goes with its last chat, and the page shows the chat that is left", async () => {
+test("a missing workspace is removed with its last chat, and the page shows another chat", async () => {
   setUp({ ok: false, error: "notFound" })
   expect(await deleteUnavailableWorkspace("/w/gone")).toBe(true)
   expect(removeWorkspace).toHaveBeenCalledWith("/w/gone")
@@ -43,7 +43,7 @@ test("the workspace goes with its last chat, and the page shows the chat that is
   expect(page.hash).toBe("/")
 })
 
-test("chats that could not be deleted keep their workspace", async () => {
+test("a missing workspace stays if some of its chats can't be deleted", async () => {
   setUp({ ok: false, error: "notFound" }, ["1", "4"])
   await deleteUnavailableWorkspace("/w/gone")
   expect(removeWorkspace).not.toHaveBeenCalled()
@@ -52,9 +52,9 @@ test("chats that could not be deleted keep their workspace", async () => {
 })
 
 test.each([
-  ["the folder is back", { ok: true }, 0],
-  ["nobody can say whether it is back", new Error("no answer"), 1],
-])("nothing is deleted when %s", async (_, answer, errors) => {
+  ["the folder exists again", { ok: true }, 0],
+  ["the folder can't be checked", new Error("no answer"), 1],
+])("nothing is deleted if %s", async (_, answer, errors) => {
   setUp(answer)
   expect(await deleteUnavailableWorkspace("/w/gone")).toBe(false)
   expect(useChatStore.getState().sessions).toHaveLength(5)

@@ -17,9 +17,11 @@ test.each([
   ["agent:main:session-1700000000", undefined],
   ["agent:main:old-session-1700000000000", undefined],
   ["agent:main:session-00000000000", undefined],
-])("the start time in %s", (key, time) => expect(sessionStartFromKey(key)).toBe(time))
+])("reads the start time, if there is one, from the key %s", (key, time) =>
+  expect(sessionStartFromKey(key)).toBe(time),
+)
 
-test("the user's own activity counts first, then the latest of all, the list's time and the key's", () => {
+test("a chat's activity time is the user's, or else the latest one, the list's or the key's", () => {
   const session = { key: "agent:main:session-1700000000000", updatedAt: 3 }
   const { key } = session
   expect(sessionActivityTime(session, { [key]: 9 }, { [key]: 5 })).toBe(5)
@@ -32,14 +34,16 @@ test("the user's own activity counts first, then the latest of all, the list's t
 const at = (day: number, hour = 0, ms = 0) => new Date(2026, 5, day, hour, 0, 0, ms).getTime()
 
 test.each([
-  ["later than now", at(25), "today"],
-  ["midnight", at(20), "today"],
+  ["in the future", at(25), "today"],
+  ["at midnight", at(20), "today"],
   ["a moment before midnight", at(20) - 1, "withinWeek"],
-  ["seven days before midnight", at(13), "withinWeek"],
-  ["a moment earlier", at(13) - 1, "withinMonth"],
-  ["31 days back", at(20) - 31 * 86_400_000, "older"],
-  ["never", 0, "older"],
-])("an activity %s", (_, time, bucket) => expect(historyBucketOf(time, at(20, 15))).toBe(bucket))
+  ["seven days before that midnight", at(13), "withinWeek"],
+  ["a moment more than seven days before that midnight", at(13) - 1, "withinMonth"],
+  ["31 days ago", at(20) - 31 * 86_400_000, "older"],
+  ["that never happened", 0, "older"],
+])("finds the age group of an activity %s", (_, time, bucket) =>
+  expect(historyBucketOf(time, at(20, 15))).toBe(bucket),
+)
 
 const session = (key: string, workspacePath?: string, createdLocally?: boolean): ChatSessionSummary => ({
   key,
@@ -47,7 +51,7 @@ const session = (key: string, workspacePath?: string, createdLocally?: boolean):
   ...(createdLocally && { createdLocally }),
 })
 
-test("workspaces are sorted by name as people read it, the default one first", () => {
+test("workspaces are sorted by name in natural order, the default one first", () => {
   const paths = [
     "/w/Zeta",
     "/w/proj10",
@@ -74,7 +78,7 @@ test("workspaces are sorted by name as people read it, the default one first", (
   expect(groups[0]?.sessions.map(({ session }) => session.key)).toEqual(["6", "4"])
 })
 
-test("a chat without a folder belongs to the chosen workspace when it is new, else to the default one", () => {
+test("a new chat without a folder belongs to the current workspace, a listed one to the default one", () => {
   const sessions = [session("new", undefined, true), session("listed"), session("there", "/w/site/")]
   expect(sessionKeysInWorkspace(sessions, "/w/site", "/w/site")).toEqual(["new", "there"])
   expect(sessionKeysInWorkspace(sessions, "/w/site//", home)).toEqual(["there"])

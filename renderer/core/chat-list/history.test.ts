@@ -16,7 +16,7 @@ const source = (changes: Partial<HistorySource>): HistorySource => ({
   ...changes,
 })
 
-test("a new chat is listed once it was used or named", () => {
+test("a new chat is listed only after it was used or named", () => {
   const sessions = ["idle", "named", "written", "answered"].map(key => ({ key, createdLocally: true }))
   const [block, ...others] = buildHistory(
     source({
@@ -34,7 +34,7 @@ test("a new chat is listed once it was used or named", () => {
   ])
 })
 
-test("in an age the chat in which the user wrote last comes first", () => {
+test("within an age group, the chat with the user's latest message comes first", () => {
   const sessions = [{ key: "busy agent" }, { key: "busy user" }]
   const [block] = buildHistory(
     source({
@@ -46,7 +46,7 @@ test("in an age the chat in which the user wrote last comes first", () => {
   expect(block?.buckets[0]?.rows.map(row => row.key)).toEqual(["busy user", "busy agent"])
 })
 
-test("a row is titled by the first name that there is", () => {
+test("a row's title is the first available name", () => {
   const titles = (session: object, sessionLabels = {}) =>
     buildHistory(source({ sessions: [{ key: "agent:sales:main", ...session }], sessionLabels }))[0]
       ?.buckets[0]?.rows
@@ -57,7 +57,7 @@ test("a row is titled by the first name that there is", () => {
   expect(titles({})).toMatchObject([{ title: "agent:sales:main" }])
 })
 
-test("what did not change stays the same object", () => {
+test("unchanged workspaces stay the same objects", () => {
   const build = (title: string) =>
     buildHistory(
       source({

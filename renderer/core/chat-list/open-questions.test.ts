@@ -11,6 +11,6 @@ it.each<[event: RuntimeEvent, left: number]>([
   [{ ...ended, runId: "r2" }, 1],
   [ended, 0],
   [{ ...ended, recoveryReason: "gateway_interrupted" }, 1],
-])("after %j %i is open", (event, left) => {
+])("after the event %j, the number of open questions is %i", (event, left) => {
   expect(questionsAfter([question], event)).toHaveLength(left)
 })

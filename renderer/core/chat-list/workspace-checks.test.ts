@@ -4,7 +4,7 @@ import { type AvailabilityMap, createWorkspaceChecks } from "./workspace-checks.
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
 function startChecks() {
-  const asked: { path: string; answer: (available: boolean) => Promise<unknown> }[] = []
+  const requests: { path: string; answer: (available: boolean) => Promise<unknown> }[] = []
   let shown: AvailabilityMap = {}
   const checks = createWorkspaceChecks(
     path =>
@@ -13,42 +13,42 @@ function startChecks() {
           resolve(available)
           return settled()
         }
-        asked.push({ path, answer })
+        requests.push({ path, answer })
       }),
     statuses => {
       shown = statuses
     },
   )
-  return { checks, asked, shown: () => shown }
+  return { checks, requests, shown: () => shown }
 }
 
-test("no more than four folders are looked up at a time, whatever pass they belong to", async () => {
-  const { checks, asked, shown } = startChecks()
+test("at most four folders are checked at the same time, across all passes", async () => {
+  const { checks, requests, shown } = startChecks()
   checks.start(["1", "2", "3", "4", "5", "6"])
   checks.start(["6", "7"])
   await settled()
-  expect(asked.map(({ path }) => path)).toEqual(["1", "2", "3", "4"])
+  expect(requests.map(({ path }) => path)).toEqual(["1", "2", "3", "4"])
   expect(shown()).toEqual({ 6: "checking", 7: "checking" })
-  await asked[0]?.answer(true)
-  await asked[1]?.answer(true)
-  expect(asked.slice(4).map(({ path }) => path)).toEqual(["6", "7"])
+  await requests[0]?.answer(true)
+  await requests[1]?.answer(true)
+  expect(requests.slice(4).map(({ path }) => path)).toEqual(["6", "7"])
 })
 
-test("the answer of an older pass doesn't count, and what is known stays until the new one comes", async () => {
-  const { checks, asked, shown } = startChecks()
+test("a stale result is ignored, and the earlier status stays until the new one arrives", async () => {
+  const { checks, requests, shown } = startChecks()
   checks.start(["a"])
   await settled()
-  await asked[0]?.answer(false)
+  await requests[0]?.answer(false)
   expect(shown()).toEqual({ a: "unavailable" })
   checks.start(["a", "b"])
   checks.start(["a", "b"])
   await settled()
   expect(shown()).toEqual({ a: "unavailable", b: "checking" })
-  const [older, newer] = asked.slice(1).filter(({ path }) => path === "a")
+  const [older, newer] = requests.slice(1).filter(({ path }) => path === "a")
   await newer?.answer(true)
   await older?.answer(false)
   expect(shown()).toEqual({ a: "available", b: "checking" })
   checks.end()
-  await asked.findLast(({ path }) => path === "b")?.answer(true)
+  await requests.findLast(({ path }) => path === "b")?.answer(true)
   expect(shown()).toEqual({ a: "available", b: "checking" })
 })

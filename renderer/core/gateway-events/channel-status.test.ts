@@ -7,7 +7,7 @@ test.each([
   ["brantlix-weixin", "failed", "error", "schedule"],
   ["brantlix-weixin", "gone", "disconnected", "schedule"],
   ["signal", "running", undefined, undefined],
-])("channel %s in state %s", (channelId, status, shown, reconnect) => {
+])("updates status and reconnection of the channel %s in state %s", (channelId, status, shown, reconnect) => {
   const state = {
     channels: [{ id: "wechat-default", type: "wechat" }],
     updateChannel: vi.fn(),

@@ -5,16 +5,16 @@ import { hashEventPayload } from "./payload-hash.ts"
 const run = { runId: "r", sessionKey: "s" }
 
 test.each([
-  ["a step told twice", { ...run, seq: 1, state: "delta" }, { ...run, seq: 1, state: "delta" }, false],
+  ["a repeated step", { ...run, seq: 1, state: "delta" }, { ...run, seq: 1, state: "delta" }, false],
   ["the next step", { ...run, seq: 1, state: "delta" }, { ...run, seq: 2, state: "delta" }, true],
   [
-    "other text without a number",
+    "another text without a sequence number",
     { ...run, state: "delta", message: "a" },
     { ...run, state: "delta", message: "b" },
     true,
   ],
   [
-    "the same text without a number",
+    "the same text without a sequence number",
     { ...run, state: "delta", message: "a" },
     { ...run, state: "delta", message: "a" },
     false,
@@ -26,31 +26,31 @@ test.each([
     true,
   ],
   [
-    "a second bare message",
+    "another message without a run",
     { state: "final", message: { content: "a" } },
     { state: "final", message: { content: "b" } },
     true,
   ],
   [
-    "a bare message told twice",
+    "the same message without a run",
     { state: "final", message: { content: "a" } },
     { state: "final", message: { content: "a" } },
     false,
   ],
   [
-    "a reply under another run",
+    "the same reply under another run",
     { ...run, state: "final", message: { id: "m" } },
     { runId: "q", seq: 7, state: "final", message: { id: "m" } },
     false,
   ],
-  ["what has nothing to tell it by", { stream: "x" }, { stream: "x" }, true],
-])("%s", (_what, first, second, passes) => {
+  ["an event without any identifying field", { stream: "x" }, { stream: "x" }, true],
+])("detects duplicate events: %s", (_what, first, second, passes) => {
   const isNew = createDuplicateFilter()
   expect(isNew(first)).toBe(true)
   expect(isNew(second)).toBe(passes)
 })
 
-test("after half a minute the same step passes again", () => {
+test("the same event passes again after 30 seconds", () => {
   let time = 0
   const isNew = createDuplicateFilter(() => time)
   const event = { ...run, seq: 1, state: "delta" }

@@ -22,7 +22,7 @@ const chat = {
 const syncCachedSessionRunIdle = vi.fn()
 const fetchCronSessionHistory = vi.fn()
 const notify = vi.fn()
-const tellPages = vi.fn()
+const notifyPages = vi.fn()
 let gatewayReady = true
 
 const receivers: Receivers = {
@@ -36,7 +36,7 @@ const newRouter = () =>
     receivers,
     now: () => 5000,
     notify,
-    notifyPages: tellPages,
+    notifyPages,
   })
 
 beforeAll(() => i18next.init({ lng: "en", resources: { en: { common } } }))
@@ -50,21 +50,21 @@ beforeEach(() => {
 /** Waits for the work that the handlers have started, since they return nothing. */
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
-test("a step that arrives as notification and as chat message is handed over once", async () => {
+test("a step that arrives both as notification and as chat message is handled once", async () => {
   const router = newRouter()
   const step = { runId: "r", sessionKey: "s", seq: 1, state: "delta", message: { text: "a" } }
   router.notification({ method: "chat", params: { ...step, data: { phase: "run.started", extra: 1 } } })
   router.chatMessage({ message: step })
   await settled()
   expect(chat.handleChatEvent.mock.calls).toEqual([[expect.objectContaining({ ...step, extra: 1 })]])
-  expect(tellPages).toHaveBeenCalledOnce()
+  expect(notifyPages).toHaveBeenCalledOnce()
   expect(chat.sessionLastActivity).toEqual({ s: 5000 })
 })
 
 test.each([
-  ["a bare message", { message: { role: "assistant", content: "hi" }, runId: "r" }],
-  ["one without a wrapper", { role: "assistant", content: "hi", runId: "r" }],
-])("%s reaches the chat as a finished reply", async (_what, payload) => {
+  ["a message without a state", { message: { role: "assistant", content: "hi" }, runId: "r" }],
+  ["a message without a wrapper", { role: "assistant", content: "hi", runId: "r" }],
+])("%s is passed to the chat as a final reply", async (_what, payload) => {
   newRouter().chatMessage(payload)
   await settled()
   const message = "message" in payload ? payload.message : payload
@@ -74,7 +74,7 @@ test.each([
 test.each([
   { method: "agent", params: { state: "final", runId: "r" } },
   { method: "chat", params: [{ state: "final" }] },
-])("%j is no chat event", async notification => {
+])("%j isn't handled as a chat event", async notification => {
   const router = newRouter()
   router.notification(notification)
   router.chatMessage({ message: null })
@@ -110,7 +110,7 @@ test.each<[RuntimeEvent, { list: boolean; history: boolean; idle: boolean }]>([
     { type: "assistant.delta", runId: "r", sessionKey: "agent:main:new" },
     { list: false, history: false, idle: false },
   ],
-])("%j reloads %j", async (event, { list, history, idle }) => {
+])("the event %j causes the updates %j", async (event, { list, history, idle }) => {
   // The store's handler ends the run, so the router must read `activeRunId` before it.
   chat.handleRuntimeEvent.mockImplementation(() => Object.assign(chat, { activeRunId: null }))
   newRouter().runtimeEvent({ ...event, ts: 700 })
@@ -122,7 +122,7 @@ test.each<[RuntimeEvent, { list: boolean; history: boolean; idle: boolean }]>([
   expect(chat.sessionLastActivity).toEqual(event.sessionKey ? { [event.sessionKey]: 700 } : {})
 })
 
-test("the list of chats waits until the gateway can tell it", async () => {
+test("the list of chats isn't loaded before the gateway is ready", async () => {
   gatewayReady = false
   newRouter().runtimeEvent({ ...started, sessionKey: "agent:main:new" })
   await settled()
@@ -145,13 +145,13 @@ const history = [
 ]
 
 test.each([
-  ["the text that came along", { resultText: " Done " }, [], "Done"],
-  ["the last reply", {}, history, "Last"],
-  ["nothing to show", {}, [], common.cronResult.completedEmpty],
-  ["no history", {}, new Error("offline"), common.cronResult.unavailable],
-  ["a failure with its reason", { status: "error", errorText: " quota " }, new Error("offline"), "quota"],
-  ["a failure without one", { status: "error" }, new Error("offline"), common.cronResult.failed],
-] as const)("a scheduled task ends with %s", async (_what, change, messages, text) => {
+  ["the result text", { resultText: " Done " }, [], "Done"],
+  ["the last reply in the history", {}, history, "Last"],
+  ["that there is no text", {}, [], common.cronResult.completedEmpty],
+  ["that the history is unavailable", {}, new Error("offline"), common.cronResult.unavailable],
+  ["the reason for a failure", { status: "error", errorText: " quota " }, new Error("offline"), "quota"],
+  ["a failure without a reason", { status: "error" }, new Error("offline"), common.cronResult.failed],
+] as const)("the notice of a scheduled task shows %s", async (_what, change, messages, text) => {
   vi.spyOn(console, "warn").mockImplementation(() => {})
   fetchCronSessionHistory.mockImplementation(async () => {
     if (messages instanceof Error) throw messages
@@ -165,7 +165,7 @@ test.each([
   expect(chat.loadSessions).toHaveBeenCalledOnce()
 })
 
-test("a store that fails, or that isn't there, disturbs nobody", async () => {
+test("an error in the chat store is caught", async () => {
   vi.spyOn(console, "debug").mockImplementation(() => {})
   chat.handleRuntimeEvent.mockImplementation(() => {
     throw new Error("broken")

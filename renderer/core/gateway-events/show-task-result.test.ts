@@ -2,7 +2,7 @@ import { toast } from "sonner"
 import { expect, test, vi } from "vitest"
 import { showTaskResult } from "./show-task-result.ts"
 
-test("a result waits for a user who works in another program, and leaves by itself once they are back", () => {
+test("a task result stays until the user returns to the window, and then disappears after a while", () => {
   const page = new EventTarget()
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page))
   let hasFocus = false

@@ -88,7 +88,7 @@ const calls: [call: () => Promise<unknown>, action: string, payload?: unknown][]
   [() => hostApi.usage.recentTokenHistory(7), "usage.recentTokenHistory", { limit: 7 }],
 ]
 
-test.each(calls)("%s", async (call, action, ...payload) => {
+test.each(calls)("%s sends the request that the main process expects", async (call, action, ...payload) => {
   await call()
   const [module, name] = action.split(".")
   const request = { id: expect.any(String), module, action: name }
@@ -97,18 +97,18 @@ test.each(calls)("%s", async (call, action, ...payload) => {
   ])
 })
 
-test("the doctor's result tells the mode that was asked for", async () => {
+test("the doctor's result has the requested mode", async () => {
   hostInvoke.mockResolvedValue({ id: "1", ok: true, data: { mode: "diagnose", success: true } })
   await expect(hostApi.app.brantlixDoctor("fix")).resolves.toEqual({ mode: "fix", success: true })
 })
 
-test("calls of the same instant have ids of their own", async () => {
+test("simultaneous calls get different ids", async () => {
   await Promise.all([hostApi.gateway.status(), hostApi.gateway.status()])
   const [first, second] = hostInvoke.mock.calls.map(([request]) => request.id)
   expect(first).not.toBe(second)
 })
 
-test("a refusal is thrown with the main process's words, or with the name of the action", async () => {
+test("a rejected call throws the main process's message, or else names the action", async () => {
   const error = { code: "INTERNAL", message: "The disk is full" } as const
   hostInvoke.mockResolvedValueOnce({ id: "1", ok: false, error })
   await expect(hostApi.files.writeText("/a", "")).rejects.toThrow("The disk is full")
@@ -116,12 +116,12 @@ test("a refusal is thrown with the main process's words, or with the name of the
   await expect(hostApi.files.writeText("/a", "")).rejects.toThrow("Host request failed: files.writeText")
 })
 
-test("without a bridge every call fails", async () => {
+test("every call fails without the preload bridge", async () => {
   vi.stubGlobal("window", {})
   await expect(hostApi.gateway.status()).rejects.toThrow("Host invoke bridge is unavailable")
 })
 
-test("a group can be awaited", async () => {
+test("a group of actions isn't mistaken for a promise when it is awaited", async () => {
   expect(await hostApi.gateway).toBe(hostApi.gateway)
   expect(hostInvoke).not.toHaveBeenCalled()
 })

@@ -6,7 +6,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test("subscribes to the event's channel and hands back what ends the subscription", () => {
+test("subscribes to the event's channel and returns the function that unsubscribes", () => {
   const end = vi.fn()
   const on = vi.fn((_channel: string, _listener: (payload: unknown) => void) => end)
   vi.stubGlobal("window", { desktopBridge: { ipc: { on } } })
@@ -20,7 +20,7 @@ test("subscribes to the event's channel and hands back what ends the subscriptio
   expect(callback.mock.calls).toEqual([["navigate"], ["channel:whatsapp-qr"]])
 })
 
-test("outside the application's window there is a warning and nothing to end", () => {
+test("outside the application's window, subscribing only logs a warning", () => {
   vi.stubGlobal("window", {})
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
   hostEvents.onNewChat(() => {})()

@@ -12,10 +12,10 @@ beforeEach(clearUiTelemetry)
 const recorded = () => useUiTelemetry.getState().entries.map(({ event, payload }) => [event, payload])
 const durationMs = expect.any(Number)
 
-test("a call leaves its name and duration, and diagnostic mode adds what the gateway was asked for", async () => {
+test("records a call's name and duration, and in diagnostic mode the gateway method and error", async () => {
   host.answers["gateway.rpc"] = new Error("No such secret")
-  const ask = () => hostApi.gateway.rpc("secrets.get", { name: "secret" }).catch(() => {})
-  await ask()
+  const callGateway = () => hostApi.gateway.rpc("secrets.get", { name: "secret" }).catch(() => {})
+  await callGateway()
   await hostApi.settings.set("proxyServer", "secret")
   await hostApi.diagnostics.recordAcpTrace({ event: "e" })
   expect(recorded()).toStrictEqual([
@@ -23,14 +23,14 @@ test("a call leaves its name and duration, and diagnostic mode adds what the gat
     ["settings.set", { durationMs }],
   ])
   setDiagnosticMode(true)
-  await ask()
+  await callGateway()
   expect(recorded().at(-1)).toEqual([
     "gateway.rpc_error",
     { durationMs, method: "secrets.get", error: "No such secret" },
   ])
 })
 
-test("the newest 200 calls are kept", async () => {
+test("only the newest 200 calls are stored", async () => {
   for (let call = 0; call < 250; call++) await hostApi.gateway.status()
   const { entries } = useUiTelemetry.getState()
   expect([entries.length, entries[0]!.count, entries.at(-1)!.count]).toEqual([200, 51, 250])

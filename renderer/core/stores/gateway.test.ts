@@ -20,7 +20,7 @@ afterEach(() => {
 const running = { state: "running", port: 18789, gatewayReady: true }
 const state = () => store.getState().status.state
 
-test("init is retried after a failure, and then follows the events once", async () => {
+test("init can be retried after a failure, and subscribes to events only once", async () => {
   host.answers["gateway.status"] = new Error("not yet")
   await store.getState().init()
   expect(store.getState()).toMatchObject({ isInitialized: false, lastError: "Error: not yet" })
@@ -36,7 +36,7 @@ test("init is retried after a failure, and then follows the events once", async 
   expect(store.getState().lastError).toBe("Gateway error")
 })
 
-test("what keeps the gateway from starting can be read until it runs", async () => {
+test("the error that keeps the gateway from starting is available until it runs", async () => {
   host.answers["gateway.status"] = { state: "stopped", port: 18789 }
   await store.getState().init()
   host.emit("gateway:error", "Error: the disk is full")
@@ -46,7 +46,7 @@ test("what keeps the gateway from starting can be read until it runs", async () 
   expect(gatewayFailure(store.getState())).toBeUndefined()
 })
 
-test("a status event that was missed is made up for", async () => {
+test("a missed status event is made up for by polling", async () => {
   host.answers["gateway.status"] = running
   await store.getState().init()
   host.answers["gateway.status"] = { state: "stopped", port: 18789 }
@@ -55,7 +55,7 @@ test("a status event that was missed is made up for", async () => {
   expect(console.info).toHaveBeenCalledWith("[gateway-store] reconciled stale state: running → stopped")
 })
 
-test("a start that changes nothing doesn't stay on starting", async () => {
+test("a restart without a status event doesn't leave the status at starting", async () => {
   host.answers["gateway.restart"] = { success: true }
   host.answers["gateway.status"] = running
   const restart = store.getState().restart()
@@ -68,13 +68,13 @@ test("a start that changes nothing doesn't stay on starting", async () => {
 test.each([
   [new Error("no port"), { error: "Error: no port", lastError: "Error: no port" }],
   [{ success: false }, { error: undefined, lastError: "Failed to start Gateway" }],
-])("a start that fails with %j says so", async (answer, { error, lastError }) => {
+])("a start that fails with %j sets the error status", async (answer, { error, lastError }) => {
   host.answers["gateway.start"] = answer
   await store.getState().start()
   expect(store.getState()).toMatchObject({ status: { state: "error", error }, lastError })
 })
 
-test("a stop that fails leaves the status as it was", async () => {
+test("a failed stop leaves the status unchanged", async () => {
   store.getState().setStatus({ state: "running", port: 18789 })
   host.answers["gateway.stop"] = new Error("busy")
   await store.getState().stop()

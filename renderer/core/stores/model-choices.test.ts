@@ -45,7 +45,7 @@ const statuses = [
   { id: "catalog", hasKey: true },
 ]
 
-test("models are offered once each, those of the default account first, then of the newest", () => {
+test("each model is offered once, first the default account's, then those of the newest accounts", () => {
   const choices = modelChoicesForRuntime(accounts, statuses, "openai")
   expect(choices.map(({ modelRef, label }) => [modelRef, label])).toEqual([
     ["openai/gpt-4o", "gpt-4o"],
@@ -58,7 +58,7 @@ test("models are offered once each, those of the default account first, then of 
   expect(findModelChoice(choices, "other/o3")).toBeUndefined()
 })
 
-test("models of the same name say whose they are", () => {
+test("models with the same name are labelled with their provider", () => {
   const services = [
     account("Clinic", { vendorId: "clinic", model: "m" }),
     account("Other", { vendorId: "other", model: "m", fallbackModels: ["n"] }),
@@ -67,7 +67,7 @@ test("models of the same name say whose they are", () => {
   expect(choices.map(({ label }) => label).sort()).toEqual(["Clinic · m", "Other · m", "n"])
 })
 
-test("accounts that share a provider key make one choice", () => {
+test("accounts with the same provider key are offered as one choice", () => {
   const portals = [
     account("a", { vendorId: "minimax-portal-cn", model: "minimax-portal/m1", updatedAt: "2026-02-01" }),
     account("b", { vendorId: "minimax-portal", model: "m2" }),
@@ -84,7 +84,7 @@ test("accounts that share a provider key make one choice", () => {
   ])
 })
 
-test("an agent's own model comes before the first choice, and that before the inherited one", () => {
+test("an agent's own model is preferred to the first choice, and that to the inherited model", () => {
   const choices = modelChoicesForRuntime([accounts[1]!], [], null)
   expect(pickDefaultModelRef({ overrideModelRef: "a/b", modelRef: "c/d" }, choices, "e/f")).toBe("a/b")
   expect(pickDefaultModelRef({ overrideModelRef: null, modelRef: "c/d" }, choices, "e/f")).toBe("newer/m")

@@ -16,7 +16,7 @@ beforeEach(() => {
   })
 })
 
-test("accounts come with what is known of their keys", async () => {
+test("accounts are loaded with the status of their keys", async () => {
   host.answers["providers.accounts"] = [
     { id: "a", vendorId: "openai", label: "Mine" },
     { id: "b", vendorId: "custom", label: "Other" },
@@ -33,7 +33,7 @@ test("accounts come with what is known of their keys", async () => {
   })
 })
 
-test("older provider records stand in for missing accounts", async () => {
+test("older provider records are used if there are no accounts", async () => {
   host.answers["providers.list"] = [
     { id: "o", type: "ollama", name: "Local" },
     { id: "p", type: "openai", name: "Old", fallbackProviderIds: ["o"] },
@@ -45,7 +45,7 @@ test("older provider records stand in for missing accounts", async () => {
   ])
 })
 
-test("a change that the main process refuses reaches the dialog that asked for it", async () => {
+test("changing an account throws an error if the main process rejects it", async () => {
   host.answers["providers.updateAccount"] = { success: false }
   const { updateProvider, setDefaultAccount } = useProvidersStore.getState()
   await expect(updateProvider("a", { name: "New" }, "k")).rejects.toThrow("Failed to update provider account")
@@ -59,7 +59,7 @@ test("a change that the main process refuses reaches the dialog that asked for i
   expect(host.sent("providers.accounts")).toHaveLength(0)
 })
 
-test("a key is tried under every name that its id may be", async () => {
+test("a key is validated with its id as account, vendor and provider", async () => {
   host.answers["providers.validateKey"] = { valid: false, error: "Wrong key", authFailure: true }
   const { validateApiKey } = useProvidersStore.getState()
   await expect(validateApiKey("openai", " sk ")).resolves.toEqual({
@@ -72,7 +72,7 @@ test("a key is tried under every name that its id may be", async () => {
   ])
 })
 
-test("agents: a snapshot replaces what is known, a failure is kept and passed on", async () => {
+test("each response replaces the list of agents, and a failed request leaves it unchanged", async () => {
   host.answers["agents.create"] = { success: true, agents: [{ id: "x" }], defaultAgentId: "x" }
   await useAgentsStore.getState().createAgent("X", { inheritWorkspace: true })
   expect(useAgentsStore.getState()).toMatchObject({

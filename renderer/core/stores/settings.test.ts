@@ -31,7 +31,7 @@ beforeEach(() => {
   }
 })
 
-test("the first start takes the main process's settings, less what the page has no use for", async () => {
+test("the first start takes over the main process's settings, except for the gateway's token", async () => {
   const store = await loadPage()
   expect(store.getState()).toMatchObject({ language: "zh", theme: "system" })
   await store.getState().init()
@@ -41,7 +41,7 @@ test("the first start takes the main process's settings, less what the page has 
   await expect.poll(() => host.sent("settings.set")).toEqual([{ key: "chatWorkspacePath", value: "/a" }])
 })
 
-test("the collapsed sidebar is remembered over a reload, and the proxy comes from the main process", async () => {
+test("the collapsed sidebar survives a reload, and the proxy comes from the main process", async () => {
   const before = await loadPage()
   before.getState().setSidebarCollapsed(true)
   before.getState().setProxyServer("http://unsaved")
@@ -50,7 +50,7 @@ test("the collapsed sidebar is remembered over a reload, and the proxy comes fro
   expect(store.getState()).toMatchObject({ sidebarCollapsed: true, proxyServer: "http://host" })
 })
 
-test("what local storage holds is there before the main process answers", async () => {
+test("settings in local storage apply before the main process responds, and contain no secrets", async () => {
   const state = { theme: "dark", sidebarWidth: 9000, gatewayToken: "secret" }
   localStorage.setItem("tessro-settings", JSON.stringify({ state, version: 0 }))
   const store = await loadPage()
@@ -61,7 +61,7 @@ test("what local storage holds is there before the main process answers", async 
   expect(localStorage.getItem("tessro-settings")).not.toContain("secret")
 })
 
-test("a stored language that is no text leaves the place to the system's", async () => {
+test("an invalid stored language is replaced by the system's", async () => {
   localStorage.setItem("tessro-settings", JSON.stringify({ state: { language: 5 }, version: 0 }))
   host.answers["settings.getAll"] = { language: ["ru"], theme: "dark" }
   const store = await loadPage()
@@ -70,7 +70,7 @@ test("a stored language that is no text leaves the place to the system's", async
   expect(store.getState()).toMatchObject({ language: "zh", theme: "dark" })
 })
 
-test("without the main process the page keeps what it has", async () => {
+test("without the main process the page keeps its own settings", async () => {
   vi.stubGlobal("window", { localStorage })
   const store = await loadPage()
   store.getState().setTheme("dark")
@@ -80,7 +80,7 @@ test("without the main process the page keeps what it has", async () => {
   await expect(store.getState().removeWorkspace("/x")).rejects.toThrow("unavailable")
 })
 
-test("the user hears of a change that could not be saved", async () => {
+test("a setting that can't be saved is reported to the user", async () => {
   host.answers["settings.set"] = new Error("The disk is full")
   const store = await loadPage()
   const { toast } = await import("sonner")
@@ -90,7 +90,7 @@ test("the user hears of a change that could not be saved", async () => {
   expect(store.getState().theme).toBe("light")
 })
 
-test("a chosen workspace becomes the first recent one", async () => {
+test("a selected workspace becomes the first recent one", async () => {
   const store = await loadPage()
   store.getState().setLanguage("fr")
   store.getState().setChatWorkspacePath("/b/")

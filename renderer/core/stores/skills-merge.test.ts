@@ -18,7 +18,7 @@ const skill = (id: string, fields: Partial<SkillRecord> = {}): SkillRecord => ({
   ...fields,
 })
 
-test("an entry is merged into the skill of the same folder, and takes over its id", () => {
+test("a gateway skill is merged into the local one with the same folder, which takes over its id", () => {
   const local = [skill("foo", { baseDir: "c:/skills/foo", config: { apiKey: "k" }, description: "Local" })]
   const entry: GatewaySkill = {
     skillKey: "foo-key",
@@ -44,7 +44,7 @@ test.each<[GatewaySkill, boolean]>([
   [{ skillKey: "shipped", bundled: true, source: "brantlix-extra" }, false],
   [{ skillKey: "plugin", source: " Brantlix-Plugin " }, true],
   [{ skillKey: "managed", source: "brantlix-managed" }, false],
-])("%j alone is shown: %j", (entry, shown) => {
+])("the gateway skill %j is shown without a local one: %j", (entry, shown) => {
   expect(mergeGatewaySkills([], [entry])).toHaveLength(Number(shown))
 })
 

@@ -18,7 +18,7 @@ beforeEach(() => {
 const local = (id: string, fields = {}) =>
   ({ id, slug: id, name: id, enabled: true, ...fields }) as SkillRecord
 
-test("the gateway's word is merged into the list as it is when it arrives", async () => {
+test("the gateway's skills are merged into the list as it is when they arrive", async () => {
   const gateway = Promise.withResolvers<unknown>()
   host.answers["skills.local"] = { success: true, skills: [local("a"), local("b")] }
   host.answers["skills.status"] = gateway.promise
@@ -34,7 +34,7 @@ test("the gateway's word is merged into the list as it is when it arrives", asyn
   expect(store.getState().skills[0]?.enabled).toBe(false)
 })
 
-test("a switch stays as it was turned while the list is on its way", async () => {
+test("disabling a skill isn't undone by a list that was requested before", async () => {
   const { answers, sent } = host
   const first = { local: Promise.withResolvers<unknown>(), status: Promise.withResolvers<unknown>() }
   answers["skills.local"] = first.local.promise
@@ -53,7 +53,7 @@ test("a switch stays as it was turned while the list is on its way", async () =>
   expect(sent("skills.status")).toHaveLength(2)
 })
 
-test("nor does the gateway's word from before the click turn it back while the list is still on its way", async () => {
+test("disabling a skill isn't undone by an earlier gateway status while the list still loads", async () => {
   const { answers, sent } = host
   const list = Promise.withResolvers<unknown>()
   answers["skills.local"] = list.promise
@@ -70,7 +70,7 @@ test("nor does the gateway's word from before the click turn it back while the l
   expect(sent("skills.status")).toHaveLength(2)
 })
 
-test("without the local list the gateway's own skills are shown, and without either the failure", async () => {
+test("without the local list the gateway's skills are shown, and without either an error", async () => {
   host.answers["skills.local"] = new Error("Request timed out")
   host.answers["skills.status"] = { skills: [{ skillKey: "p", source: "brantlix-plugin" }] }
   await expect(store.getState().fetchSkills()).resolves.toBe(true)
@@ -82,7 +82,7 @@ test("without the local list the gateway's own skills are shown, and without eit
   expect(store.getState().skills).toHaveLength(1)
 })
 
-test("failures that the page has words for come as the key of those", async () => {
+test("known errors are stored as translation keys, others with their own text", async () => {
   host.answers["skills.fennorySearch"] = new Error("Request timed out")
   await store.getState().searchSkills("x")
   expect(store.getState()).toMatchObject({ searchError: "searchTimeoutError", searching: false })
@@ -95,7 +95,7 @@ test("failures that the page has words for come as the key of those", async () =
   expect(store.getState().installing).toEqual({})
 })
 
-test("the answer to an earlier search doesn't replace that to the last one", async () => {
+test("the response to an earlier search doesn't replace that to the latest", async () => {
   const early = Promise.withResolvers<unknown>()
   host.answers["skills.fennorySearch"] = early.promise
   const searched = store.getState().searchSkills("a")
@@ -106,7 +106,7 @@ test("the answer to an earlier search doesn't replace that to the last one", asy
   expect(store.getState()).toMatchObject({ searchResults: [{ slug: "ab" }], searching: false })
 })
 
-test("a core skill can't be turned off", async () => {
+test("a core skill can't be disabled", async () => {
   store.getState().setSkills([local("core", { isCore: true }), local("a")])
   await expect(store.getState().disableSkill("core")).rejects.toThrow("Cannot disable core skill")
   expect(host.sent("skills.updateConfigs")).toEqual([])
@@ -115,7 +115,7 @@ test("a core skill can't be turned off", async () => {
   expect(store.getState().skills[1]?.enabled).toBe(false)
 })
 
-test("the preinstalled skills are refreshed once for all who ask", async () => {
+test("concurrent updates of the preinstalled skills share one request", async () => {
   host.answers["skills.applyPreinstalledUpdatesFromGitHub"] = { updated: [] }
   const { applyPreinstalledUpdatesFromGitHub } = store.getState()
   const both = await Promise.all([applyPreinstalledUpdatesFromGitHub(), applyPreinstalledUpdatesFromGitHub()])
@@ -129,15 +129,15 @@ const apply: RuntimeEvent = { type: "tool.started", ...call, args: { action: "ap
 const done: RuntimeEvent = { type: "tool.completed", ...call, isError: false }
 
 test.each<[string, RuntimeEvent[], number]>([
-  ["a change that worked", [apply, done, done], 1],
-  ["a change that failed", [apply, { ...done, isError: true }], 0],
-  ["a look", [{ ...apply, args: { action: "list" } }, done], 0],
+  ["a successful change", [apply, done, done], 1],
+  ["a failed change", [apply, { ...done, isError: true }], 0],
+  ["a request that only lists them", [{ ...apply, args: { action: "list" } }, done], 0],
   [
-    "a change cut off by the run's end",
+    "a change interrupted by the end of its run",
     [apply, { type: "run.ended", runId: "r", sessionKey: "s", status: "aborted" }, done],
     0,
   ],
-])("%s in the workshop reads the skills again: %#", async (_what, events, times) => {
+])("a workshop call reloads the skills only if it has changed them: %s", async (_what, events, times) => {
   host.answers["skills.local"] = { success: true, skills: [] }
   for (const event of events) trackSkillWorkshopApply(event)
   expect(host.sent("skills.local")).toHaveLength(times)

@@ -17,18 +17,24 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test.each([true, false])("with the automatic check %s", async autoCheckUpdate => {
-  const { useSettingsStore } = await import("./settings.ts")
-  vi.spyOn(useSettingsStore, "getState").mockReturnValue({ ...useSettingsStore.getState(), autoCheckUpdate })
-  await Promise.all([store.getState().init(), store.getState().init()])
-  expect([host.sent("updates.version").length, host.listenerCount("update:status-changed")]).toEqual([1, 1])
-  await vi.advanceTimersByTimeAsync(9900)
-  expect(host.sent("updates.check")).toHaveLength(0)
-  await vi.advanceTimersByTimeAsync(200)
-  expect(host.sent("updates.check")).toHaveLength(autoCheckUpdate ? 1 : 0)
-})
+test.each([true, false])(
+  "updates are checked shortly after the start only if the setting is on: %s",
+  async autoCheckUpdate => {
+    const { useSettingsStore } = await import("./settings.ts")
+    vi.spyOn(useSettingsStore, "getState").mockReturnValue({
+      ...useSettingsStore.getState(),
+      autoCheckUpdate,
+    })
+    await Promise.all([store.getState().init(), store.getState().init()])
+    expect([host.sent("updates.version").length, host.listenerCount("update:status-changed")]).toEqual([1, 1])
+    await vi.advanceTimersByTimeAsync(9900)
+    expect(host.sent("updates.check")).toHaveLength(0)
+    await vi.advanceTimersByTimeAsync(200)
+    expect(host.sent("updates.check")).toHaveLength(autoCheckUpdate ? 1 : 0)
+  },
+)
 
-test("what the automatic check could not do is no error; the same check is one when it was asked for", async () => {
+test("a failed automatic check shows no error, a failed manual one does", async () => {
   const failed = { status: "error", error: "no network" }
   host.answers["updates.status"] = failed
   host.answers["updates.check"] = async () => {
@@ -45,21 +51,24 @@ test("what the automatic check could not do is no error; the same check is one w
   expect(store.getState()).toMatchObject(failed)
 })
 
-test.each([5000, 12_000])("a check that the user began early fails aloud after %i ms", async duration => {
-  await store.getState().init()
-  const error = "no network"
-  host.answers["updates.check"] = async () => {
-    await new Promise(resolve => setTimeout(resolve, duration))
-    return { success: false, error, status: { status: "error", error } }
-  }
-  store.getState().checkForUpdates()
-  await vi.advanceTimersByTimeAsync(30_000)
-  expect(store.getState()).toMatchObject({ status: "error", error })
-})
+test.each([5000, 12_000])(
+  "a manual check right after the start reports its failure, even after %i ms",
+  async duration => {
+    await store.getState().init()
+    const error = "no network"
+    host.answers["updates.check"] = async () => {
+      await new Promise(resolve => setTimeout(resolve, duration))
+      return { success: false, error, status: { status: "error", error } }
+    }
+    store.getState().checkForUpdates()
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(store.getState()).toMatchObject({ status: "error", error })
+  },
+)
 
-test("a download that broke off says so, and the version is still offered", async () => {
+test("a failed download is reported, and the version is still offered", async () => {
   const { toast } = await import("sonner")
-  const tell = vi.spyOn(toast, "error")
+  const showError = vi.spyOn(toast, "error")
   await store.getState().init()
   host.answers["updates.download"] = async () => {
     host.emit("update:status-changed", { status: "available", info: { version: "1.5.0" } })
@@ -67,7 +76,7 @@ test("a download that broke off says so, and the version is still offered", asyn
   }
   await store.getState().downloadUpdate()
   expect(store.getState()).toMatchObject({ status: "available", updateInfo: { version: "1.5.0" } })
-  expect(tell).toHaveBeenCalledWith("broke off")
+  expect(showError).toHaveBeenCalledWith("broke off")
   host.answers["updates.download"] = new Error("gone")
   await store.getState().downloadUpdate()
   expect(store.getState().status).toBe("error")
@@ -81,7 +90,7 @@ test.each([
   [{ success: true }, "error", noResult],
   [new Error("gone"), "error", "Error: gone"],
   [() => new Promise(() => {}), "error", "Error: Update check timed out"],
-])("a check that is answered with %j", async (answer, status, error) => {
+])("the response %j to an update check sets the status and the error", async (answer, status, error) => {
   host.answers["updates.check"] = answer
   const check = store.getState().checkForUpdates()
   await vi.advanceTimersByTimeAsync(30_000)
@@ -89,7 +98,7 @@ test.each([
   expect(store.getState()).toMatchObject({ status, error })
 })
 
-test("events tell how far a download is, also before its answer", async () => {
+test("events update a download's status, even before its request is answered", async () => {
   await store.getState().init()
   host.answers["updates.download"] = async () => {
     host.emit("update:status-changed", { status: "downloaded", info: { version: "1.5.0" } })

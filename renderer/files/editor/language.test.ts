@@ -7,12 +7,15 @@ import { languageOf } from "./language.ts"
 const longest = "x".repeat(20_000)
 
 test.each([
-  ["many long lines", [`${longest}\n`.repeat(3)], true],
-  ["an endless line at the end", [`a\n${longest}x`], false],
-  ["an endless line among others", [`a\n${longest}x\nb\n`], false],
-  ["an endless line in one of two texts", ["a", `${longest}x`], false],
-])("%s: coloured or not", async (_, texts, isColoured) => {
-  await LanguageDescription.matchFilename(languages, "a.json")!.load()
-  const state = EditorState.create({ extensions: languageOf("a.json", ...texts) })
-  expect(state.facet(language) !== null).toBe(isColoured)
-})
+  ["lines just within the limit", [`${longest}\n`.repeat(3)], true],
+  ["too long a line at the end", [`a\n${longest}x`], false],
+  ["too long a line among others", [`a\n${longest}x\nb\n`], false],
+  ["too long a line in one of two texts", ["a", `${longest}x`], false],
+])(
+  "syntax highlighting is on unless a text contains an extremely long line: %s",
+  async (_, texts, isColoured) => {
+    await LanguageDescription.matchFilename(languages, "a.json")!.load()
+    const state = EditorState.create({ extensions: languageOf("a.json", ...texts) })
+    expect(state.facet(language) !== null).toBe(isColoured)
+  },
+)

@@ -7,7 +7,7 @@ test.each([
   ["one\r\ntwo", 2],
   ["one\r\ntwo\nthree", 3],
   ["one\rtwo\r", 3],
-])("%j has %i lines, and stays as it is", (text, count) => {
+])("the text %j has %i lines, and keeps its line endings", (text, count) => {
   const state = EditorState.create({ doc: text, extensions: lineEndsOf(text) })
   expect(state.doc.lines).toBe(count)
   expect(state.sliceDoc()).toBe(text)

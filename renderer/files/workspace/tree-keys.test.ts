@@ -16,7 +16,7 @@ const root = node("", [
 ])
 const rows = visibleRows(root, new Set(["docs"]))
 
-test("closed folders hide what is in them", () => {
+test("collapsed folders hide their contents", () => {
   expect(rows.map(({ node, depth }) => [node.relPath, depth])).toEqual([
     ["docs", 0],
     ["docs/old", 1],
@@ -39,6 +39,6 @@ test.each<[place: number, key: string, step: object | undefined]>([
   [3, "ArrowLeft", {}],
   [2, "Enter", { press: rows[2]!.node }],
   [2, "a", undefined],
-])("from row %i, %s", (place, key, step) => {
+])("in the file tree, row %i handles the key %s", (place, key, step) => {
   expect(treeKeyAction(rows, place, key)).toEqual(step)
 })

@@ -12,14 +12,19 @@ import type { TurnRow } from "./row-content.ts"
 
 beforeAll(() => initTranslations("en"))
 
-const says = (id: string, role: string, text: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
+const chatMessage = (
+  id: string,
+  role: string,
+  text: string,
+  fields: Partial<ChatMessage> = {},
+): ChatMessage => ({
   id,
   role,
   content: [{ type: "text", text }],
   ...fields,
 })
-const asked = says("q", "user", "Question")
-const calls = (name: string, text = ""): ChatMessage => ({
+const prompt = chatMessage("q", "user", "Question")
+const toolCall = (name: string, text = ""): ChatMessage => ({
   id: `call-${name}`,
   role: "assistant",
   timestamp: Date.now(),
@@ -28,10 +33,10 @@ const calls = (name: string, text = ""): ChatMessage => ({
     { type: "toolCall", id: `id-${name}`, name, arguments: { path: "a" } },
   ],
 })
-const answers = (name: string, fields: Partial<ChatMessage> = {}) =>
-  says(`result-${name}`, "toolResult", "Done", { toolName: name, ...fields })
-const answer = says("a", "assistant", "Answer")
-const cut = says("a", "assistant", "Ans", { stopReason: "length" })
+const toolResult = (name: string, fields: Partial<ChatMessage> = {}) =>
+  chatMessage(`result-${name}`, "toolResult", "Done", { toolName: name, ...fields })
+const answer = chatMessage("a", "assistant", "Answer")
+const truncatedReply = chatMessage("a", "assistant", "Ans", { stopReason: "length" })
 
 const runWith = (...events: object[]): RunRecord => ({
   runId: "q",
@@ -67,44 +72,44 @@ const shown = ({ leading, turns }: Conversation) =>
 const sending = { sending: true, activeRunId: "q" }
 const streaming = (text: string) => ({
   streamingText: text,
-  streamingMessage: says("s", "assistant", text),
+  streamingMessage: chatMessage("s", "assistant", text),
 })
 
 test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
   [
-    "a question that was just sent",
-    { messages: [asked], ...sending },
+    "a prompt that was just sent",
+    { messages: [prompt], ...sending },
     ["Question", "typing"],
     { isBusy: true, isStale: false },
   ],
   [
-    "a plain answer that grows has no steps above it",
-    { messages: [asked], ...sending, ...streaming("Ans"), runtimeRuns: { q: runWith() } },
+    "a growing reply without tool calls has no steps above it",
+    { messages: [prompt], ...sending, ...streaming("Ans"), runtimeRuns: { q: runWith() } },
     ["Question", "Ans…"],
     { isBusy: true },
   ],
   [
-    "what was said before a tool stays while the tool works",
-    { messages: [asked, calls("read", "I look.")], ...sending, runtimeRuns: { q: runWith(toolStart) } },
+    "a text before a tool call stays while the tool is running",
+    { messages: [prompt, toolCall("read", "I look.")], ...sending, runtimeRuns: { q: runWith(toolStart) } },
     ["Question", "graph* 1", "I look."],
     { isBusy: true, isStale: false },
   ],
   [
-    "it stays also in the moment before the run tells of the tool",
-    { messages: [asked, calls("read", "I look.")], ...sending, runtimeRuns: { q: runWith() } },
+    "a text before a tool call stays before the run has reported the call",
+    { messages: [prompt, toolCall("read", "I look.")], ...sending, runtimeRuns: { q: runWith() } },
     ["Question", "I look.", "typing"],
     { isBusy: true },
   ],
   [
-    "afterwards it stands among the steps",
-    { messages: [asked, calls("read", "I look."), answers("read"), answer] },
+    "a text before a tool call is one of the steps when the turn is finished",
+    { messages: [prompt, toolCall("read", "I look."), toolResult("read"), answer] },
     ["Question", "graph 2", "Answer"],
     { isBusy: false, isStale: false },
   ],
   [
-    "the first step that goes by a summary has a line that says so above it",
+    "a note says that the agent continues from a summary",
     {
-      messages: [asked, { ...calls("read"), afterSummary: true }, answers("read")],
+      messages: [prompt, { ...toolCall("read"), afterSummary: true }, toolResult("read")],
       ...sending,
       ...streaming("Ans"),
     },
@@ -112,9 +117,9 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     {},
   ],
   [
-    "an answer whose run is still to end",
+    "a complete reply whose run hasn't ended yet",
     {
-      messages: [asked, calls("read"), answers("read"), answer],
+      messages: [prompt, toolCall("read"), toolResult("read"), answer],
       ...sending,
       runtimeRuns: { q: runWith(toolStart, toolEnd) },
     },
@@ -122,45 +127,45 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     { isStale: true },
   ],
   [
-    "a reply that was cut stays while the agent waits for its model",
-    { messages: [asked, cut], ...sending, runtimeRuns: { q: runWith(waitStart) } },
+    "a truncated reply stays while the agent waits for its model",
+    { messages: [prompt, truncatedReply], ...sending, runtimeRuns: { q: runWith(waitStart) } },
     ["Question", "graph* 1", "Ans"],
     { isBusy: true, isStale: false },
   ],
   [
-    "it grows on",
-    { messages: [asked, cut], ...sending, ...streaming("wer"), runtimeRuns: { q: runWith() } },
+    "a truncated reply grows when it is continued",
+    { messages: [prompt, truncatedReply], ...sending, ...streaming("wer"), runtimeRuns: { q: runWith() } },
     ["Question", "Answer…"],
     { isBusy: true },
   ],
   [
-    "and is one text in the end",
-    { messages: [asked, cut, says("b", "assistant", "wer")] },
+    "a truncated reply and its continuation are one text",
+    { messages: [prompt, truncatedReply, chatMessage("b", "assistant", "wer")] },
     ["Question", "Answer"],
     { isBusy: false },
   ],
   [
-    "a question that waits stands below the reply that grows",
-    { messages: [asked, says("w", "user", "Second")], ...sending, ...streaming("Ans") },
+    "a queued prompt stays below the growing reply",
+    { messages: [prompt, chatMessage("w", "user", "Second")], ...sending, ...streaming("Ans") },
     ["Question", "Ans…", "Second"],
     { isBusy: true },
   ],
   [
-    "a picture that is being made",
-    { messages: [asked, calls("image_generate"), answers("image_generate")] },
+    "an image that is being generated",
+    { messages: [prompt, toolCall("image_generate"), toolResult("image_generate")] },
     ["Question", "graph* 1", "image"],
     { isBusy: true, isImagePending: true },
   ],
   [
-    "a picture that could not be made",
-    { messages: [asked, { ...calls("image_generate"), _failedCalls: ["id-image_generate"] }] },
+    "an image that couldn't be generated",
+    { messages: [prompt, { ...toolCall("image_generate"), _failedCalls: ["id-image_generate"] }] },
     ["Question", "graph 1"],
     { isBusy: false, isImagePending: false },
   ],
   [
-    "the agent goes on after a picture that could not be made",
+    "the agent continues after an image that couldn't be generated",
     {
-      messages: [asked, { ...calls("image_generate"), _failedCalls: ["id-image_generate"] }],
+      messages: [prompt, { ...toolCall("image_generate"), _failedCalls: ["id-image_generate"] }],
       ...sending,
       runtimeRuns: { q: runWith(toolStart, toolEnd) },
     },
@@ -168,37 +173,37 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     { isBusy: true, isStale: false },
   ],
   [
-    "a question that never had a run tells nothing of the one before",
+    "a prompt without a run doesn't show the state of the previous one",
     {
-      messages: [asked, answer, says("w", "user", "Second")],
+      messages: [prompt, answer, chatMessage("w", "user", "Second")],
       runtimeRuns: { q: { ...runWith(), status: "aborted" } },
     },
     ["Question", "Answer", "Second"],
     { isBusy: false },
   ],
   [
-    "the end of a turn comes with its question",
-    { messages: [calls("read", "I look."), answer, asked], hasMoreHistory: true },
+    "the end of an earlier turn is hidden until its prompt is loaded",
+    { messages: [toolCall("read", "I look."), answer, prompt], hasMoreHistory: true },
     ["Question"],
     {},
   ],
   [
-    "the end of a turn that is longer than what is loaded",
+    "the end of a turn is shown if nothing else is loaded",
     { messages: [answer], hasMoreHistory: true },
     ["Answer"],
     {},
   ],
   [
-    "a question that was sent again after a failure, and one that was not",
+    "a retried prompt is shown once, unless its failed reply has a text",
     {
       messages: [
-        asked,
-        says("e", "assistant", "", { stopReason: "error" }),
-        says("q2", "user", "Question"),
-        says("e2", "assistant", "", { stopReason: "error" }),
-        says("w", "user", "Second"),
-        says("e3", "assistant", "It beg", { stopReason: "error" }),
-        says("w2", "user", "Second"),
+        prompt,
+        chatMessage("e", "assistant", "", { stopReason: "error" }),
+        chatMessage("q2", "user", "Question"),
+        chatMessage("e2", "assistant", "", { stopReason: "error" }),
+        chatMessage("w", "user", "Second"),
+        chatMessage("e3", "assistant", "It beg", { stopReason: "error" }),
+        chatMessage("w2", "user", "Second"),
       ],
     },
     ["Question", "Second", "It beg", "Second"],
@@ -206,25 +211,25 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
   ],
   [
     "a failed run",
-    { messages: [asked], runError: "No key", runtimeRuns: { q: { ...runWith(), status: "error" } } },
+    { messages: [prompt], runError: "No key", runtimeRuns: { q: { ...runWith(), status: "error" } } },
     ["Question"],
     { isBusy: false },
   ],
-])("%s", (_name, chat, rows, state) => {
+])("the rows of a conversation: %s", (_name, chat, rows, state) => {
   const conversation = read(chat)
   expect(shown(conversation)).toEqual(rows)
   expect(conversation).toMatchObject(state)
 })
 
-test("the task of another agent is a branch of its own", () => {
+test("a subagent's task is a branch of its own among the steps", () => {
   const event =
     "[Internal task completion event]\nsession_key: agent:reviewer:child\nsession_id: child\nstatus: done"
-  const messages = [asked, says("event", "user", event), answer]
+  const messages = [prompt, chatMessage("event", "user", event), answer]
   const child = [
-    says("cq", "user", "Review"),
-    calls("read"),
-    answers("read"),
-    says("ca", "assistant", "Fine"),
+    chatMessage("cq", "user", "Review"),
+    toolCall("read"),
+    toolResult("read"),
+    chatMessage("ca", "assistant", "Fine"),
   ]
   const [turn] = read({ messages }, { child }).turns
   expect(turn!.group!.steps).toMatchObject([
@@ -233,43 +238,43 @@ test("the task of another agent is a branch of its own", () => {
   ])
 })
 
-test("a history that no longer tells the steps of a turn leaves them as they were", () => {
-  const messages = [asked, calls("read"), answers("read"), answer]
+test("the steps of a turn stay if a later history lacks them", () => {
+  const messages = [prompt, toolCall("read"), toolResult("read"), answer]
   cacheSteps("agent:main:kept", read({ messages, currentSessionKey: "agent:main:kept" }).turns)
-  const later = read({ messages: [asked, answer], currentSessionKey: "agent:main:kept" })
+  const later = read({ messages: [prompt, answer], currentSessionKey: "agent:main:kept" })
   expect(shown(later)).toEqual(["Question", "graph 1", "Answer"])
 })
 
-test("media that the reply shows as well has no row of its own", () => {
+test("media that the reply also shows has no row of its own", () => {
   const image = "https://example.com/a.png"
-  const bare = says("bare", "assistant", "", {
+  const bare = chatMessage("bare", "assistant", "", {
     _attachedFiles: [
       { fileName: "a.png", mimeType: "image/png", fileSize: 0, preview: null, externalUrl: image },
     ],
   })
-  const injected = says("copy", "assistant", "", {
+  const injected = chatMessage("copy", "assistant", "", {
     model: "gateway-injected",
     idempotencyKey: "q:assistant-media",
     content: [{ type: "image", url: "/media/a.png" }],
   })
-  const reply = says("a", "assistant", `Here: ${image}`)
-  expect(shown(read({ messages: [asked, bare, reply, injected] }))).toEqual(["Question", `Here: ${image}`])
+  const reply = chatMessage("a", "assistant", `Here: ${image}`)
+  expect(shown(read({ messages: [prompt, bare, reply, injected] }))).toEqual(["Question", `Here: ${image}`])
 })
 
-test("the next question and older messages leave the finished turns as they are", () => {
-  const messages = [asked, calls("read"), answers("read"), answer, says("w", "user", "Second")]
+test("new and older messages leave the rows of a finished turn unchanged", () => {
+  const messages = [prompt, toolCall("read"), toolResult("read"), answer, chatMessage("w", "user", "Second")]
   const [first] = read({ messages }).turns
   const noted = messages.map(message =>
     message.role === "assistant" ? { ...message, _displayTextSnapshot: "Answer" } : message,
   )
-  const older = [says("o", "user", "Older"), says("oa", "assistant", "Old answer")]
+  const older = [chatMessage("o", "user", "Older"), chatMessage("oa", "assistant", "Old answer")]
   const turns = read({ messages: [...older, ...noted] }).turns
   expect(turns[1]!.rows).toBe(first!.rows)
   expect(turns[1]!.start).toBe(2)
 })
 
-test("a text before a tool isn't rendered again with each piece of the reply", () => {
-  const messages = [asked, calls("read", "I look."), answers("read")]
+test("a text before a tool call isn't rendered again while the reply grows", () => {
+  const messages = [prompt, toolCall("read", "I look."), toolResult("read")]
   const runtimeRuns = { q: runWith(toolStart, toolEnd) }
   const rowAt = (text: string) => {
     const [turn] = read({ messages, ...sending, ...streaming(text), runtimeRuns }).turns
@@ -278,8 +283,8 @@ test("a text before a tool isn't rendered again with each piece of the reply", (
   expect(isSameRow({ row: rowAt("Ans") }, { row: rowAt("Answ") })).toBe(true)
 })
 
-test("a reply keeps its row when its question is loaded later", () => {
+test("a reply keeps its row when its prompt is loaded later", () => {
   const [before] = read({ messages: [answer] }).leading
-  const [turn] = read({ messages: [asked, answer] }).turns
+  const [turn] = read({ messages: [prompt, answer] }).turns
   expect(turn!.rows.at(-1)!.key).toBe(before!.key)
 })

@@ -13,7 +13,7 @@ const file = (filePath: string, fields: Partial<AttachedFile> = {}): AttachedFil
   ...fields,
 })
 
-test("the text names files that aren't attached", () => {
+test("files that a text mentions are shown even if they aren't attached", () => {
   const files = filesOf([file("/a/b.md")], "See /a/b.md and /a/c.pdf.")
   expect(files.map(({ filePath, source }) => [filePath, source])).toEqual([
     ["/a/b.md", "tool-result"],
@@ -31,11 +31,11 @@ test.each<[AttachedFile, isUserVisible: boolean, mustExist: boolean]>([
   [file("/a.png", { mimeType: "image/png", preview: "data:," }), true, false],
   [file("/home/u/.brantlix/skills/cats/run.py"), true, true],
   [file("/x", { mimeType: "application/x-directory" }), true, true],
-])("%j", (file, isShown, isChecked) => {
+])("knows whether to show the file %j, and whether it must exist", (file, isShown, isChecked) => {
   expect([isUserVisible(file), mustExist(file)]).toEqual([isShown, isChecked])
 })
 
-test("each file of a turn shows at one place", () => {
+test("each file of a turn is shown at only one message", () => {
   const messages = ["/home/u/w/a.md", "/other/a.md", "/w/b.pdf", "/w/b.pdf"].map(path => ({
     role: "assistant",
     _attachedFiles: [file(path)],

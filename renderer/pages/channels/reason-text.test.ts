@@ -10,15 +10,15 @@ const sources = import.meta.glob<string>("../../../{gateway,main}/features/chann
   query: "?raw",
 })
 
-test("each known reason is one that is told", () => {
+test("each reason that has a translation still occurs in the code", () => {
   const code = Object.entries(sources).flatMap(([path, text]) => (path.includes(".test.") ? [] : text))
-  const isTold = (part: string) => code.some(text => text.includes(part))
+  const isInCode = (part: string) => code.some(text => text.includes(part))
   const reasons = Object.values(english.channels.reasons)
   // This text comes from Telegram itself.
-  expect(reasons.filter(text => !text.split(/{{\w+}}/).every(isTold))).toEqual(["Unauthorized"])
+  expect(reasons.filter(text => !text.split(/{{\w+}}/).every(isInCode))).toEqual(["Unauthorized"])
 })
 
-test("a reason is told in the page's language, with what it names", async () => {
+test("known reasons are translated, and names within them are kept", async () => {
   await initTranslations("ru")
   const cases = {
     "Connection error: No connection to Telegram": "Ошибка соединения: Нет соединения с Telegram",

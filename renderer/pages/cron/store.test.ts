@@ -29,7 +29,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test("two that want the list at once share it, and a task that it lacks stays", async () => {
+test("concurrent loads share one request, and a task that the list lacks stays", async () => {
   const both = Promise.all([store.fetchJobs(), store.fetchJobs()])
   const list = await host.call("cron", "list")
   expect(host.waiting()).toEqual([])
@@ -38,7 +38,7 @@ test("two that want the list at once share it, and a task that it lacks stays", 
   expect(ids()).toEqual(["c", "b", "a"])
 })
 
-test("a list that fails leaves the tasks, and tells why until the next comes", async () => {
+test("a failed load keeps the tasks, and its error is shown until the next load", async () => {
   const first = store.fetchJobs()
   await (await host.call("cron", "list")).fail("The disk is full")
   await first
@@ -49,7 +49,7 @@ test("a list that fails leaves the tasks, and tells why until the next comes", a
   await (await host.call("cron", "list")).answer([])
 })
 
-test("a deleted task doesn't come back with a list that was asked for before", async () => {
+test("a deleted task doesn't reappear from a list that was requested before", async () => {
   const fetched = store.fetchJobs()
   const old = await host.call("cron", "list")
   const deleted = store.deleteJob("a")
@@ -61,7 +61,7 @@ test("a deleted task doesn't come back with a list that was asked for before", a
   expect(ids()).toEqual(["b"])
 })
 
-test("after a run the list counts as it is", async () => {
+test("after a manual run, the reloaded list replaces all tasks", async () => {
   const triggered = store.triggerJob("a")
   await (await host.call("cron", "trigger")).answer({})
   await (await host.call("cron", "list")).answer([job("a")])
@@ -69,7 +69,7 @@ test("after a run the list counts as it is", async () => {
   expect(ids()).toEqual(["a"])
 })
 
-test("what the gateway refuses changes nothing and is told", async () => {
+test("creating a task throws the gateway's error and leaves the list unchanged", async () => {
   const created = store.createJob({} as CronJobInput)
   const refusal = expect(created).rejects.toThrow('"61 * * * *" is no schedule')
   await (await host.call("cron", "create")).fail('"61 * * * *" is no schedule')
@@ -77,7 +77,7 @@ test("what the gateway refuses changes nothing and is told", async () => {
   expect(ids()).toEqual(["a", "b"])
 })
 
-test("many tasks that end together load the list twice", () => {
+test("many tasks that end together reload the list only twice", () => {
   vi.useFakeTimers()
   const fetchJobs = vi.fn(async () => {})
   useCronStore.setState({ fetchJobs })

@@ -36,7 +36,7 @@ async function nextLoad() {
   }
 }
 
-test("two loads at once are one, and what was asked before a change doesn't count after it", async () => {
+test("concurrent loads are merged, and a stale one doesn't overwrite the load after a change", async () => {
   const both = [load(), load()]
   const before = await nextLoad()
   expect(host.waiting()).toEqual([])
@@ -50,7 +50,7 @@ test("two loads at once are one, and what was asked before a change doesn't coun
   expect(state()).toMatchObject({ status: { shortTermCount: 2 }, loading: false, work: null })
 })
 
-test("without the configuration's hash nothing is switched", async () => {
+test("dreaming isn't switched if the configuration's hash is missing", async () => {
   const done = setEnabled(true)
   await (await nextRequest("config.get")).answer({})
   await done
@@ -58,7 +58,7 @@ test("without the configuration's hash nothing is switched", async () => {
   expect(state()).toMatchObject({ status: null, work: null, error: expect.any(String) })
 })
 
-test("a gateway that isn't ready is not asked, and what the last one was asked doesn't hold up the next", async () => {
+test("a gateway that isn't ready gets no request, and a lost request doesn't block the next load", async () => {
   load()
   const lost = await nextLoad()
   setGateway(false)

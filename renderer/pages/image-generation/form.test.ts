@@ -26,18 +26,18 @@ test.each([
   [{ baseUrl: "images.example/v1" }, "relayBaseUrlInvalid"],
   [{ model: "" }, "relayModelRequired"],
   [{ model: "openai/painter" }, "relayModelInvalid"],
-])("%j: fault %s", (fields, fault) => {
+])("the form fields %j have the fault %s", (fields, fault) => {
   expect(findFault({ ...stored, ...fields }, settings())).toBe(fault)
 })
 
-test("a key is needed when none is stored for the service itself", () => {
+test("an API key is required if none is stored for the service itself", () => {
   for (const relay of [{ apiKeyConfigured: false }, { providerKey: "openai" }]) {
     expect(findFault(stored, settings(relay))).toBe("relayApiKeyRequired")
     expect(findFault({ ...stored, apiKey: "sk" }, settings(relay))).toBeUndefined()
   }
 })
 
-test("an empty time-out is sent as null, an empty key not at all, and what is typed meanwhile stays", () => {
+test("an empty timeout is sent as null, an empty key not at all, and later edits are kept", () => {
   expect(hasChanged(stored, settings())).toBe(false)
   const sent = { ...stored, timeout: "", apiKey: " " }
   expect(hasChanged(sent, settings())).toBe(true)

@@ -30,7 +30,7 @@ const read = (relPath: string, content: string) => ({
   mtime: 1,
 })
 
-test("a note that comes late doesn't take the place of the one that was clicked after it", async () => {
+test("a note that loads late doesn't replace the one opened after it", async () => {
   const opening = [openNote({ relPath: "a.md", ctime: 1 }), openNote({ relPath: "b.md", ctime: 2 })]
   const [first, second] = [await host.call("knowledge", "read"), await host.call("knowledge", "read")]
   await second.answer(read("b.md", "b"))
@@ -39,7 +39,7 @@ test("a note that comes late doesn't take the place of the one that was clicked 
   expect(notesNow()).toMatchObject({ selected: "b.md", note: { relPath: "b.md", content: "b", ctime: 2 } })
 })
 
-test("what is typed while a note is being saved is still to be saved", async () => {
+test("text typed while a note is being saved stays as a draft", async () => {
   host.always("knowledge", "read", ({ relPath }) => read(relPath, "old\r\n"))
   await openNote({ relPath: "a.md", ctime: 1 })
   const note = notesNow().note!
@@ -58,7 +58,7 @@ test("what is typed while a note is being saved is still to be saved", async () 
   })
 })
 
-test("the trash gets the unsaved text of a deleted note, too", async () => {
+test("a deleted note's unsaved text is moved to the trash as well", async () => {
   host.always("knowledge", "read", ({ relPath }) => read(relPath, "old"))
   await openNote({ relPath: "a.md", ctime: 1 })
   const note = notesNow().note!
@@ -78,7 +78,7 @@ test("the trash gets the unsaved text of a deleted note, too", async () => {
   expect(notesNow()).toMatchObject({ drafts: {}, note: undefined })
 })
 
-test("a button that is pressed again while its note is being made makes no second one", async () => {
+test("clicking twice creates only one note", async () => {
   host.always("knowledge", "read", ({ relPath }) => read(relPath, ""))
   let written = 0
   host.always("knowledge", "write", ({ relPath }) => {
@@ -91,7 +91,7 @@ test("a button that is pressed again while its note is being made makes no secon
   expect(written).toBe(2)
 })
 
-test("unsaved text can still be reached when somebody else has removed its note", async () => {
+test("a draft can still be opened if its note was removed elsewhere", async () => {
   const local = {
     name: "本地知识库",
     relPath: "本地知识库",
@@ -130,7 +130,7 @@ test.each([
   ["Local\\Projects", "", listed("项目资料"), "项目资料"],
   ["Projects", "", listed("项目资料", "Projects"), "Projects"],
   ["../x", "", listed("项目资料"), "../x"],
-])("the catalogue %j", async (category, title, entries, path) => {
+])("a note with the category %j is saved in the matching folder", async (category, title, entries, path) => {
   const saving = saveCapture({ isOpen: true, title, category, text: "一个项目", files: [] }, names, entries)
   const { payload, answer } = await host.call("knowledge", "ingest")
   expect(payload.category).toBe(`本地知识库/${path}`)
@@ -138,7 +138,7 @@ test.each([
   expect(await saving).toBe("a.md")
 })
 
-test("files become sections, and what is no text is only named", async () => {
+test("captured files become sections, and binary or large files are only named", async () => {
   host.always("files", "readText", ({ path }) =>
     path === "/a.txt"
       ? { ok: true, content: " text\n", mimeType: "", size: 6, readOnly: false }

@@ -4,7 +4,7 @@ import { initTranslations } from "../../core/i18n.ts"
 import english from "../../locales/extra/en.json"
 import { shownSkills } from "./shown-skills.ts"
 
-test("a skill is found by what its row says of it, in the user's language", async () => {
+test("a skill is found by its translated description", async () => {
   await initTranslations("zh")
   const { skillCreator: description } = english.skills.descriptions
   const skill = { id: "skill-creator", name: "skill-creator", description, enabled: true } as SkillRecord

@@ -20,16 +20,16 @@ test.each([
   ["MEDIA:relative/a.png", undefined],
   ["There:\nMEDIA:/home/Ann's (old)/a.png\nSee it?", "/home/Ann's (old)/a.png"],
   ["MEDIA:/a.png, MEDIA:/b.png", "/a.png"],
-])("%s", (reply, path) => {
+])("finds the first valid MEDIA: image path, if there is one, in %s", (reply, path) => {
   expect(referencedImages(reply)[0]?.filePath).toBe(path)
 })
 
-test("a caption is what is left of the reply", () => {
+test("an image's caption is the reply's text without its MEDIA: lines", () => {
   expect(replyCaption("\n  \nHere it is\nMEDIA:/tmp/a.png\n")).toBe("Here it is")
   expect(replyCaption("MEDIA:/tmp/a.png")).toBeUndefined()
 })
 
-test("a record names pictures in several ways, each counts once", () => {
+test("an image that a record names in several fields is collected once", () => {
   const sent = "https://host/api/chat/media/outgoing/1"
   const record = {
     mediaUrl: "/a.png",
@@ -44,7 +44,7 @@ test("a record names pictures in several ways, each counts once", () => {
   expect(collectImageCandidates({ mediaUrl: "/a.png", mimeType: "application/pdf" })).toEqual([])
 })
 
-test("a task is named within a key, and a session of its own begins with it", () => {
+test("an image task's id is found anywhere in a key, but only at the start of a session key", () => {
   for (const [key, inKey, inSession] of [
     [`agent:main:image_generate:${one}`, one, undefined],
     [`image_generate:${one}:x`, one, one],
@@ -54,7 +54,7 @@ test("a task is named within a key, and a session of its own begins with it", ()
   }
 })
 
-test("the order and number of the pictures don't change the key", () => {
+test("neither the order of images nor duplicates change the evidence key", () => {
   const key = (...keys: string[]) =>
     imageGenerationEvidenceKey({
       candidates: keys.map(key => ({ key })),
@@ -72,28 +72,40 @@ const notice = (taskId: string, status = "ok") => ({
   role: "user",
   content: `[Inter-session message] sourceSession=image_generate:${taskId} sourceTool=image_generate\nstatus: ${status}`,
 })
-const says = (content: string) => ({ role: "assistant", content })
+const assistantMessage = (content: string) => ({ role: "assistant", content })
 const question = { role: "user", content: "Next" }
 
 test.each<[string, object[], string[]]>([
   [
-    "the picture follows its notice",
-    [start(one), notice(one), says("Soon"), says("MEDIA:/a.png")],
+    "an image is found after its notice",
+    [start(one), notice(one), assistantMessage("Soon"), assistantMessage("MEDIA:/a.png")],
     [`${one} /a.png`],
   ],
   [
-    "after a failure the text is all",
-    [start(one), notice(one, "failed"), says("No quota")],
+    "a failed task has only a text",
+    [start(one), notice(one, "failed"), assistantMessage("No quota")],
     [`${one} No quota`],
   ],
   [
-    "pictures come in any order, and after the next question",
-    [start(one), start(two), question, notice(one), says("MEDIA:/1.png"), notice(two), says("MEDIA:/2.png")],
+    "images of several tasks may come after the next prompt",
+    [
+      start(one),
+      start(two),
+      question,
+      notice(one),
+      assistantMessage("MEDIA:/1.png"),
+      notice(two),
+      assistantMessage("MEDIA:/2.png"),
+    ],
     [`${one} /1.png`, `${two} /2.png`],
   ],
-  ["an answer's own picture is none of it", [start(one), says("Like MEDIA:/logo.png"), question], []],
-  ["a notice of an unknown task tells nothing", [notice(one), says("MEDIA:/a.png")], []],
-])("in a transcript, %s", (_, messages, expected) => {
+  [
+    "an image in an ordinary reply is ignored",
+    [start(one), assistantMessage("Like MEDIA:/logo.png"), question],
+    [],
+  ],
+  ["a notice of an unknown task is ignored", [notice(one), assistantMessage("MEDIA:/a.png")], []],
+])("image tasks in a transcript: %s", (_, messages, expected) => {
   const { completions } = imageGenerationFromTranscript(messages, "s")
   expect(
     completions.map(({ taskId, candidates, caption }) => `${taskId} ${candidates[0]?.key ?? caption}`),
@@ -101,7 +113,7 @@ test.each<[string, object[], string[]]>([
   for (const { taskId, toolCallId } of completions) expect(toolCallId).toBe(`call ${taskId}`)
 })
 
-test("a message that the gateway's tool has sent", () => {
+test("an image sent with the gateway's message tool is found, unless sending it failed", () => {
   const details = {
     sourceReplySink: "internal-ui",
     status: "ok",

@@ -12,12 +12,12 @@ afterEach(() => page.host.remove())
 const reply = (fields: object) => ({ role: "assistant", content: [], ...fields })
 
 test.each([
-  ["cut off by a crash", reply({ stopReason: "aborted" }), "chat:acp.runCancelled"],
-  ["refused by the model", reply({ stopReason: "error", errorMessage: "no credit" }), "no credit"],
+  ["interrupted by a crash", reply({ stopReason: "aborted" }), "chat:acp.runCancelled"],
+  ["rejected by the model", reply({ stopReason: "error", errorMessage: "no credit" }), "no credit"],
   ["stopped by the user", reply({ stopReason: "aborted", stoppedBy: "user" }), undefined],
-  ["whole", reply({ stopReason: "stop" }), undefined],
-  ["still to come, perhaps from another program", undefined, undefined],
-])("a reply that was %s", async (_name, last, error) => {
+  ["complete", reply({ stopReason: "stop" }), undefined],
+  ["not there yet, perhaps written by another program", undefined, undefined],
+])("only prompts with an interrupted or rejected reply can be retried: %s", async (_name, last, error) => {
   const question = { id: "one", role: "user", content: "one" }
   page.host.always("sessions", "history", () => ({
     success: true,
@@ -34,7 +34,7 @@ test.each([
   expect(page.shown()).toEqual(["> one", "Half an"])
 })
 
-test("a prompt whose reply never began can be repeated on each later page, until it is answered", async () => {
+test("an unanswered prompt can be retried after each page reload, until it has a reply", async () => {
   const question = { id: "one", role: "user", content: "one" }
   const reopen = async (...messages: object[]) => {
     page = await startPage(page.storage)

@@ -18,10 +18,10 @@ test.each<[string, string[]]>([
   ["~~~\n```\nMEDIA:/a\n~~~\nMEDIA:/b", ["/b"]],
   ["```` md\n```\nMEDIA:/a\n````\nMEDIA:/b", ["/b"]],
   ["``` not `a` fence\nMEDIA:/a", ["/a"]],
-])("%j names %j", (text, uris) => {
+])("the text %j refers to the files %j", (text, uris) => {
   expect(findMediaLines(text, "/w").map(({ uri }) => uri)).toEqual(uris)
 })
 
-test("a relative path needs a folder", () => {
+test("a relative path is ignored without a working directory", () => {
   expect(findMediaLines("MEDIA:b.png\nMEDIA:/b.png", " ")).toEqual([{ line: 1, uri: "/b.png" }])
 })

@@ -18,22 +18,22 @@ beforeEach(async () => {
 })
 afterEach(() => page.host.remove())
 
-const asked = (text: string) => ({ role: "user", content: `[Working directory: /w]\n\n${text}` })
-const answered = (text: string) => ({ role: "assistant", content: [{ type: "text", text }] })
+const storedPrompt = (text: string) => ({ role: "user", content: `[Working directory: /w]\n\n${text}` })
+const storedReply = (text: string) => ({ role: "assistant", content: [{ type: "text", text }] })
 const transcript = (...messages: object[]) =>
   page.host.always("sessions", "history", () => ({ success: true, messages }))
 
-function question(text: string, messageId: string): AcpSessionUpdateEnvelope {
+function promptChunk(text: string, messageId: string): AcpSessionUpdateEnvelope {
   const update = { sessionUpdate: "user_message_chunk", messageId, content: { type: "text", text } } as const
   return { sessionKey: a, generation: 1, notification: { sessionId: a, update } }
 }
 
-test("files that a reply names end its turn, equal questions told apart from the end", async () => {
-  transcript(asked("go"), answered("MEDIA:one.md"), asked("go"), answered("MEDIA:two.md"))
+test("files are shown at the end of the turn that names them, even if prompts are identical", async () => {
+  transcript(storedPrompt("go"), storedReply("MEDIA:one.md"), storedPrompt("go"), storedReply("MEDIA:two.md"))
   const history = [
-    question("go", "1"),
+    promptChunk("go", "1"),
     replyUpdate(a, 1, "A", "2"),
-    question("go", "3"),
+    promptChunk("go", "3"),
     replyUpdate(a, 1, "B", "4"),
   ]
   await page.open(a, 1, history)
@@ -42,24 +42,24 @@ test("files that a reply names end its turn, equal questions told apart from the
     .toEqual(["> go", "A", "<one.md available>", "> go", "B", "<two.md available>"])
 })
 
-test("a new reply's files appear, also when the chat was left and opened again meanwhile", async () => {
+test("a new reply's files appear, even if its chat was left and reopened meanwhile", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "go")
   page.host.send("chat:acp-session-update", replyUpdate(a, 1, "A"))
   await page.open(b, 2)
   await page.comeBack(a, 1)
-  transcript(asked("go"), answered("A\nMEDIA:one.md"))
+  transcript(storedPrompt("go"), storedReply("A\nMEDIA:one.md"))
   await call.answer({ success: true, generation: 1 })
   await expect.poll(() => page.shown()).toEqual(["> go", "A", "<one.md available>"])
 })
 
-test("stored durations don't stop the clock of a running turn", async () => {
+test("stored durations don't end the timing of a running turn", async () => {
   const timing = { normalizedUserText: "old", userOccurrenceFromTail: 1, durationMs: 5000 }
   page.host.always("sessions", "turnTimings", () => ({
     success: true,
     timings: [timing, { ...timing, normalizedUserText: "new" }],
   }))
-  await page.open(a, 1, [question("old", "1"), replyUpdate(a, 1, "A")])
+  await page.open(a, 1, [promptChunk("old", "1"), replyUpdate(a, 1, "A")])
   await page.send(a, "new")
   await page.open(b, 2)
   await page.comeBack(a, 1)
@@ -71,8 +71,8 @@ test("stored durations don't stop the clock of a running turn", async () => {
     })
 })
 
-test("a chat that the agent has forgotten shows what the gateway wrote down", async () => {
-  transcript(asked("go"), answered("A"), { role: "toolResult", content: "no" })
+test("a chat that the agent no longer knows is shown from the gateway's transcript", async () => {
+  transcript(storedPrompt("go"), storedReply("A"), { role: "toolResult", content: "no" })
   await page.open(a, 1)
   await expect.poll(() => page.shown()).toEqual(["> go", "A"])
 })

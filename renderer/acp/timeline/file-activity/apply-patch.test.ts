@@ -10,12 +10,12 @@ const update = (...chunks: [oldText: string, newText: string][]) => ({
 
 test.each([
   [
-    "the first passage needs no mark",
+    "the first chunk needs no @@ line",
     patch("*** Update File: a.txt", "-old", "+new"),
     [update(["old", "new"])],
   ],
   [
-    "a text in a shell's quotes",
+    "a patch in a heredoc",
     `<<'EOF'\r\n${patch("*** Delete File: a b.txt")}\r\nEOF`,
     [{ kind: "delete", path: "a b.txt" }],
   ],
@@ -37,20 +37,24 @@ test.each([
     ],
   ],
   [
-    "a passage at the end of the file, and a blank line that belongs to one",
+    "a chunk at the end of the file, and one with a blank line",
     patch("*** Update File: a.txt", "", "@@", "-1", "+2", "*** End of File", "@@", "-old", "+new", ""),
     [update(["1", "2"], ["old\n", "new\n"])],
   ],
-  ["quotes that don't end", `<<EOF\n${patch("*** Delete File: a.txt")}\nEOX`, undefined],
+  ["an unterminated heredoc is invalid", `<<EOF\n${patch("*** Delete File: a.txt")}\nEOX`, undefined],
   [
-    "a further passage without a mark",
+    "a further chunk without an @@ line is invalid",
     patch("*** Update File: a.txt", "-1", "*** End of File", "-2"),
     undefined,
   ],
-  ["no changes", patch("*** Update File: a.txt"), undefined],
-  ["nothing after a mark", patch("*** Update File: a.txt", "@@"), undefined],
-  ["a blank line after a deletion", patch("*** Delete File: a.txt", "", "*** Delete File: b.txt"), undefined],
-  ["an empty patch", patch(), undefined],
-])("%s", (_, text, hunks) => {
+  ["an update without chunks is invalid", patch("*** Update File: a.txt"), undefined],
+  ["an empty chunk is invalid", patch("*** Update File: a.txt", "@@"), undefined],
+  [
+    "a blank line after a deletion is invalid",
+    patch("*** Delete File: a.txt", "", "*** Delete File: b.txt"),
+    undefined,
+  ],
+  ["an empty patch is invalid", patch(), undefined],
+])("parsing a patch: %s", (_, text, hunks) => {
   expect(parseApplyPatch(text)).toEqual(hunks)
 })

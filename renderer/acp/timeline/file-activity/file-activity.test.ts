@@ -58,7 +58,7 @@ function summaryOf(...items: AcpTimelineItem[]) {
 
 const edit = (oldText: string, newText: string, path = "a.md") => tool("edit: a", { path, oldText, newText })
 
-test("a file that is written and then edited is one new file", () => {
+test("a file that is written and then edited counts as one created file", () => {
   const write = tool("write: a.md", { path: "a.md", content: "one\ntwo" })
   expect(summaryOf(write, edit("two", "$&three"))).toEqual({
     diffs: [["a.md", ["", "one\n$&three"]]],
@@ -66,7 +66,7 @@ test("a file that is written and then edited is one new file", () => {
   })
 })
 
-test("a file that is written anew is compared with what stood there, as far as that is known", () => {
+test("an overwritten file is compared with its earlier content, if that is known", () => {
   const write = (content: string, output: object) => ({
     ...tool("write: a.md", { path: "a.md", content }),
     output,
@@ -83,7 +83,7 @@ test("a file that is written anew is compared with what stood there, as far as t
   })
 })
 
-test("edits of the same passage are one change, others stand beside it", () => {
+test("edits of the same passage are merged, others are listed beside them", () => {
   const both = tool("edit: a", {
     file_path: "/w/a.md",
     edits: [{ oldText: "x", newText: "y" }],
@@ -95,7 +95,7 @@ test("edits of the same passage are one change, others stand beside it", () => {
   ])
 })
 
-test("a patch moves one file and deletes another", () => {
+test("a file that a patch moves counts as deleted at the old path and created at the new one", () => {
   const hunks = "*** Update File: a.txt\n*** Move to: b.txt\n-1\n+2\n*** Delete File: c.txt"
   const patch = tool("apply_patch: a.txt", { input: `*** Begin Patch\n${hunks}\n*** End Patch` })
   expect(summaryOf(patch)).toEqual({
@@ -114,7 +114,7 @@ test("a patch moves one file and deletes another", () => {
   })
 })
 
-test("a file that a patch deletes and adds again is one that was written anew", () => {
+test("a file that a patch deletes and adds again counts as modified", () => {
   const hunks = "*** Delete File: a.txt\n*** Add File: a.txt\n+one\n+2"
   const patch = tool("apply_patch: 1 file", { input: `*** Begin Patch\n${hunks}\n*** End Patch` })
   expect(summaryOf({ ...patch, output: { before: { "a.txt": "one\ntwo\n" } } })).toEqual({
@@ -123,7 +123,7 @@ test("a file that a patch deletes and adds again is one that was written anew", 
   })
 })
 
-test("only finished calls of the tools that write count, and only within the workspace", () => {
+test("only completed calls of writing tools count, and only for files in the workspace", () => {
   const nothing = [
     tool("write: a.md", { path: "a.md", content: "x" }, "failed"),
     tool("Write a.md", { path: "a.md", content: "x" }),
@@ -134,7 +134,7 @@ test("only finished calls of the tools that write count, and only within the wor
   expect(activityOf(nothing)).toMatchObject({ activities: [], uniqueFileCount: 0 })
 })
 
-test("while a reply grows, everything stays the same object; a new change touches its own file and turn only", () => {
+test("a growing reply keeps all objects, and a new edit replaces only those of its file and turn", () => {
   const before = [message("user", "Go"), edit("a", "b"), edit("c", "d", "b.md"), message("user", "On")]
   const first = activityOf([...before, message("assistant", "Hel", "reply")])
   expect(activityOf([...before, message("assistant", "Hello", "reply")])).toBe(first)

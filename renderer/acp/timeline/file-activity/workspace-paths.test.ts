@@ -25,13 +25,13 @@ test.each([
   [posix, "/home/U/proj/x", undefined],
   [posix, "C:\\x", undefined],
 ])(
-  "a path of the workspace %j: %s",
+  "in the workspace %j, the path %s becomes relative or is rejected",
   ([root, cwd, alias]: readonly [string, string, string?], path, expected) => {
     expect(toWorkspaceRelativePath(path, resolveWorkspacePathContext(root, cwd, alias)!)).toBe(expected)
   },
 )
 
-test("an agent that runs elsewhere has no workspace", () => {
+test("there is no workspace if the working directory is relative or outside of it", () => {
   expect(resolveWorkspacePathContext("/w", "/other")).toBeUndefined()
   expect(resolveWorkspacePathContext("/w", "C:\\w")).toBeUndefined()
   expect(resolveWorkspacePathContext("w", "w")).toBeUndefined()

@@ -12,7 +12,7 @@ test.each([
   ["RPC timeout: chat.history", "timeout"],
   ["Gateway connection closed (1006)", "gateway_unavailable"],
   ["No such session", undefined],
-])("%s", (text, kind) => expect(classifyHistoryError(text)).toBe(kind))
+])("classifies the history error: %s", (text, kind) => expect(classifyHistoryError(text)).toBe(kind))
 
 test.each([
   [{ state: "running", connectedAt: 30_000 }, "timeout", false],
@@ -22,11 +22,11 @@ test.each([
   [{ state: "stopped" }, "gateway_startup", true],
   [{ state: "stopped" }, "timeout", false],
   [{ state: "starting" }, undefined, false],
-] as const)("with the gateway %j a load that ended in %s is repeated: %s", (status, kind, repeats) => {
+] as const)("with the gateway %j, a load that failed with %s is retried: %s", (status, kind, repeats) => {
   expect(shouldRetryHistoryLoad({ port: 1, ...status }, kind, 100_000)).toBe(repeats)
 })
 
-test("a cold load is shown as long as all its attempts may take", () => {
+test("the loading indicator of a cold load lasts as long as all its retries may take", () => {
   expect(historyLoadingTimeout(true)).toBe(191_800)
 })
 
@@ -36,9 +36,11 @@ test.each([
   [`${long}...(truncated)...`, `Changed ${long} and more`, `Changed ${long} and more`],
   ["Hello", "Hello, world", "Hello"],
   ["He...(truncated)...", "Hello...(truncated)...", "He...(truncated)..."],
-])("%s from %s", (current, full, result) => expect(repairTruncatedContent(current, full)).toBe(result))
+])("the truncated text %s is repaired from %s only if they match", (current, full, result) =>
+  expect(repairTruncatedContent(current, full)).toBe(result),
+)
 
-test("shortened messages are completed from disk, the others stay the same objects", async () => {
+test("truncated messages are restored from disk, the others stay the same objects", async () => {
   const whole = { id: "2", role: "assistant", content: [{ type: "text", text: "The whole answer" }] }
   const host = fakeHost()
   host.answers["sessions.history"] = { success: true, messages: [whole] }
@@ -53,14 +55,14 @@ test("shortened messages are completed from disk, the others stay the same objec
   expect(await repairTruncatedHistory("s", [cut], 50, [whole])).toEqual([whole])
 })
 
-test("a task's chat is read from its transcript, and from the log of its runs when it has none", async () => {
-  const said = [{ id: "1", role: "user", content: "Which of them is late?" }]
+test("a scheduled task's chat is read from its transcript, or else from its run log", async () => {
+  const transcript = [{ id: "1", role: "user", content: "Which of them is late?" }]
   const logged = [{ id: "cron-run-1", role: "assistant", content: "Done" }]
   const host = fakeHost()
   host.answers["cron.sessionHistory"] = { messages: logged }
   const read = () => localHistoryFallback("agent:main:cron:job")
-  host.answers["sessions.history"] = { success: true, messages: said }
-  expect(await read()).toEqual(said)
+  host.answers["sessions.history"] = { success: true, messages: transcript }
+  expect(await read()).toEqual(transcript)
   host.answers["sessions.history"] = { success: false, error: "Transcript not found" }
   expect(await read()).toEqual(logged)
 })

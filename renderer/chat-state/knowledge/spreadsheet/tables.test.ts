@@ -10,7 +10,7 @@ function workbookOf(sheets: Record<string, unknown[][]>): Uint8Array {
   return new Uint8Array(write(book, { type: "array", bookType: "xlsx" }))
 }
 
-test("a workbook becomes tables", async () => {
+test("a workbook is converted to Markdown tables", async () => {
   const bytes = workbookOf({
     Prices: [["Day", "a|b"], [new Date("2026-01-05"), "one\ntwo", 1234.5], [], [true]],
     Empty: [],
@@ -29,7 +29,7 @@ test("a workbook becomes tables", async () => {
   )
 })
 
-test("a long table names the rows that it leaves out", async () => {
+test("a long table is truncated and says how many rows are omitted", async () => {
   const rows = Array.from({ length: 250 }, (_, row) => Array.from({ length: 30 }, () => row))
   const lines = (await workbookToMarkdown(workbookOf({ Long: rows }))).split("\n")
   expect(lines.filter(line => line.startsWith("| "))).toHaveLength(201)
@@ -37,7 +37,7 @@ test("a long table names the rows that it leaves out", async () => {
   expect(lines[2]!.split(" | ")).toHaveLength(20)
 })
 
-test("a table that begins further right keeps its hours, and formulas that nobody has calculated", async () => {
+test("a table that doesn't begin at A1 keeps its times, and formulas without a stored result", async () => {
   const sheet = {
     "!ref": "B3:D4",
     B3: { t: "s", v: "Start" },
@@ -55,17 +55,17 @@ test.each([
   ["utf-8", new TextEncoder().encode("编号,名\n00123,柜子\n")],
   // "编号,名\n00123,柜子" as a Chinese spreadsheet program saves it.
   ["gb18030", Uint8Array.from(Buffer.from("b1e0bac52cc3fb0a30303132332cb9f1d7d30a", "hex"))],
-])("a table in plain text keeps its numbers as written (%s)", async (_name, bytes) => {
+])("a CSV file keeps its numbers as written (%s)", async (_name, bytes) => {
   expect(await workbookToMarkdown(bytes)).toContain("| 编号 | 名 |\n| --- | --- |\n| 00123 | 柜子 |")
 })
 
-test("one that an older program saved keeps its accents", async () => {
+test("a CSV file in Latin-1 keeps its accents", async () => {
   const table = "Größe;Straße\n12,50;Königsallee\n"
   expect(await workbookToMarkdown(Buffer.from(table, "latin1"))).toContain(
     "| Größe | Straße |\n| --- | --- |\n| 12,50 | Königsallee |",
   )
 })
 
-test("a file that is no workbook is refused", async () => {
+test("a file that isn't a workbook is rejected as damaged", async () => {
   await expect(workbookToMarkdown(new Uint8Array([1, 0, 2]))).rejects.toThrow("damaged")
 })

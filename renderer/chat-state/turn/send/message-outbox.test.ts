@@ -42,9 +42,9 @@ afterEach(() => vi.useRealTimers())
 
 test.each<[end: string, answer: () => Promise<unknown>]>([
   ["is answered", () => gateway.finish(key, "Hi")],
-  ["fails for its model", () => gateway.fail(key, "Incorrect API key")],
+  ["is rejected by the provider", () => gateway.fail(key, "Incorrect API key")],
   ["is stopped", () => chat().abortRun()],
-])("a message is on disk until it %s", async (_end, answer) => {
+])("a message is stored until it %s", async (_end, answer) => {
   await chat().sendMessage("Hello")
   await gateway.write(key, "H")
   await vi.advanceTimersByTimeAsync(5000)
@@ -55,7 +55,7 @@ test.each<[end: string, answer: () => Promise<unknown>]>([
   expect(failures()).not.toContainEqual(expect.anything())
 })
 
-test("what a provider has refused can be sent again until another message follows", async () => {
+test("a message rejected by the provider can be retried", async () => {
   await chat().sendMessage("Hello")
   await gateway.fail(key, "Incorrect API key")
   await vi.advanceTimersByTimeAsync(5000)
@@ -67,7 +67,7 @@ test("what a provider has refused can be sent again until another message follow
   expect(keptOnDisk()).toEqual([])
 })
 
-test("what was under way when the gateway ended can be sent again, and stands there once", async () => {
+test("each message that a gateway crash has interrupted can be retried", async () => {
   await chat().sendMessage("First")
   await chat().sendMessage("Second")
   await gateway.crash()
@@ -81,7 +81,7 @@ test("what was under way when the gateway ended can be sent again, and stands th
   expect(keptOnDisk()).toEqual(["First"])
 })
 
-test("a question whose reply is gone on with need not be sent again", async () => {
+test("a message isn't offered for a retry after its reply was continued", async () => {
   await chat().sendMessage("Hello")
   const [{ id: runId = "" } = {}] = chat().messages
   await gateway.crash()
@@ -94,7 +94,7 @@ test("a question whose reply is gone on with need not be sent again", async () =
   expect(failures()).not.toContainEqual(expect.anything())
 })
 
-test("a gateway that ends before it has answered is followed by one that takes the message", async () => {
+test("a message is sent again if the gateway restarts before responding", async () => {
   const { "chat.send": take } = gateway.methods
   gateway.methods["chat.send"] = () => new Promise(() => {})
   const sent = chat().sendMessage("Hello")
@@ -123,7 +123,7 @@ function interrupt(recovery: object) {
   return recover
 }
 
-test("the answer to a message that was cut comes in a run of its own, below the message", async () => {
+test("the reply to an interrupted message comes in a new run and is shown below the message", async () => {
   const recover = interrupt({ accepted: true })
   await chat().sendMessage("Hello")
   const [{ id } = {}] = chat().messages
@@ -136,7 +136,7 @@ test("the answer to a message that was cut comes in a run of its own, below the 
   expect(shown()).toEqual(["Hello", "Hi"])
 })
 
-test("what the gateway can't go on with is sent as a new message", async () => {
+test("if the gateway can't resume a message, a retry sends it as a new one", async () => {
   const { "chat.send": take } = gateway.methods
   interrupt({ accepted: false, state: "unsafe" })
   await chat().sendMessage("Hello")
@@ -148,7 +148,7 @@ test("what the gateway can't go on with is sent as a new message", async () => {
   expect(failures()).toEqual([undefined, undefined, undefined])
 })
 
-test("a message that the gateway could not write down says why, and is there once when it is sent again", async () => {
+test("a message that the gateway couldn't store shows why, and isn't duplicated by a retry", async () => {
   const { "chat.send": take } = gateway.methods
   gateway.methods["chat.send"] = ({ idempotencyKey: runId = "" }) => {
     chat().handleRuntimeEvent({
@@ -171,7 +171,7 @@ test("a message that the gateway could not write down says why, and is there onc
   expect(failures()).toEqual([undefined, undefined])
 })
 
-test("a message that is sent again stays in its chat, whatever is shown meanwhile", async () => {
+test("a retried message stays in its chat if another one is opened meanwhile", async () => {
   gateway.methods["chat.send"] = () => Promise.reject(new Error("Refused"))
   await chat().sendMessage("Hello")
   const { promise, resolve } = Promise.withResolvers<object>()

@@ -35,26 +35,28 @@ const inFolder = (name: string, root = "/home/a") => ({
 })
 
 test.each<[string, string[], Dropped[]]>([
-  ["a folder told as its files", ["/home/a/pics"], [inFolder("1.png"), inFolder("2.png")]],
+  ["a folder that is listed as its files", ["/home/a/pics"], [inFolder("1.png"), inFolder("2.png")]],
   [
     "files of two folders",
     ["/home/a/pics/1.png", "/home/b/pics/2.png"],
     [inFolder("1.png"), inFolder("2.png", "/home/b")],
   ],
   [
-    "an image out of a web page",
+    "an image from a web page",
     ["/a.txt", "(web.png)"],
     [{ name: "web.png" }, { name: "a.txt", path: "/a.txt" }],
   ],
-])("%s", (_what, taken, files) => expect(drop("linux", files)).toEqual(taken))
+])("finds the paths of dropped files: %s", (_what, taken, files) =>
+  expect(drop("linux", files)).toEqual(taken),
+)
 
-test("two spellings are one file on Windows only", () => {
+test("paths that differ in case and slashes are one file only on Windows", () => {
   const files = ["C:\\A.txt", "c:/a.txt"].map(path => ({ name: "a.txt", path }))
   expect(drop("win32", files)).toEqual(["C:\\A.txt"])
   expect(drop("linux", files)).toHaveLength(2)
 })
 
-test("a folder is found by its name where its entry tells no path", () => {
+test("a dropped folder whose entry has no path is found by its name", () => {
   expect(drop("linux", [{ name: "pics", path: "/home/a/pics", isFolder: true }], true)).toEqual([
     "/home/a/pics",
   ])

@@ -11,7 +11,7 @@ vi.mock("../../../core/persistent-storage.ts", () => ({
 
 const report = { name: "report", aliases: ["weekly"] } as QuickAccessSkill
 
-test("a skill stays selected while one of its names stands in the draft", () => {
+test("a skill stays selected while the draft contains one of its names", () => {
   setDraft({ text: "/report  Go" })
   selectSkill(report)
   setDraft({ text: "/weekly  Go" })
@@ -20,7 +20,7 @@ test("a skill stays selected while one of its names stands in the draft", () => 
   expect(selectedSkill()).toBeNull()
 })
 
-test("with the agent its skill goes, and what the user typed stays", () => {
+test("switching the agent removes the selected skill, but not what the user typed", () => {
   setDraft({ text: "Please /report  do /letters  it" })
   selectSkill(report)
   useChatStore.setState({ currentAgentId: "another" })

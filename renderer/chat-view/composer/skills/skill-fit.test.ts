@@ -16,7 +16,7 @@ test.each([
   ["lumarix-short-video-post", "Post it on Douyin", true],
   ["lumarix-short-video-post", "Post it on Kuaishou", false],
   ["lumarix-short-video-post", "reply", false],
-])("%s and %j belong together: %s", (name, text, fits) => {
+])("the skill %s fits the prompt %j: %s", (name, text, fits) => {
   const skill = { name, description: "" } as QuickAccessSkill
   expect(skillFitsPrompt(skill, text, invoices)).toBe(fits)
 })
@@ -32,7 +32,7 @@ test.each([
   ["Reply to the comments", ""],
   ["Which skill is it?", "skill"],
   ["My skills", ""],
-])("%j asks for: %s", (text, wanted) => {
-  const asked = [asksForImage(text) && "image", asksForCommentReply(text) && "comments"]
-  expect([...asked, mentionsSkill(text) && "skill"].filter(Boolean).join()).toBe(wanted)
+])("the prompt %j asks for: %s", (text, wanted) => {
+  const requested = [asksForImage(text) && "image", asksForCommentReply(text) && "comments"]
+  expect([...requested, mentionsSkill(text) && "skill"].filter(Boolean).join()).toBe(wanted)
 })

@@ -11,7 +11,7 @@ test.each([
   ["(/report  )", ["/report  "]],
   ["and/or  src/index.ts  ./run  ~/a  https://x.org/y  24/7  ", []],
   ["//  a comment\n/  ", []],
-])("%j has the tokens %j", (text, tokens) => {
+])("the text %j contains the skill tokens %j", (text, tokens) => {
   expect(findTokens(text).map(({ start, end }) => text.slice(start, end))).toEqual(tokens)
 })
 
@@ -21,9 +21,11 @@ test.each([
   ["Please /report  write", "Please write"],
   ["/REPORT  one\n\n\ttwo  three /weekly  ", "one\n\n\ttwo  three"],
   ["/report  \n    if x:\n        /usr/bin  4 KB\n", "    if x:\n        /usr/bin  4 KB"],
-])("of %j the rest stays as typed", (text, rest) => expect(withoutSkill(text, report)).toBe(rest))
+])("removing a skill from %j leaves the rest as typed", (text, rest) =>
+  expect(withoutSkill(text, report)).toBe(rest),
+)
 
-test("pasted data without blanks takes no time to speak of", () => {
+test("searching long data without whitespace for tokens stays fast", () => {
   const data = "ab/+".repeat(500_000)
   const start = performance.now()
   expect(findTokens(`${data}  ${" ".repeat(100_000)}`)).toEqual([])

@@ -7,7 +7,7 @@ const code = `\`\`\`ts\nconst a = "${words}"\n\n\nconst b = [1]\n\`\`\``
 const list = `1. ${words}\n\n2. ${words}\n\n   - one\n\n3. last`
 const paragraphs = [words, formula, code, list, `a\\[0] is ${words}`, `> ${words}`, `$$\na\n\nb\n$$`, words]
 
-test("a long text that grows has the same blocks as one that came at once", () => {
+test("a growing text is split into the same blocks as a complete one", () => {
   const text = Array.from({ length: 40 }, (_, index) => paragraphs[(index * 5) % paragraphs.length]).join(
     "\n\n",
   )

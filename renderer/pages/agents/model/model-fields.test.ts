@@ -4,11 +4,11 @@ import { initialModelFields, overrideToStore, withProvider } from "./model-field
 const choices = [{ runtimeProviderKey: "openai", accountId: "a", label: "Mine" }]
 
 test.each([
-  ["its own model", { overrideModelRef: "a/b/c", modelRef: "x/y" }, "d/e", ["a", "b/c"]],
-  ["the one in use", { overrideModelRef: null, modelRef: "x/y" }, "d/e", ["x", "y"]],
-  ["the default one", { overrideModelRef: null, modelRef: null }, "d/e", ["d", "e"]],
+  ["the agent's own model", { overrideModelRef: "a/b/c", modelRef: "x/y" }, "d/e", ["a", "b/c"]],
+  ["the model in use", { overrideModelRef: null, modelRef: "x/y" }, "d/e", ["x", "y"]],
+  ["the default model", { overrideModelRef: null, modelRef: null }, "d/e", ["d", "e"]],
   ["the first provider", { overrideModelRef: null, modelRef: "bare" }, null, ["openai", ""]],
-])("the fields begin with %s", (_, agent, defaultModelRef, [providerKey, modelId]) => {
+])("the model fields start with %s", (_, agent, defaultModelRef, [providerKey, modelId]) => {
   expect(initialModelFields(agent, defaultModelRef, choices)).toEqual({ providerKey, modelId })
 })
 
@@ -17,7 +17,7 @@ test.each([
   ["a", " ", "small"],
   ["a", "typed", "typed"],
   ["gone", "old", "old"],
-])("from %s with the model %j another provider is chosen with %j", (providerKey, modelId, next) => {
+])("switching the provider from %s with the model %j selects the model %j", (providerKey, modelId, next) => {
   const providers = [
     { runtimeProviderKey: "a", accountId: "1", label: "A", configuredModelId: "large" },
     { runtimeProviderKey: "b", accountId: "2", label: "B", configuredModelId: "small" },
@@ -30,6 +30,9 @@ test.each([
   ["d", "e ", " d/e", null],
   ["openai", " ", "d/e", null],
   ["", "gpt", null, null],
-])("%j and %j with the default %j are stored as %j", (providerKey, modelId, defaultModelRef, override) => {
-  expect(overrideToStore({ providerKey, modelId }, defaultModelRef)).toBe(override)
-})
+])(
+  "the provider %j and the model %j with the default %j are stored as %j",
+  (providerKey, modelId, defaultModelRef, override) => {
+    expect(overrideToStore({ providerKey, modelId }, defaultModelRef)).toBe(override)
+  },
+)

@@ -10,7 +10,7 @@ test.each([
   [{ qr: "", raw: "https://example.com/code.png" }, "https://example.com/code.png"],
   [{ raw: "2@abc" }, undefined],
   [undefined, undefined],
-])("the code in %j", (payload, image) => {
+])("finds the image of the QR code, if there is one, in %j", (payload, image) => {
   expect(codeImage(payload)).toBe(image)
 })
 

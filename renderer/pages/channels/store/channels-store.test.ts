@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test("one entry stands for each messenger that is set up", async () => {
+test("each configured messenger has one entry with its status", async () => {
   host.answers["gateway.rpc"] = {
     channelOrder: ["brantlix-weixin", "telegram", "discord", "line"],
     channels: {
@@ -52,14 +52,14 @@ test("one entry stands for each messenger that is set up", async () => {
   expect(store()).toMatchObject({ channels: [], loading: false, error: null })
 })
 
-test("a lost messenger is connected again with growing pauses, until it stands", async () => {
+test("a lost messenger is reconnected with backoff until it is connected again", async () => {
   store().setChannels([{ id: "wechat-sales-1", type: "wechat", name: "WeChat", status: "connected" }])
   host.answers["gateway.rpc"] = new Error("No network")
-  const tell = (status: string) =>
+  const applyStatus = (status: string) =>
     applyChannelStatus(useChannelsStore, { channelId: "brantlix-weixin", status })
   const attempts = () => host.sent("gateway.rpc").length
   const triesAfter = async (seconds: number) => {
-    tell("disconnected")
+    applyStatus("disconnected")
     const before = attempts()
     await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
     expect(attempts()).toBe(before)
@@ -71,10 +71,10 @@ test("a lost messenger is connected again with growing pauses, until it stands",
     method: "channels.connect",
     params: { channelId: "brantlix-weixin-sales-1" },
   })
-  tell("connected")
+  applyStatus("connected")
   await triesAfter(5)
 
-  tell("disconnected")
+  applyStatus("disconnected")
   store().updateChannel("wechat-sales-1", { status: "connecting" })
   const before = attempts()
   await vi.advanceTimersByTimeAsync(10_000)
@@ -82,7 +82,7 @@ test("a lost messenger is connected again with growing pauses, until it stands",
   await triesAfter(10)
 })
 
-test("a deleted messenger goes, whatever main process and gateway say", async () => {
+test("a deleted messenger disappears even if the main process and the gateway fail", async () => {
   store().setChannels([{ id: "telegram-default", type: "telegram", name: "Telegram", status: "connected" }])
   host.answers["channels.deleteConfig"] = new Error("The disk is full")
   host.answers["gateway.rpc"] = new Error("Unknown method")

@@ -6,7 +6,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test("what is wanted during a load becomes one more, which does for everybody", async () => {
+test("requests during a load are merged into one further load with all their options", async () => {
   const loads: { wish: LoadOptions; end: () => void }[] = []
   const load = mergeLoads(wish => new Promise(end => loads.push({ wish, end })))
   const first = load({ configOnly: true })
@@ -20,7 +20,7 @@ test("what is wanted during a load becomes one more, which does for everybody", 
   expect(loads).toHaveLength(2)
 })
 
-test("a storm of events has an effect at once, and one in each interval", async () => {
+test("a burst of events triggers one call immediately and one in each interval", async () => {
   vi.useFakeTimers()
   const act = vi.fn()
   const events = throttle(act, 2000)

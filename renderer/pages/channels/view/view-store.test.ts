@@ -4,7 +4,7 @@ import { useChannelsView } from "./view-store.ts"
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test("what was deleted isn't brought back by an answer that was on its way", async () => {
+test("a deleted account doesn't reappear from a response that was requested before", async () => {
   vi.spyOn(console, "info").mockImplementation(() => {})
   const { answers } = fakeHost()
   const channel = (channelType: string, ...ids: string[]) => ({

@@ -26,7 +26,7 @@ test.each([
   ["0,30 9 * * *"],
   ["0 * * * 1"],
   ["0 9 * *"],
-])("%s reads as %s", (expression, text = expression) => {
+])("the cron expression %s is described as %s", (expression, text = expression) => {
   expect(describeCronExpression(expression)).toBe(text)
 })
 
@@ -39,7 +39,7 @@ test.each<[CronJobView["schedule"], string]>([
   [{ kind: "at", at: "2027-01-14T18:00:00" }, "Once at Jan 14, 2027, 6:00 PM"],
   [{ kind: "at", at: "soon" }, "Once at soon"],
   ["", "Unknown"],
-])("%j reads as %s", (schedule, text) => {
+])("the schedule %j is described as %s", (schedule, text) => {
   expect(formatCronSchedule(schedule).replaceAll("\u202f", " ")).toBe(text)
 })
 
@@ -59,7 +59,7 @@ test.each([
   ["0 9 * * 1", "2027-01-11T08:00:00Z", "2027-01-11T09:00:00.000Z"],
   ["0 9 * * 1", "2027-01-11T09:00:00Z", "2027-01-18T09:00:00.000Z"],
   ["0 9 1 * *", "2027-01-31T08:00:00Z", "2027-02-01T09:00:00.000Z"],
-])("%s comes after %s at %s", (expression, now, next) => {
+])("the next run of %s after %s is at %s", (expression, now, next) => {
   expect(nextOf(expression, now, "UTC")).toBe(next)
 })
 
@@ -71,11 +71,11 @@ test.each([
   ["*/15 * * * *", "2027-10-31T01:40:00Z", "2027-10-31T01:45:00.000Z"],
   ["0 * * * *", "2027-10-31T00:40:00Z", "2027-10-31T01:00:00.000Z"],
   ["0 9 * * *", "2027-10-30T20:00:00Z", "2027-10-31T08:00:00.000Z"],
-])("%s keeps its time in a night on which the clocks change, after %s", (expression, now, next) => {
+])("%s keeps its local time when the clocks change after %s", (expression, now, next) => {
   expect(nextOf(expression, now, "Europe/Berlin")).toBe(next)
 })
 
-test("whatever the clock does, the next run is later than now", () => {
+test("the next run is later than now, even when the clocks change", () => {
   const nights = [
     "2027-03-28T00:00:00Z",
     "2027-10-31T00:00:00Z",
@@ -93,7 +93,7 @@ test("whatever the clock does, the next run is later than now", () => {
   }
 })
 
-test("only the gateway reckons an expression that is no preset", () => {
+test("there is no preview of the next run for an expression that isn't a preset", () => {
   expect(previewNextRun("7 * * * *")).toBeNull()
 })
 
@@ -103,6 +103,6 @@ test.each([
   ["19.00", "0 19 * * *"],
   ["24:00", undefined],
   ["30 7 * * *", undefined],
-])("the time %j is %s each day", (time, expression) => {
+])("the time %j becomes the daily cron expression %s", (time, expression) => {
   expect(cronOfTime(time)).toBe(expression)
 })

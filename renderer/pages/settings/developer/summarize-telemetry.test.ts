@@ -10,7 +10,7 @@ const entry = (event: string, durationMs?: unknown): UiTelemetryEntry => ({
   payload: { durationMs },
 })
 
-test("a duration that is no number counts neither as slow nor for the mean", () => {
+test("an invalid duration counts neither as slow nor for the average", () => {
   const durations = [799, 800, "900", Number.NaN, undefined]
   expect(summarizeTelemetry(durations.map(duration => entry("a", duration)))).toEqual({
     errorCount: 0,
@@ -19,12 +19,12 @@ test("a duration that is no number counts neither as slow nor for the mean", () 
   })
 })
 
-test("an error is told by the name of its event", () => {
+test("errors are recognised by the event's name", () => {
   const names = ["a_error", "request_error_b", "error", "a_errors"]
   expect(summarizeTelemetry(names.map(name => entry(name))).errorCount).toBe(2)
 })
 
-test("the twelve most frequent events are listed, among equals those that came first", () => {
+test("the twelve most frequent events are listed, with ties in the order of their first event", () => {
   const names = [..."abcdefghijklm", "m", "c"]
   const { events } = summarizeTelemetry(names.map(name => entry(name)))
   expect(events.map(({ event }) => event).join("")).toBe("cmabdefghijk")

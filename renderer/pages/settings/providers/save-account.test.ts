@@ -38,7 +38,7 @@ beforeEach(() => {
   useProvidersStore.setState({ defaultAccountId: null })
 })
 
-test("a new account says what its vendor doesn't, and the first one becomes the default", async () => {
+test("a new account gets its vendor's defaults, and only the first one becomes the default", async () => {
   const subject = newSubjectOf(anthropic, "key")
   await saveAccount(subject, {
     ...draftOf(subject),
@@ -71,7 +71,7 @@ test("a new account says what its vendor doesn't, and the first one becomes the 
   expect(host.sent("providers.setDefaultAccount")).toHaveLength(1)
 })
 
-test("only what was changed is sent: an empty key field leaves the stored key, other headers stay", async () => {
+test("only changes are sent: an empty key keeps the stored one, and other headers stay", async () => {
   const stored = account("relay", "custom", {
     baseUrl: "https://relay.example/v1",
     model: "custom-relay/vendor/model",
@@ -94,16 +94,26 @@ test("only what was changed is sent: an empty key field leaves the stored key, o
 const catalog = (id: string) => ({ metadata: { modelCatalog: [{ id, name: id }] } })
 
 test.each([
-  ["OpenRouter's own", account("openrouter", "openrouter"), "openrouter/auto", "openrouter/openrouter/auto"],
-  ["a maker's", account("openrouter", "openrouter"), "openrouter/openai/gpt", "openrouter/openai/gpt"],
   [
-    "one of a service with such names",
+    "OpenRouter's own model",
+    account("openrouter", "openrouter"),
+    "openrouter/auto",
+    "openrouter/openrouter/auto",
+  ],
+  [
+    "another maker's model on OpenRouter",
+    account("openrouter", "openrouter"),
+    "openrouter/openai/gpt",
+    "openrouter/openai/gpt",
+  ],
+  [
+    "a service whose model ids begin with its name",
     account("a", "custom", { metadata: { runtimeKey: "nvidia", ...catalog("nvidia/large").metadata } }),
     "nvidia/small",
     "nvidia/nvidia/small",
   ],
-  ["a full one", account("openai", "openai", catalog("gpt")), "openai/gpt-5", "openai/gpt-5"],
-])("a model's name is stored so that it stays whole: %s", async (_name, stored, typed, model) => {
+  ["an id that has the prefix", account("openai", "openai", catalog("gpt")), "openai/gpt-5", "openai/gpt-5"],
+])("a model id gets the provider's prefix unless it has one: %s", async (_name, stored, typed, model) => {
   const subject = subjectOf({ ...stored, model: "m" }, [])
   await saveAccount(subject, { ...draftOf(subject), model: typed, fallbackModels: typed })
   expect(host.sent("providers.updateAccount")).toEqual([
@@ -122,12 +132,12 @@ test.each([
   ["key", { model: "m" }, "apiKey"],
   ["key", { baseUrl: "a.example/v1", model: "m" }, "baseUrl"],
   ["key", { model: "m", apiKey: "sk-1", userAgent: "Тессро/1" }, "userAgent"],
-] as const)("%s with %j: %s can't stay", (kind, fields, faulty) => {
+] as const)("a new %s account with the fields %j has the invalid field %s", (kind, fields, faulty) => {
   const subject = newSubjectOf(kind === "custom" ? customVendor : anthropic, kind)
   expect(faultyField(subject, { ...draftOf(subject), ...fields })).toBe(faulty)
 })
 
-test("a vendor has one account, OpenAI one with a key and one signed in, a server of one's own any number", () => {
+test("a vendor allows one account, OpenAI one of each kind, and custom servers any number", () => {
   const openAi = vendor("openai", { canSignIn: true })
   const miniMax = vendor("minimax-portal", { defaultAuthMode: "oauth_device" })
   const withKey = account("openai", "openai")

@@ -21,7 +21,7 @@ function hostWith(root: string, files: string[], separator = "/") {
   return host
 }
 
-test("each file is in its group, and the skill's own text comes first", async () => {
+test("a skill's files are grouped by kind, with SKILL.md first", async () => {
   hostWith("/s", [
     "A.md",
     "SKILL.md",
@@ -49,20 +49,20 @@ test("each file is in its group, and the skill's own text comes first", async ()
   ])
 })
 
-test("paths of Windows are told with slashes", async () => {
+test("relative paths on Windows are shown with slashes", async () => {
   hostWith("C:\\s", ["scripts\\run.ps1"], "\\")
   const { scripts } = await scanSkillFiles("C:\\s")
   expect(scripts).toMatchObject([{ relativePath: "scripts/run.ps1", filePath: "C:\\s\\scripts\\run.ps1" }])
 })
 
-test("a large folder is read up to 400 files", async () => {
+test("at most 400 files of a skill are listed", async () => {
   const files = Array.from({ length: 500 }, (_, index) => `part-${index % 5}/${index}.md`)
   const { sent } = hostWith("/s", files)
   expect((await scanSkillFiles("/s")).docs).toHaveLength(400)
   expect(sent("files.listDir")).toHaveLength(5)
 })
 
-test("a folder that can't be read is no empty one", async () => {
+test("a folder that can't be read throws an error instead of being empty", async () => {
   hostWith("/s", [])
   await expect(scanSkillFiles("/s")).rejects.toThrow("notFound")
 })

@@ -11,21 +11,21 @@ test.each([
   ["2.0.0", "v2.0.0+build", false],
   ["latest", "1.0.0", false],
   ["1.0.0", undefined, false],
-])("whether %s is newer than %s: %s", (offered, installed, expected) => {
+])("the version %s is newer than %s: %s", (offered, installed, expected) => {
   expect(isNewerVersion(offered, installed)).toBe(expected)
 })
 
 const skill = (fields: Partial<SkillRecord>) => fields as SkillRecord
 const notes: MarketplaceSkill = { slug: "notes", name: "Notes", version: "1.5.0" }
 
-test("an offer stands for the skill with its slug, before one that only has its name", () => {
+test("a marketplace skill matches the installed one with its slug, or else with its name", () => {
   const sameName = skill({ id: "mine", slug: "mine", name: "Notes" })
   const same = skill({ id: "other", slug: "notes", name: "Else" })
   expect(findInstalled([sameName, same], notes)).toBe(same)
   expect(findInstalled([sameName], notes)).toBe(sameName)
 })
 
-test("an update goes by what was installed, not by what the skill says of itself", () => {
+test("an update is compared with the version that was installed, not with the skill's own one", () => {
   const installedVersion = "1.5.0"
   expect(
     hasUpdate(skill({ version: "1.0.0", marketplace: { provider: "", slug: "", installedVersion } }), notes),

@@ -10,6 +10,6 @@ test.each([
   ["---\nno end", "", "---\nno end"],
   ["\uFEFF---\nname: a\n---\nText", "name: a", "Text"],
   ['+++\ntitle = "a"\n+++\n# Title', "", "# Title"],
-])("%j", (source, frontMatter, body) => {
+])("splits the front matter from %j", (source, frontMatter, body) => {
   expect(splitFrontMatter(source)).toEqual({ frontMatter, body })
 })

@@ -4,7 +4,7 @@ import { cellsInView } from "./cells-in-view.ts"
 const size = { rowCount: 200, rowHeight: 25, columnStarts: Array.from({ length: 101 }, (_, i) => i * 100) }
 const view = { scrollTop: 0, scrollLeft: 0, clientWidth: 500, clientHeight: 600 }
 
-test("the cells in view and some around them", () => {
+test("the rendered range has a margin around the visible cells and ends with the sheet", () => {
   expect(cellsInView(view, size)).toEqual({ firstRow: 0, endRow: 40, firstColumn: 0, endColumn: 7 })
   expect(cellsInView({ ...view, scrollTop: 2500, scrollLeft: 5050 }, size)).toEqual({
     firstRow: 90,

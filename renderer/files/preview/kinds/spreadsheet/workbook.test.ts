@@ -11,13 +11,13 @@ function workbookOf(...sheets: unknown[][][]): Uint8Array {
 
 const textsOf = async (bytes: Uint8Array) => (await openWorkbook(bytes)).page(0, 0).map(({ texts }) => texts)
 
-test.each(["Asia/Tokyo", "America/New_York"])("in %s a date shows its own day", async zone => {
+test.each(["Asia/Tokyo", "America/New_York"])("in the time zone %s a date keeps its day", async zone => {
   vi.stubEnv("TZ", zone)
   const cells = [new Date(Date.UTC(2026, 2, 12)), true, 12, 0.1 + 0.2, "x"]
   expect(await textsOf(workbookOf([cells]))).toEqual([["2026-03-12", "TRUE", "12", "0.3", "x"]])
 })
 
-test("rows come by the page, and blank ones are left out but counted", async () => {
+test("rows are returned by page, and blank rows are skipped but keep their numbers", async () => {
   const rows = Array.from({ length: 450 }, (_, index) => [index])
   const { sheets, page } = await openWorkbook(workbookOf([...rows, [], ["last", null, "end"]], []))
   expect(sheets).toEqual([
@@ -31,7 +31,7 @@ test("rows come by the page, and blank ones are left out but counted", async () 
   ])
 })
 
-test("a table in plain text keeps its letters, in UTF-8 as in the old encoding", async () => {
+test("a text table keeps its letters, in UTF-8 and in Latin-1", async () => {
   const text = "Name\tGröße\n"
   for (const bytes of [new TextEncoder().encode(text), Buffer.from(text, "latin1")]) {
     expect(await textsOf(bytes)).toEqual([["Name", "Größe"]])
@@ -39,7 +39,7 @@ test("a table in plain text keeps its letters, in UTF-8 as in the old encoding",
   expect(await textsOf(new TextEncoder().encode("00123\tx\t12,50\n"))).toEqual([["00123", "x", "12,50"]])
 })
 
-test("cells stand where the spreadsheet has them, with hours, and formulas that nobody has calculated", async () => {
+test("cells keep their columns, durations their hours, and formulas without a result are shown", async () => {
   const sheet = utils.sheet_add_aoa(utils.aoa_to_sheet([]), [["Hours", "Sum"]], { origin: "B3" })
   Object.assign(sheet, {
     B4: { t: "n", v: 400.5, z: "[h]:mm" },
@@ -57,14 +57,14 @@ test("cells stand where the spreadsheet has them, with hours, and formulas that 
   ])
 })
 
-test("damaged files are refused", async () => {
+test("corrupt files are rejected", async () => {
   const whole = workbookOf([["a"]])
   for (const damaged of [whole.subarray(0, whole.length / 2), new Uint8Array(3000), new Uint8Array()]) {
     await expect(openWorkbook(damaged)).rejects.toThrow()
   }
 })
 
-test("columns are named as spreadsheets do", () => {
+test("columns are named with letters, as in spreadsheets", () => {
   expect([0, 25, 26, 701, 702].map(columnLetters)).toEqual(["A", "Z", "AA", "ZZ", "AAA"])
   expect(cellText(null)).toBe("")
 })
