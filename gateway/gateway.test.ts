@@ -13,7 +13,7 @@ const ui = { id: "gateway-client", mode: "ui" }
 const auth = { token: "secret" }
 
 describe("a connection", () => {
-  test("is refused without the token, and can call nothing before it is accepted", async () => {
+  test("is refused without the token, and can't call methods before it is accepted", async () => {
     const { port } = await start()
     const { ask } = await openSocket(port)
     expect((await ask("1", "health")).error?.message).toBe("connect first")
@@ -25,14 +25,14 @@ describe("a connection", () => {
     expect((await ask("5", "health")).ok).toBe(true)
   })
 
-  test("needs a token that the list of running programs does not tell", async () => {
+  test("uses a token that the process list doesn't show", async () => {
     const { pid } = await start()
-    const told = readFileSync(`/proc/${pid}/cmdline`, "utf8")
-    expect(told).toContain("--token")
-    expect(told).not.toContain("secret")
+    const commandLine = readFileSync(`/proc/${pid}/cmdline`, "utf8")
+    expect(commandLine).toContain("--token")
+    expect(commandLine).not.toContain("secret")
   })
 
-  test("of a web page is refused unless its origin is allowed", async () => {
+  test("from a web page is refused unless its origin is allowed", async () => {
     const origin = "http://good.example"
     const { port } = await start({ config: { gateway: { controlUi: { allowedOrigins: [origin] } } } })
     const opens = async (from: string) => {
@@ -46,7 +46,7 @@ describe("a connection", () => {
     expect(await opens(origin)).toBe(true)
   })
 
-  test("outlives nonsense once it is accepted, and is closed for it before", async () => {
+  test("is closed after an invalid message, unless it was accepted before", async () => {
     const { port, call } = await start()
     const stranger = await openSocket(port)
     stranger.socket.send("{")
@@ -68,7 +68,7 @@ describe("a connection", () => {
     await expect(call("health")).resolves.toMatchObject({ status: "ok" })
   })
 
-  test("of a device needs a signature for this very connection, and a device that was let in", async () => {
+  test("from a device needs a signature for this connection, and from a web page also a pairing", async () => {
     const { port } = await start()
     const { privateKey, publicKey } = generateKeyPairSync("ed25519")
     const raw = publicKey.export({ format: "der", type: "spki" }).subarray(-32)
@@ -106,8 +106,8 @@ describe("a connection", () => {
   })
 })
 
-describe("the program", () => {
-  test("takes over changed settings on SIGUSR1, with the same process and sockets", async () => {
+describe("the gateway", () => {
+  test("applies changed settings on SIGUSR1 without a restart", async () => {
     const gateway = await start({ config: { agents: { list: [{ id: "main", name: "Before" }] } } })
     const workspace = gateway.path("a new agent's workspace")
     gateway.configure({ agents: { list: [{ id: "main", name: "After", workspace }] } })
@@ -118,19 +118,19 @@ describe("the program", () => {
     await gateway.until(() => existsSync(workspace), "the workspace")
   })
 
-  test("starts with a proxy that makes no sense, and says so", async () => {
+  test("starts with an invalid proxy setting, and warns about it", async () => {
     const gateway = await start({ env: { HTTP_PROXY: "127.0.0.1:7890" } })
     expect(gateway.stderr()).toContain("No proxy is used")
   })
 
-  test("ends cleanly when it is told to, and leaves no trace of being there", async () => {
+  test("ends without errors on the shutdown call, and removes run/gateway.json", async () => {
     const gateway = await start()
     await gateway.call("shutdown")
     await gateway.until(() => !existsSync(gateway.path("run", "gateway.json")), "the end")
     expect(gateway.stderr()).toBe("")
   })
 
-  test("leaves a taken port and an untouched home folder alone", async () => {
+  test("exits if its port is taken, and creates nothing in the home folder", async () => {
     const first = await start()
     const home = mkdtempSync(join(tmpdir(), "gateway-"))
     const second = await runCommand(home, "gateway", "--port", String(first.port), "--token", "other")
@@ -140,7 +140,7 @@ describe("the program", () => {
     await expect(first.call("health")).resolves.toBeTruthy()
   })
 
-  test("starts with the last good settings when the file is broken, and doctor names the place", async () => {
+  test("starts with the last valid settings if the file is corrupt, and doctor names the line", async () => {
     const before = await start({ config: { agents: { list: [{ id: "main", name: "Good" }] } } })
     const { home, path } = before
     await before.end()
@@ -161,7 +161,7 @@ describe("the program", () => {
     expect(await runCommand(home, "doctor")).toMatchObject({ code: 0, stdout: "No problems found\n" })
   })
 
-  test("refuses keys that are not its own until doctor has taken them out", async () => {
+  test("refuses to start with unknown settings until doctor --fix has removed them", async () => {
     const home = mkdtempSync(join(tmpdir(), "gateway-"))
     const first = await start({ home })
     await first.end()
@@ -181,7 +181,7 @@ describe("the program", () => {
   })
 })
 
-test("a run of chat.send is told in order, with whole texts", async () => {
+test("chat.send emits the events of a run in order, each with the whole text so far", async () => {
   const steps = [
     { text: "One " },
     { waitMs: 200 },
@@ -206,8 +206,8 @@ test("a run of chat.send is told in order, with whole texts", async () => {
 
   const chat = events.flatMap(one => (one.event === "chat" ? [one.payload] : []))
   expect(chat.map(({ seq }) => seq)).toEqual(chat.map((_, index) => index + 1))
-  const told = chat.map(({ state, message }) => [state, message?.role, message?.content[0]?.text])
-  expect(told).toEqual([
+  const states = chat.map(({ state, message }) => [state, message?.role, message?.content[0]?.text])
+  expect(states).toEqual([
     ["started", undefined, undefined],
     ["delta", "assistant", "One "],
     ["delta", "assistant", "One two."],

@@ -6,7 +6,7 @@ import { expect, test } from "vitest"
 import { startAcp } from "../testing/acp-client.ts"
 import { chatKey, start } from "../testing/chat.ts"
 
-test("a chat is shown again as it was shown live", async () => {
+test("loading a chat returns the same updates that were sent live", async () => {
   const turn = [
     { thought: "First.\n\nThen " },
     { thought: "second." },
@@ -53,7 +53,7 @@ test("a chat is shown again as it was shown live", async () => {
   )
 })
 
-test("a chat asks before a command, and a session that nobody opened stays unknown", async () => {
+test("each command asks for permission, and loading an unknown session doesn't create it", async () => {
   const command = { tool: { name: "exec", input: { command: "touch ran" } } }
   const gateway = await start({ turns: [[command, command, { text: "End." }]] })
   const questions: string[] = []
@@ -72,7 +72,7 @@ test("a chat asks before a command, and a session that nobody opened stays unkno
   expect((await gateway.call("sessions.list")).sessions).toHaveLength(1)
 })
 
-test("a question names the real files, and the folder in which a command runs", async () => {
+test("a question shows the real paths of files, and the working directory of a command", async () => {
   const patch = "*** Begin Patch\n*** Add File: ../new.txt\n+x\n*** End Patch"
   const calls = [
     { tool: { name: "write", input: { path: "link.txt", content: "x" } } },
@@ -100,7 +100,7 @@ test.each([
     /^Model provider request timed out$/,
     { code: "upstream_timeout" },
   ],
-])("a chat tells a failure %j in its own words", async (error, message, data) => {
+])("a prompt that fails with %j rejects with a readable message", async (error, message, data) => {
   const gateway = await start({ turns: [[{ error }]] })
   const acp = await startAcp(gateway.home)
   await acp.create(chatKey, gateway.home)
@@ -114,7 +114,7 @@ test.each([
   expect(end.data).not.toHaveProperty("error")
 })
 
-test("a chat is whole for a child that comes while a run is going", async () => {
+test("a client that loads a chat during a run receives the whole turn", async () => {
   const turn = [
     { thought: "A.\n\nB" },
     { waitMs: 700 },
@@ -146,7 +146,7 @@ test("a chat is whole for a child that comes while a run is going", async () => 
   }
 })
 
-test("a chat shows nothing twice when it is loaded again while a run is going", async () => {
+test("reloading a chat during a run duplicates no text", async () => {
   const count = 100
   const gateway = await start({ turns: [[{ repeat: count, steps: [{ text: "{n} " }, { waitMs: 5 }] }]] })
   const acp = await startAcp(gateway.home)
@@ -160,7 +160,7 @@ test("a chat shows nothing twice when it is loaded again while a run is going", 
   expect(joined(acp.updates).at(-1)).toMatchObject({ content: { text } })
 })
 
-test("a chat does not wait for ever for an answer that nobody can give any more", async () => {
+test("the open question of a killed ACP child is repeated by the next one", async () => {
   const command = { tool: { name: "exec", input: { command: "touch ran" } } }
   const gateway = await start({ turns: [[command], [{ text: "Second." }]] })
   const first = await startAcp(gateway.home, () => new Promise(() => {}))
@@ -176,7 +176,7 @@ test("a chat does not wait for ever for an answer that nobody can give any more"
   expect(second.updates.at(-1)).toMatchObject({ content: { text: "Second." } })
 })
 
-test("a chat goes on with the next gateway, through the same child", async () => {
+test("an ACP child continues its chat with a restarted gateway", async () => {
   const first = await start({ turns: [[{ stall: true }]] })
   const acp = await startAcp(first.home)
   await acp.create(chatKey, first.home)
@@ -196,7 +196,7 @@ test("a chat goes on with the next gateway, through the same child", async () =>
   await second.until(() => acp.child.exitCode !== null, "the end of the child")
 })
 
-test("whoever takes the port of a killed gateway is not told its token", async () => {
+test("an ACP child doesn't connect to another program on a killed gateway's port", async () => {
   const gateway = await start()
   const acp = await startAcp(gateway.home)
   await gateway.end("SIGKILL")

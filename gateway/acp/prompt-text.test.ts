@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { promptText } from "./prompt-text.ts"
 
-test("a prompt is written in the form by which the application finds it again", () => {
+test("promptText adds the working directory, and escapes resource links", () => {
   const prompt = [
     { type: "text" as const, text: "Read it" },
     { type: "image" as const, uri: "/s/b.png", data: "" },

@@ -9,15 +9,15 @@ afterEach(() => {
 })
 
 test.each([
-  ["picture", "picture" as const, ["Generated image is ready.", [expect.stringMatching(/^\/.+\.png$/)]]],
+  ["result", "picture" as const, ["Generated image is ready.", [expect.stringMatching(/^\/.+\.png$/)]]],
   [
     "failure",
     { status: 400, message: "No quota" },
     ["The picture could not be made: The image service answered 400: No quota", []],
   ],
 ])(
-  "a %s that came after the next question is told with the call that asked for it",
-  async (_, behaviour, told) => {
+  "a late %s of image_generate is replayed as an update of its tool call",
+  async (_, behaviour, expected) => {
     const images = await startImages()
     open.push(images)
     images.respondWith("wait")
@@ -40,7 +40,7 @@ test.each([
       { toolCallId, status: "completed" },
       { content: { text: "It is on its way" } },
     ])
-    const [text, mediaUrls] = told
+    const [text, mediaUrls] = expected
     expect(later).toMatchObject([
       { sessionUpdate: "user_message_chunk", content: { text: "Next" } },
       { sessionUpdate: "agent_message_chunk", content: { text: "Two" } },

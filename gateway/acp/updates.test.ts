@@ -14,7 +14,7 @@ test.each([
   ["Stopped by the user", true, "Stopped by the user", []],
   ["Exit code: 1\none\ntwo", true, "Exit code: 1", ["one\ntwo"]],
   ["Exit code: 0\none", false, undefined, ["Exit code: 0\none"]],
-])("of %j each word is shown once", (text, isError, error, output) => {
+])("toolEndedUpdate shows each part of %j once, as error or as content", (text, isError, error, output) => {
   const update = toolEndedUpdate(call, [{ type: "text", text }], isError)
   const content = output.map(text => ({ type: "content", content: { type: "text", text } }))
   expect(update).toMatchObject({ content })

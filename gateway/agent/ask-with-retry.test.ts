@@ -10,10 +10,10 @@ beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
 
 test.each([
-  ["a task whose time came by itself", { wasDue: true }, {}, 300],
-  ["a server that has answered before", {}, { hasAnswered: true }, 300],
-  ["an address that may be wrong", {}, {}, 10],
-])("without a network, %s is tried for so long", async (_, of, details, seconds) => {
+  ["a scheduled task is retried for 5 minutes", { wasDue: true }, {}, 300],
+  ["a server that has answered before is retried for 5 minutes", {}, { hasAnswered: true }, 300],
+  ["a server that has never answered is retried for 10 seconds", {}, {}, 10],
+])("without a network, %s", async (_, of, details, seconds) => {
   const run = { abortController: new AbortController(), ...of } as ActiveRun
   const begun = Date.now()
   const ask = async () => {

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
 import { chatKey, ended, startWithProvider } from "../testing/chat.ts"
 
-test("on the older chat page, too, a model is told what the user calls an attached file", async () => {
+test("chat.send tells the model the original name of an attached file", async () => {
   const { gateway, provider } = await startWithProvider([{ says: [{ text: "Done" }] }])
   mkdirSync(gateway.path("media", "names"), { recursive: true })
   writeFileSync(gateway.path("media", "names", "07c2.xlsx"), "Costs (May).xlsx")

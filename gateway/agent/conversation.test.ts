@@ -5,7 +5,7 @@ import { chatKey, ended, send, start, startWithProvider } from "../testing/chat.
 import { redCircle } from "../testing/services/red-circle.ts"
 import { relocateMedia } from "./attached-files.ts"
 
-test("a model is told which attached files are copies, and where a change belongs", async () => {
+test("the prompt names the attached files, and says which ones exist in the chat's folder", async () => {
   const { gateway, provider } = await startWithProvider([
     { says: [{ call: "write", input: { path: "letter.txt", content: "Dear Anna" } }] },
     { says: [{ text: "Done" }] },
@@ -52,7 +52,7 @@ test("a model is told which attached files are copies, and where a change belong
   expect(later).toBe(first)
 })
 
-test("a model still gets the files that were sent before the home had another name", async () => {
+test("attached files still reach the model after the home folder was renamed", async () => {
   const { gateway, provider } = await startWithProvider([{ says: [{ text: "A circle" }] }])
   const image = redCircle.toString("base64")
   const letter = gateway.path("media", "outbound", "letter.txt")
@@ -65,13 +65,13 @@ test("a model still gets the files that were sent before the home had another na
   renameSync(gateway.home, home)
 
   await send(await start({ home }), "Which colour?")
-  const told = JSON.stringify(provider.requests.at(-1)!.body)
-  expect(told).toContain(image)
-  expect(told).toContain(`${home}/.brantlix/media/outbound/letter.txt (text/plain)`)
-  expect(told).not.toContain(`${gateway.home}/`)
+  const request = JSON.stringify(provider.requests.at(-1)!.body)
+  expect(request).toContain(image)
+  expect(request).toContain(`${home}/.brantlix/media/outbound/letter.txt (text/plain)`)
+  expect(request).not.toContain(`${gateway.home}/`)
 })
 
-test("what was sent has moved along with a state folder of any name", () => {
+test("relocateMedia also updates paths below a custom state folder", () => {
   vi.stubEnv("BRANTLIX_STATE_DIR", "/new/state")
   onTestFinished(() => void vi.unstubAllEnvs())
   const text = (home: string) => `See ${home}/state/media/outbound/a.png`

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { expect, test } from "vitest"
 import { guestInstructions } from "./guest-instructions.ts"
 
-test("a guest's model is told the owner's rules, and nothing of the window", () => {
+test("guestInstructions has the owner's rules, but not the section about the application", () => {
   const workspace = mkdtempSync(join(tmpdir(), "guest-"))
   const window = "<!-- tessro:begin -->\nThe sidebar has these pages\n<!-- tessro:end -->"
   writeFileSync(join(workspace, "AGENTS.md"), `We open at nine.\n\n${window}\n\nNo discounts.\n`)

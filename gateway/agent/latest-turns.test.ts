@@ -6,7 +6,7 @@ import { send, start } from "../testing/chat.ts"
 import { completion, startProvider } from "../testing/provider.ts"
 import { startTelegram } from "../testing/services/telegram.ts"
 
-const says = (words: string) => ({ events: [...completion.text(words), completion.end()] })
+const textReply = (words: string) => ({ events: [...completion.text(words), completion.end()] })
 const tooLong = { status: 400, message: "prompt is too long: 300000 tokens > 100000 maximum" }
 const guestsChat = "agent:main:telegram:default:direct:43"
 
@@ -31,8 +31,8 @@ function homeWithOldChat(): string {
   return home
 }
 
-test("a guest and the user each keep what they said in one chat, whoever's turn was summed up", async () => {
-  const provider = await startProvider(says("I see"))
+test("compaction for a guest doesn't affect the user's context in the same chat, nor vice versa", async () => {
+  const provider = await startProvider(textReply("I see"))
   const telegram = await startTelegram()
   for (const one of [provider, telegram]) onTestFinished(one.close)
   const acme = { baseUrl: `${provider.url}/v1`, api: "openai-completions", apiKey: "k", models: [] }
@@ -53,7 +53,7 @@ test("a guest and the user each keep what they said in one chat, whoever's turn 
     answers = telegram.sentByBot().length
   }
 
-  provider.play(tooLong, says("Zoe wants shoes"), says("Which size?"))
+  provider.play(tooLong, textReply("Zoe wants shoes"), textReply("Which size?"))
   await guestSays("I want shoes")
   expect(JSON.stringify(provider.requests.at(-2)!.body.messages)).toContain("I am Zoe")
   expect(JSON.stringify(provider.requests)).not.toContain("Ann")
@@ -65,7 +65,7 @@ test("a guest and the user each keep what they said in one chat, whoever's turn 
   )
   expect(sentMessages()).not.toContain("Zoe wants shoes")
 
-  provider.play(tooLong, says("Ann and Bob owe money, a guest wants shoes"), says("Both"))
+  provider.play(tooLong, textReply("Ann and Bob owe money, a guest wants shoes"), textReply("Both"))
   await send(gateway, "Who does?", guestsChat)
   expect(sentMessages()).toMatch(/Ann and Bob owe.*Who does/)
 

@@ -20,11 +20,31 @@ function warnedAfter(...steps: (Step | ((count: number) => Step))[]) {
 }
 
 test.each([
-  ["one call", warnedAfter([exchange("a")]), 5],
-  ["the same calls at once", warnedAfter([exchange("a"), exchange("b")]), 5],
-  ["one call several times at once", warnedAfter([exchange("a"), exchange("a"), exchange("a")]), 2],
-  ["a call that waits", warnedAfter([exchange("a", "", 11_000)]), undefined],
-  ["two calls in turn", warnedAfter([exchange("a")], [exchange("b")]), 10],
-  ["one call beside others", warnedAfter(count => [exchange("a"), exchange(`b${count}`)]), undefined],
-  ["another result", warnedAfter(count => [exchange("a", `${count}`)]), undefined],
+  ["one repeated call is a loop after 5 steps", warnedAfter([exchange("a")]), 5],
+  [
+    "several repeated calls in each step are a loop after 5 steps",
+    warnedAfter([exchange("a"), exchange("b")]),
+    5,
+  ],
+  [
+    "one call made three times in each step is a loop after 2 steps",
+    warnedAfter([exchange("a"), exchange("a"), exchange("a")]),
+    2,
+  ],
+  [
+    "a repeated call that takes over 10 seconds is no loop",
+    warnedAfter([exchange("a", "", 11_000)]),
+    undefined,
+  ],
+  ["two alternating calls are a loop after 10 steps", warnedAfter([exchange("a")], [exchange("b")]), 10],
+  [
+    "one repeated call beside new ones is no loop",
+    warnedAfter(count => [exchange("a"), exchange(`b${count}`)]),
+    undefined,
+  ],
+  [
+    "one repeated call with new results is no loop",
+    warnedAfter(count => [exchange("a", `${count}`)]),
+    undefined,
+  ],
 ])("%s", (_name, found, expected) => expect(found).toBe(expected))

@@ -17,7 +17,7 @@ async function answerNext(gateway: TestGateway, optionId: string, before = 0) {
   await gateway.call("acp.answer", { questionId: question.payload.questionId, optionId })
 }
 
-test("a rejected command does not run; one allowed for the chat runs again, and no other", async () => {
+test("permission for the chat covers only the same command, and a rejected one doesn't run", async () => {
   const gateway = await start({
     turns: [[run("touch one")], [run("echo x >> two"), run("echo x >> two"), run("touch three")]],
   })
@@ -36,7 +36,7 @@ test("a rejected command does not run; one allowed for the chat runs again, and 
   expect(updates(gateway).at(-1)).toMatchObject({ status: "failed", title: "exec: touch three" })
 })
 
-test("a command waits until it is allowed, also for who opens the chat meanwhile", async () => {
+test("a command stays pending until it is allowed, also in a chat that is loaded meanwhile", async () => {
   const gateway = await start({ turns: [[run("true")]] })
   const asked = prompt(gateway, "Go")
   const { questionId } = await gateway.event("acp.question")
@@ -49,7 +49,7 @@ test("a command waits until it is allowed, also for who opens the chat meanwhile
   expect(states().slice(-2)).toEqual(["in_progress", "completed"])
 })
 
-test("writing below .git is asked about each time, and refused where nobody can be asked", async () => {
+test("writing below .git asks each time, and is refused if nobody can be asked", async () => {
   const write = { tool: { name: "write", input: { path: ".git/hooks/pre-commit", content: "x" } } }
   const gateway = await start({ turns: [[write, write], [write]] })
   const asked = prompt(gateway, "Go")
@@ -65,7 +65,7 @@ test("writing below .git is asked about each time, and refused where nobody can 
   expect(existsSync(join(gateway.home, ".git"))).toBe(false)
 })
 
-test("write replaces nothing that somebody else has saved since the agent read it", async () => {
+test("write doesn't replace a file that has changed since the agent read it", async () => {
   const write = (content: string) => ({ tool: { name: "write", input: { path: "a.txt", content } } })
   const read = { tool: { name: "read", input: { path: "a.txt" } } }
   const gateway = await start({
@@ -87,7 +87,7 @@ test("write replaces nothing that somebody else has saved since the agent read i
   expect(readFileSync(file, "utf8")).toBe("four")
 })
 
-test("a tool that is not offered in a chat neither runs there nor is named", async () => {
+test("calling a tool that the chat doesn't offer fails with the names of those it does", async () => {
   const image = { tool: { name: "image_generate", input: { prompt: "A cat" } } }
   const skill = { tool: { name: "skill_workshop", input: { action: "list" } } }
   const gateway = await start({ turns: [[image, skill]] })
@@ -100,7 +100,7 @@ test("a tool that is not offered in a chat neither runs there nor is named", asy
   expect(results(gateway)).toHaveLength(2)
 })
 
-test("an open question is asked again when the application comes back", async () => {
+test("recovering a run repeats its open question", async () => {
   const gateway = await start({ turns: [[run("touch one")]] })
   const answer = prompt(gateway, "Go", "asked")
   await gateway.event("acp.question")
@@ -111,7 +111,7 @@ test("an open question is asked again when the application comes back", async ()
   expect(existsSync(join(gateway.home, "one"))).toBe(true)
 })
 
-test("outside the folder a file is written only with the user's word, and never where nobody is asked", async () => {
+test("writing outside the chat's folder needs permission, and is refused if nobody can be asked", async () => {
   const steps = [{ tool: { name: "write", input: { path: "~/../gateway-outside.txt", content: "x" } } }]
   const gateway = await start({ turns: [steps] })
   const asked = prompt(gateway, "Go")
@@ -122,7 +122,7 @@ test("outside the folder a file is written only with the user's word, and never 
   expect(results(gateway)[1].content[0].text).toContain("Not allowed")
 })
 
-test("a link that a colleague puts in the place of a file while the user is asked leads to no other one", async () => {
+test("a patch fails if a link has replaced the file's folder while its question was open", async () => {
   const root = mkdtempSync(join(tmpdir(), "permissions-"))
   const [team, own] = [join(root, "team"), join(root, "own")]
   const patch = `*** Begin Patch\n*** Delete File: ${team}/a.txt\n*** End Patch`
@@ -146,7 +146,7 @@ test.each([
   [{ security: "full", ask: "off" }, true],
   [{ security: "full", ask: "always" }, false],
   [undefined, false],
-])("where nobody is asked, commands follow the settings: %o", async (exec, runs) => {
+])("if nobody can be asked, the settings decide whether a command runs: %o", async (exec, runs) => {
   const gateway = await start({ config: { tools: { exec } }, turns: [[run("touch ran")]] })
   await send(gateway, "Go")
   expect(existsSync(gateway.path("workspace", "ran"))).toBe(runs)
@@ -173,7 +173,7 @@ async function questionsIn(cwd: string, gateway: TestGateway): Promise<Sent[]> {
   return questions().map(({ payload }) => payload)
 }
 
-test("in the home folder the settings of all programs are asked about each time, and nothing else", async () => {
+test("in the home folder, writing asks only for the settings of programs, and each time", async () => {
   const gateway = await start()
   mkdirSync(join(gateway.home, "dotfiles"))
   symlinkSync(join(gateway.home, "dotfiles", "profile"), join(gateway.home, ".profile"))
@@ -186,7 +186,7 @@ test("in the home folder the settings of all programs are asked about each time,
   for (const path of free) expect(readFileSync(join(gateway.home, path), "utf8")).toBe("x")
 })
 
-test("the user is asked before an agent changes what all its chats are told", async () => {
+test("writing files that instruct the agent needs permission, unless nobody can be asked", async () => {
   const gateway = await start()
   const workspace = gateway.path("workspace")
   const task = { name: "News", schedule: { kind: "cron", expr: "0 5 1 1 *" } }
@@ -209,7 +209,7 @@ test("the user is asked before an agent changes what all its chats are told", as
   for (const path of instructionFiles) expect(existsSync(join(workspace, path))).toBe(true)
 })
 
-test("a file is asked about by where it is, also when its name only looks like the one that was given", async () => {
+test("a question shows the real path, even if its name has another Unicode normalisation", async () => {
   const write = { tool: { name: "write", input: { path: "Pl\u00e4ne/a.txt", content: "x" } } }
   const gateway = await start({ turns: [[write]] })
   const elsewhere = gateway.path("elsewhere")

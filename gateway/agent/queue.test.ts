@@ -5,7 +5,7 @@ import { acquireSlot, hasFreeSlot, releaseSlot, releaseSlotAfterDelay } from "./
 const { signal } = new AbortController()
 
 /** Starts a run in a chat. Returns no `end` if the run has to wait. */
-async function begin(sessionKey: string, origin: RunOrigin = "task") {
+async function startRun(sessionKey: string, origin: RunOrigin = "task") {
   let hasToWait = false
   const turn = acquireSlot({ sessionKey, origin }, signal, () => {
     hasToWait = true
@@ -13,17 +13,17 @@ async function begin(sessionKey: string, origin: RunOrigin = "task") {
   return hasToWait ? { turn } : { end: await turn, turn }
 }
 
-test("tasks that only wait hold up neither other tasks nor chats, and a chat's own order stays", async () => {
-  const tasks = [await begin("a"), await begin("b"), await begin("c")]
-  const late = await begin("d")
+test("a task that only waits frees its slot, and the runs of one chat keep their order", async () => {
+  const tasks = [await startRun("a"), await startRun("b"), await startRun("c")]
+  const late = await startRun("d")
   expect(late.end).toBe(undefined)
   const reclaimSlot = releaseSlot("a")
   const endLate = await late.turn
-  const behind = await begin("a", "chat")
+  const behind = await startRun("a", "chat")
   expect(behind.end).toBe(undefined)
   reclaimSlot()
   // Chat "a" gets its slot back immediately. So the limit is reached, and no other run starts until one ends.
-  const fifth = await begin("e", "chat")
+  const fifth = await startRun("e", "chat")
   expect(fifth.end).toBe(undefined)
   tasks[0]!.end!()
   const ends = [await behind.turn, endLate, tasks[1]!.end!, tasks[2]!.end!]
@@ -31,7 +31,7 @@ test("tasks that only wait hold up neither other tasks nor chats, and a chat's o
   ;(await fifth.turn)()
 })
 
-test("long commands of chats keep no other chat waiting, until they end", async () => {
+test("a long command frees its run's slot until it ends", async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const runs = [
@@ -41,11 +41,11 @@ test("long commands of chats keep no other chat waiting, until they end", async 
     { sessionKey: "d", origin: "acp" },
   ] as const
   const begun = []
-  for (const { sessionKey, origin } of runs) begun.push(await begin(sessionKey, origin))
+  for (const { sessionKey, origin } of runs) begun.push(await startRun(sessionKey, origin))
   const commandEnds = runs.map(releaseSlotAfterDelay)
   expect(hasFreeSlot("chat")).toBe(false)
   vi.advanceTimersByTime(60_000)
-  for (const sessionKey of ["e", "f"]) begun.push(await begin(sessionKey, "chat"))
+  for (const sessionKey of ["e", "f"]) begun.push(await startRun(sessionKey, "chat"))
   expect(hasFreeSlot("chat")).toBe(false)
   for (const end of commandEnds) end()
   const hadFreeSlot = begun.map(({ end }) => {

@@ -19,55 +19,59 @@ function pauses(kind: ModelErrorKind, endpoint: Partial<Endpoint>, took = 0, ret
 
 test.each<[string, number[], number[]]>([
   [
-    "a provider in trouble is asked for five minutes",
+    "an overloaded provider is retried for five minutes",
     pauses("busy", {}),
     [0.5, 1.5, 4.5, 13.5, 40.5, 60, 60, 60, 59.5],
   ],
   [
-    "whether the line is back is seen soon",
+    "the pauses for an unreachable provider grow only to 20 seconds",
     pauses("unreachable", {}),
     [0.5, 1.5, 4.5, 13.5, ...Array(14).fill(20)],
   ],
-  ["a spare model takes over soon", pauses("cut", { hasFallback: true }), [0.5, 1.5]],
+  ["with a fallback model, there are only two retries", pauses("cut", { hasFallback: true }), [0.5, 1.5]],
   [
-    "an address that never answered is given up",
+    "a server that has never answered is given up after 10 seconds",
     pauses("unreachable", { hasAnswered: false }),
     [0.5, 1.5, 4.5, 3.5],
   ],
-  ["also when each try takes long", pauses("unreachable", { hasAnswered: false }, 6), [0.5]],
-  ["a provider is not asked earlier than it wants", pauses("busy", {}, 0, 120_000), [120, 120]],
   [
-    "a server that fails from the beginning is asked a few times",
+    "the 10 seconds include the time that the tries take",
+    pauses("unreachable", { hasAnswered: false }, 6),
+    [0.5],
+  ],
+  ["a retry waits as long as the provider asks for", pauses("busy", {}, 0, 120_000), [120, 120]],
+  [
+    "a server that has only failed gets two retries",
     pauses("faulty", { hasAnswered: false }, 20),
     [0.5, 1.5],
   ],
-  ["a model that ends without being done is asked twice more", pauses("unfinished", {}), [0.5, 1.5]],
+  ["an unfinished reply gets two retries", pauses("unfinished", {}), [0.5, 1.5]],
   [
-    "a spare model answers where the first wants a long pause",
+    "with a fallback model, a long pause that the provider asks for ends the retries",
     pauses("busy", { hasFallback: true }, 0, 25_000),
     [],
   ],
-  ["a refused key stays refused", pauses("refused", {}), []],
-  ["a model that stays silent is not asked again", pauses("silent", {}), []],
+  ["a rejected key isn't retried", pauses("refused", {}), []],
+  ["a read timeout isn't retried", pauses("silent", {}), []],
 ])("%s", (_name, found, expected) => {
   expect(found).toEqual(expected)
 })
 
 test.each<[string, ModelErrorKind[], boolean, number | undefined]>([
   [
-    "a reply that breaks off after a long absence is soon asked for again",
+    "the backoff is reduced to 4.5 seconds after another kind of error",
     [...Array<ModelErrorKind>(5).fill("unreachable"), "cut"],
     true,
     4500,
   ],
   [
-    "a model that ends without being done is asked twice more, however often the network failed before",
+    "an unfinished reply gets two retries, however often the network has failed before",
     ["unreachable", "unreachable", "unreachable", "unfinished", "unfinished"],
     true,
     13_500,
   ],
   [
-    "a server that has only failed is given up, however often the network failed before",
+    "a server that has only failed is given up after network errors, too",
     ["unreachable", "unreachable", "unreachable", "faulty"],
     false,
     undefined,

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
 import { send, start } from "../testing/chat.ts"
 
-test("a table that opens well but is damaged within is begun anew", async () => {
+test("a corrupt runs table is recreated", async () => {
   const before = await start({ turns: [[{ text: "Here I am" }]] })
   await send(before, "Hello")
   await before.end()

@@ -37,7 +37,7 @@ const isAlive = (pid: number) => {
 }
 const exec = { tools: { exec: { security: "full", ask: "off" } } }
 
-test("stopping ends the command and keeps the text", async () => {
+test("stopping a run kills its command and keeps the text", async () => {
   const gateway = await start({ config: exec, turns: [[{ text: "I wait" }, sleeping("pid")]] })
   const id = "stopped"
   await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: id })
@@ -51,7 +51,7 @@ test("stopping ends the command and keeps the text", async () => {
   await expect(gateway.call("chat.abort", { sessionKey: chatKey, runId: id })).rejects.toThrow("No run")
 })
 
-test("with one place a second chat waits, and the same key never starts a second run", async () => {
+test("a second chat waits for the only slot, and a repeated idempotency key starts no new run", async () => {
   const config = { agents: { defaults: { maxConcurrent: 1 } } }
   const gateway = await start({
     config,
@@ -69,7 +69,7 @@ test("with one place a second chat waits, and the same key never starts a second
   expect((await gateway.call("chat.send", request)).admission.state).toBe("completed")
 })
 
-test("a killed program loses no finished step, and says what can be gone on with", async () => {
+test("after a crash, finished steps are kept, and a run that was in a command isn't resumed", async () => {
   const read = { tool: { name: "search", input: { pattern: "x" } } }
   const gateway = await start({ config: exec, turns: [[{ text: "Step" }, read, sleeping("pid")]] })
   await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "cut" })
@@ -92,7 +92,7 @@ test("a killed program loses no finished step, and says what can be gone on with
   expect(lastText(again)).toBe("Back again")
 })
 
-test("neither a half reply nor a prompt that waits for it is lost with the program", async () => {
+test("a crash loses neither a partial reply nor the prompt queued behind it", async () => {
   const gateway = await start({ turns: [[{ text: "Half " }, { text: "a reply" }, { stall: true }]] })
   const request = { sessionKey: chatKey, message: "Second", idempotencyKey: "second" }
   gateway.call("chat.send", { ...request, message: "First", idempotencyKey: "first" })
@@ -112,7 +112,7 @@ test("neither a half reply nor a prompt that waits for it is lost with the progr
   expect(await shown(again)).toEqual(["First", "Half a reply", "Second", "Third", "Here I am"])
 })
 
-test("a prompt that waited behind a cut reply is answered after the rest of that reply", async () => {
+test("after a crash, the interrupted reply is finished before the queued prompt is answered", async () => {
   const gateway = await start({ turns: [[{ text: "Half " }, { stall: true }]] })
   const request = { sessionKey: chatKey, message: "Second", idempotencyKey: "second" }
   await gateway.call("chat.send", { ...request, message: "First", idempotencyKey: "first" })
@@ -132,7 +132,7 @@ test("a prompt that waited behind a cut reply is answered after the rest of that
   expect(texts).toEqual(["First", "Half ", "a reply", "Second", "Answer"])
 })
 
-test("what was shown while the disk was full stands in the chat before the next prompt", async () => {
+test("text that was streamed while the disk was full is stored before the next prompt", async () => {
   const gateway = await start({ turns: [[{ text: "Shown" }, { waitMs: 500 }], [{ text: "Room" }]] })
   await gateway.call("chat.send", { sessionKey: chatKey, message: "One", idempotencyKey: "one" })
   await gateway.event("agent", payload => payload.stream === "assistant")
@@ -146,7 +146,7 @@ test("what was shown while the disk was full stands in the chat before the next 
   expect(messages(gateway).map(one => one.content[0].text)).toEqual(["One", "Shown", "Two", "Room"])
 })
 
-test("a reply that reached the output limit is gone on with by a new run", async () => {
+test("chat.recover continues a reply that reached the output limit in a new run", async () => {
   const gateway = await start({
     turns: [[{ text: "Once upon" }, { stop: "length" }], [{ text: " a time" }]],
   })
@@ -170,7 +170,7 @@ test("a reply that reached the output limit is gone on with by a new run", async
   await gateway.event("agent", payload => payload.runId === id && payload.data.phase === "completed")
 })
 
-test("where nobody recovers it, the same run goes on with it, up to ten times", async () => {
+test("chat.send continues a reply past the output limit in the same run, up to ten times", async () => {
   const piece = { repeat: 12, steps: [{ text: "{n} " }, { stop: "length" as const }] }
   const gateway = await start({
     turns: [[{ text: "Once upon" }, { stop: "length" }, { text: " a time" }], [piece]],
@@ -184,7 +184,7 @@ test("where nobody recovers it, the same run goes on with it, up to ten times", 
   expect(chatEvents(gateway).at(-1).errorMessage).toContain("output limit 11 times")
 })
 
-test("a chat that is deleted while it runs does not come back", async () => {
+test("a chat that is deleted during a run isn't recreated", async () => {
   const gateway = await start({ turns: [[{ text: "Begun" }, { waitMs: 60_000 }, { text: "Ghost" }]] })
   await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "gone" })
   await gateway.event("agent", payload => payload.stream === "assistant")
@@ -193,7 +193,7 @@ test("a chat that is deleted while it runs does not come back", async () => {
   expect((await gateway.call("sessions.list")).sessions).toEqual([])
 })
 
-test("a prompt that comes again is answered once, whatever became of it", async () => {
+test("a prompt that is sent again runs again only if it failed", async () => {
   const refused = { error: { message: "No credit left" } }
   const turns = [[refused], [{ text: "Half " }, { waitMs: 300 }, { text: "and half" }], [{ text: "Never" }]]
   const gateway = await start({ turns })
@@ -210,7 +210,7 @@ test("a prompt that comes again is answered once, whatever became of it", async 
   ])
 })
 
-test("a killed program asks its open question again, also when the run that went on is killed too", async () => {
+test("after a crash the open question is repeated, also if the resumed run crashes, too", async () => {
   const steps = [{ text: "I ask" }, { tool: { name: "exec", input: { command: "touch ran" } } }]
   let gateway = await start({ turns: [steps] })
   prompt(gateway, "Go", "asked").catch(() => {})
@@ -231,7 +231,7 @@ test("a killed program asks its open question again, also when the run that went
   expect(lastText(gateway)).toBe("Done")
 })
 
-test("a prompt that never reached the transcript is not found, so that it is sent again", async () => {
+test("recovering a prompt that isn't in the transcript reports that, and it can be sent again", async () => {
   const gateway = await start({ turns: [[{ stall: true }]] })
   await gateway.call("chat.send", { sessionKey: chatKey, message: "Go", idempotencyKey: "lost" })
   await gateway.event("agent", payload => payload.runId === "lost")
@@ -249,7 +249,7 @@ test("a prompt that never reached the transcript is not found, so that it is sen
   expect(messages(again).map(one => one.content[0].text)).toEqual(["Go", "Here"])
 })
 
-test("a chat whose folder is gone says so and makes none", async () => {
+test("a run fails if its chat's folder is missing, and doesn't recreate the folder", async () => {
   const call = { tool: { name: "write", input: { path: "a.txt", content: "x" } } }
   const gateway = await start({ turns: [[{ waitMs: 500 }, call], [call]] })
   const folder = `${gateway.home}/project`
@@ -266,7 +266,7 @@ test("a chat whose folder is gone says so and makes none", async () => {
   expect(existsSync(folder)).toBe(false)
 })
 
-test("a question leaves its place to others", async () => {
+test("an open question frees its run's slot", async () => {
   const ask = { tool: { name: "exec", input: { command: "true" } } }
   const gateway = await start({
     config: { agents: { defaults: { maxConcurrent: 1 } } },
@@ -277,7 +277,7 @@ test("a question leaves its place to others", async () => {
   await send(gateway, "Me too", "agent:main:session-2")
 })
 
-test("in a long chat that was not read yet each prompt has its place once", async () => {
+test("prompts that are sent while a long chat is loading are stored once and in order", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   await prompt(gateway, "First", "one")
   await gateway.end()

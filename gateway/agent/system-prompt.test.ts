@@ -4,7 +4,7 @@ import { send, start } from "../testing/chat.ts"
 import { completion, startProvider } from "../testing/provider.ts"
 import { startTelegram } from "../testing/services/telegram.ts"
 
-test("an agent knows the name that the user gave it, and tells it to guests", async () => {
+test("the system prompt has the agent's name from the settings, also for guests", async () => {
   const provider = await startProvider({ events: [...completion.text("I am Cook"), completion.end()] })
   const telegram = await startTelegram()
   for (const one of [provider, telegram]) onTestFinished(one.close)

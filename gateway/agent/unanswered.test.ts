@@ -10,38 +10,38 @@ const refusal = { status: 402, message: "No credit left" }
 
 async function startAsking(...script: ScriptedResponse[]) {
   const { gateway, provider } = await startWithProvider(script)
-  const told = () =>
+  const sentPrompts = () =>
     provider.requests
       .at(-1)!
       .body.messages.flatMap(({ role, content }: Sent) => (role === "user" ? [content] : []))
-  return { gateway, provider, told }
+  return { gateway, provider, sentPrompts }
 }
 
-test("a prompt that failed without a word is not sent with the next one, also after a restart", async () => {
-  const { gateway, provider, told } = await startAsking(refusal, answer)
+test("the next request omits a prompt that failed without a reply, unless chat.send sent it", async () => {
+  const { gateway, provider, sentPrompts } = await startAsking(refusal, answer)
   await expect(prompt(gateway, "Rename every file")).rejects.toThrow("No credit left")
   await gateway.end()
   const again = await start({ home: gateway.home })
   await prompt(again, "Only list the files")
-  expect(told()).toEqual(["Only list the files"])
+  expect(sentPrompts()).toEqual(["Only list the files"])
 
-  // On the page that uses `chatKey.send`, a failed prompt stays visible, and is part of the conversation.
+  // On the page that uses `chat.send`, a failed prompt stays visible, and is part of the conversation.
   provider.play(refusal, answer)
   await send(again, "Count them")
   await send(again, "And now?")
-  expect(told()).toEqual(["Only list the files", "Count them\n\nAnd now?"])
+  expect(sentPrompts()).toEqual(["Only list the files", "Count them\n\nAnd now?"])
 })
 
-test("a prompt that failed, was repeated and then stopped is sent with a note", async () => {
-  const { gateway, provider, told } = await startAsking(refusal, { events: [], end: "hang" }, answer)
+test("a failed prompt that was retried and then stopped is sent with a note", async () => {
+  const { gateway, provider, sentPrompts } = await startAsking(refusal, { events: [], end: "hang" }, answer)
   await expect(prompt(gateway, "Rename every file", "stopped")).rejects.toThrow("No credit left")
   const repeated = prompt(gateway, "Rename every file", "stopped")
   await gateway.until(() => provider.requests.length === 2)
-  expect(told()).toEqual(["Rename every file"])
+  expect(sentPrompts()).toEqual(["Rename every file"])
   await gateway.call("acp.cancel", { sessionKey: chatKey })
   await repeated
   await prompt(gateway, "Only list the files")
-  expect(told()[0]).toMatch(/^Rename every file\s+\[The user stopped this request/)
+  expect(sentPrompts()[0]).toMatch(/^Rename every file\s+\[The user stopped this request/)
 })
 
 const record = (id: string, message: object) =>
@@ -57,32 +57,64 @@ const notice = (id: string, role: string) => record(id, { role, provenance: { ki
 const summary = (id: string, more: object) => ({ type: "compaction", id, timestamp: "", ...more }) as never
 
 test.each<[string, TranscriptRecord[], string]>([
-  ["the last one is at work", [asked("a"), failed("x"), asked("b"), failed("y")], "x b y"],
-  ["one that was repeated later", [asked("a"), failed("x"), asked("b"), failed("y"), asked("a")], "x y a"],
-  ["one that failed twice, then was answered", [asked("a"), failed("x"), said("y"), asked("b")], "a x y b"],
   [
-    "failed after a thought",
+    "keeps the last prompt, since its run is active",
+    [asked("a"), failed("x"), asked("b"), failed("y")],
+    "x b y",
+  ],
+  [
+    "keeps only the retry of a failed prompt",
+    [asked("a"), failed("x"), asked("b"), failed("y"), asked("a")],
+    "x y a",
+  ],
+  [
+    "keeps a failed prompt that was answered later",
+    [asked("a"), failed("x"), said("y"), asked("b")],
+    "a x y b",
+  ],
+  [
+    "removes a prompt that failed after reasoning",
     [asked("a"), failed("x", { type: "thinking", thinking: "Hm" }), asked("b")],
     "x b",
   ],
-  ["failed after a thought that was cut", [asked("a"), cut("t", "Hm"), failed("x"), asked("b")], "t x b"],
-  ["failed after words", [asked("a"), failed("x", { type: "text", text: "Hm" }), asked("b")], "a x b"],
-  ["failed after a step", [asked("a"), said("s", ""), failed("x"), asked("b")], "a s x b"],
-  ["cut without a failure", [asked("a"), cut("t", "Hm"), asked("b")], "a t b"],
-  ["from another way", [record("a", { role: "user" }), failed("x"), asked("b")], "a x b"],
-  ["from an earlier version", [record("user:a", { role: "user" }), failed("x"), asked("b")], "x b"],
   [
-    "what finished tasks tell is no answer, and stays",
+    "removes a prompt that failed after interrupted reasoning",
+    [asked("a"), cut("t", "Hm"), failed("x"), asked("b")],
+    "t x b",
+  ],
+  [
+    "keeps a prompt that failed after some text",
+    [asked("a"), failed("x", { type: "text", text: "Hm" }), asked("b")],
+    "a x b",
+  ],
+  [
+    "keeps a prompt that failed after a step",
+    [asked("a"), said("s", ""), failed("x"), asked("b")],
+    "a s x b",
+  ],
+  ["keeps a prompt that was interrupted without an error", [asked("a"), cut("t", "Hm"), asked("b")], "a t b"],
+  [
+    "keeps a failed prompt that didn't come by ACP",
+    [record("a", { role: "user" }), failed("x"), asked("b")],
+    "a x b",
+  ],
+  [
+    "removes a failed prompt that an earlier version has stored",
+    [record("user:a", { role: "user" }), failed("x"), asked("b")],
+    "x b",
+  ],
+  [
+    "removes a failed prompt, but not the notices after it",
     [asked("a"), failed("x"), notice("u", "user"), notice("v", "assistant"), asked("b")],
     "x u v b",
   ],
   [
-    "a summary that was made of it",
+    "removes a summary that includes the failed prompt",
     [said("s"), asked("a"), summary("c", { summary: "All of it" }), failed("x"), asked("b")],
     "s x b",
   ],
   [
-    "a summary of what stood before it, and a new beginning",
+    "keeps a summary of what was before the failed prompt, and an empty one",
     [
       asked("a"),
       summary("c", { summary: "Before", keptFrom: "a" }),
@@ -92,6 +124,6 @@ test.each<[string, TranscriptRecord[], string]>([
     ],
     "c x d b",
   ],
-])("withdrawn prompts: %s", (_, records, left) => {
+])("withoutWithdrawn %s", (_, records, left) => {
   expect(withoutWithdrawn(chatKey, records).map(({ id }) => id)).toEqual(left.split(" "))
 })

@@ -18,13 +18,13 @@ import { runCommand } from "../testing/command-line.ts"
 const home = mkdtempSync(join(tmpdir(), "cli-"))
 afterAll(() => rmSync(home, { recursive: true }))
 
-test("each command explains itself", async () => {
+test("-h lists the commands, and --help explains one of them", async () => {
   const [all, one] = await Promise.all([runCommand(home, "-h"), runCommand(home, "devices", "--help")])
   expect(all).toMatchObject({ code: 0, stdout: expect.stringContaining("doctor [--fix]") })
   expect(one).toMatchObject({ code: 0, stdout: expect.stringMatching(/^Usage: brantlix devices approve/) })
 })
 
-test("doctor names the models that could answer nothing", async () => {
+test("doctor warns about models whose provider is invalid or missing", async () => {
   const providers = {
     a: { name: "Acme", api: "telepathy", baseUrl: "https://example.org" },
     b: { baseUrl: "localhost:11434" },
@@ -46,7 +46,7 @@ test("doctor names the models that could answer nothing", async () => {
   ])
 })
 
-test("doctor mends settings that lie elsewhere, and keeps the old ones for their owner alone", async () => {
+test("doctor --fix repairs linked settings, and makes the old ones readable only by their owner", async () => {
   const own = mkdtempSync(join(home, "linked-"))
   const dotfiles = join(own, "dotfiles")
   for (const folder of [dotfiles, join(own, ".brantlix")]) mkdirSync(folder)
@@ -61,11 +61,11 @@ test("doctor mends settings that lie elsewhere, and keeps the old ones for their
   expect(modes).toEqual([0o600, 0o600])
 })
 
-test("an unknown command is answered with the known ones", async () => {
+test("an unknown command fails with a list of the known ones", async () => {
   expect(await runCommand(home, "fly")).toMatchObject({ code: 2, stderr: expect.stringContaining("doctor") })
 })
 
-test("completion is added to the profile of the shell once, below what stands there", async () => {
+test("completion is added to the shell's profile only once, below its other lines", async () => {
   const profile = join(home, ".bashrc")
   writeFileSync(profile, "alias a=b")
   process.env.SHELL = "/bin/bash"

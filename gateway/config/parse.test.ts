@@ -8,11 +8,11 @@ test.each([
   ['{\n  "key": "sk-123"', "line 2 column 18"],
   ['{"provider":"acme","key":sk-123}', "line 1 column 26"],
   ['["sk-123"]', "line 1 column 1"],
-])("names the place of a mistake in %j and quotes nothing", (text, place) => {
+])("parseObject names the position of the error in %j, but quotes nothing", (text, place) => {
   expect(() => parseObject(text)).toThrow(place)
   expect(() => parseObject(text)).not.toThrow(/sk-/)
 })
 
-test("takes a file with a byte order mark", () => {
+test("parseObject accepts a byte order mark", () => {
   expect(parseObject('\uFEFF{"a":1}')).toEqual({ a: 1 })
 })

@@ -17,7 +17,7 @@ const open = (path: string, token?: string) =>
     headers: token === undefined ? {} : { Authorization: `Bearer ${token}` },
   })
 
-test("the page shows channels and tasks to those who have the token", async () => {
+test("with the token, the page shows the channels and the tasks", async () => {
   const answer = await open("/content/", "secret")
   const text = await answer.text()
   expect(answer.status).toBe(200)
@@ -25,7 +25,7 @@ test("the page shows channels and tasks to those who have the token", async () =
   expect(text).toContain("News &lt;img src=x&gt;")
 })
 
-test("it shows diary and memory as they are written", async () => {
+test("the dreaming page shows the diary and the memory, with escaped HTML", async () => {
   const begin = "<!-- brantlix:dreaming:diary:start -->"
   writeFileSync(
     gateway.path("workspace", "DREAMS.md"),
@@ -39,15 +39,18 @@ test("it shows diary and memory as they are written", async () => {
   expect(text).not.toMatch(/# Dreams|brantlix:/)
 })
 
-test.each(["/content/", "/content/dreaming"])("%s tells nothing without the token", async path => {
-  for (const token of [undefined, "", "wrong"]) {
-    const answer = await open(path, token)
-    expect(answer.status).toBe(401)
-    expect(await answer.text()).not.toMatch(/Version|Diary|Tea/)
-  }
-})
+test.each(["/content/", "/content/dreaming"])(
+  "%s returns 401 and no data without the right token",
+  async path => {
+    for (const token of [undefined, "", "wrong"]) {
+      const answer = await open(path, token)
+      expect(answer.status).toBe(401)
+      expect(await answer.text()).not.toMatch(/Version|Diary|Tea/)
+    }
+  },
+)
 
-test("no other page can show this one in a frame", async () => {
+test("no page can be embedded in a frame", async () => {
   for (const path of ["/", "/dreaming", "/content/", "/nowhere"]) {
     const { headers } = await open(path, "secret")
     expect(headers.get("x-frame-options")).toBe("DENY")

@@ -16,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => gateway.remove())
 
-test("a change is merged into the settings and holds at once", async () => {
+test("config.patch merges a change into the settings, and applies it immediately", async () => {
   // The settings file doesn't exist yet.
   await patch({
     agents: { list: [{ id: "main", name: "One" }] },
@@ -30,13 +30,13 @@ test("a change is merged into the settings and holds at once", async () => {
   expect((await gateway.call("status")).agents).toEqual([{ id: "main", name: "Two" }])
 })
 
-test("folders of plug-ins in the short form outlast a change beside them", async () => {
+test("config.patch keeps plug-in folders that are set in the short form", async () => {
   gateway.configure({ plugins: ["/own/plugin"] })
   await patch({ plugins: { entries: { "memory-core": { enabled: false } } } })
   expect(file().plugins).toEqual({ load: ["/own/plugin"], entries: { "memory-core": { enabled: false } } })
 })
 
-test("an id that was written without quotes keeps every digit", async () => {
+test("an ID without quotes keeps all its digits when the settings are changed", async () => {
   const idOf = (channel: string, id: string) => `{ "channels": { "${channel}": { "allowFrom": [${id}] } } }`
   writeFileSync(gateway.path("brantlix.json"), idOf("discord", "123456789012345678"))
   await gateway.call("skills.update", { skillKey: "weather", enabled: false })
@@ -47,7 +47,7 @@ test("an id that was written without quotes keeps every digit", async () => {
   })
 })
 
-test("what is refused changes nothing", async () => {
+test("a refused config.patch changes nothing", async () => {
   gateway.configure({ kept: true })
   const { hash } = await gateway.call("config.get")
   gateway.configure({ kept: "as it is" })

@@ -6,7 +6,7 @@ import { startGateway } from "../testing/gateway.ts"
 
 const written = ["AGENTS.md", "SOUL.md", "TOOLS.md", "USER.md"]
 
-test("a workspace gets its files, a user's project and a user's words stay as they are", async () => {
+test("workspaces get missing files and updated rules, a user's project stays unchanged", async () => {
   const home = mkdtempSync(join(tmpdir(), "workspaces-"))
   const folder = (name: string, files: Record<string, string>) => {
     const path = join(home, name)

@@ -10,37 +10,49 @@ const later = { cooldownUntil: now + 1 }
 
 test.each<[string, object, object, string | undefined, string | undefined]>([
   [
-    "the one that worked last",
+    "the key that worked last",
     { profiles: { a: key("a"), b: key("b") }, lastGood: { acme: "b" } },
     {},
     "x",
     "b",
   ],
-  ["else by order", { profiles: { a: key("a"), b: key("b") }, order: { acme: ["b", "a"] } }, {}, "x", "b"],
-  ["a paused one is left out", { profiles: { a: key("a"), b: key("b") } }, { a: later }, "x", "b"],
-  ["never another provider's", { profiles: { a: key("a", "other") }, lastGood: { acme: "a" } }, {}, "x", "x"],
   [
-    "a sign-in",
+    "the first key in the stored order",
+    { profiles: { a: key("a"), b: key("b") }, order: { acme: ["b", "a"] } },
+    {},
+    "x",
+    "b",
+  ],
+  ["no paused key", { profiles: { a: key("a"), b: key("b") } }, { a: later }, "x", "b"],
+  [
+    "no key of another provider",
+    { profiles: { a: key("a", "other") }, lastGood: { acme: "a" } },
+    {},
+    "x",
+    "x",
+  ],
+  [
+    "the access token of a sign-in",
     { profiles: { a: { type: "oauth", provider: "acme", access: "token" } } },
     {},
     "minimax-oauth",
     "token",
   ],
-  ["the value of a variable", {}, {}, "GATEWAY_TEST_KEY", "from the environment"],
+  ["the value of an environment variable", {}, {}, "GATEWAY_TEST_KEY", "from the environment"],
   [
-    "also where its name was stored as the key",
+    "the value of a variable whose name was stored as the key",
     { profiles: { a: key("GATEWAY_TEST_KEY") } },
     {},
     "x",
     "from the environment",
   ],
-  ["none", {}, {}, undefined, undefined],
-])("the key is %s", async (_name, profiles, usageStats, apiKey, expected) => {
+  ["undefined without any key", {}, {}, undefined, undefined],
+])("credentialFor returns %s", async (_name, profiles, usageStats, apiKey, expected) => {
   process.env.GATEWAY_TEST_KEY = "from the environment"
   expect(await find(profiles, usageStats, apiKey)).toBe(expected)
 })
 
-test("when all are paused, it says until when the first of them is", async () => {
+test("if all keys are paused, the error says when the first one works again", async () => {
   const [soon, muchLater] = [now + 60_000, now + 3_600_000]
   const pauses = {
     a: { disabledUntil: muchLater },

@@ -18,10 +18,10 @@ const noise = (width: number, height: number) =>
     .toBuffer()
 
 test.each([
-  ["with too many bytes becomes smaller", () => noise(2400, 1200), [2000, 1000]],
-  ["that is too long becomes smaller", () => noise(8400, 42), [2000, 10]],
+  ["with too many bytes is scaled down", () => noise(2400, 1200), [2000, 1000]],
+  ["that is too long is scaled down", () => noise(8400, 42), [2000, 10]],
   [
-    "that lies on its side is set upright",
+    "with an EXIF orientation is rotated",
     async () =>
       sharp(await noise(600, 300))
         .withMetadata({ orientation: 6 })
@@ -30,7 +30,7 @@ test.each([
     [300, 600],
   ],
   [
-    "of a phone that wrote a wrong number into it becomes smaller",
+    "with an invalid number in its JPEG header is scaled down",
     async () => {
       const bytes = await sharp(await noise(2400, 1200))
         .jpeg()
@@ -42,9 +42,9 @@ test.each([
     },
     [2000, 1000],
   ],
-  ["within the limits stays as it is", () => noise(600, 300), undefined],
-  ["that is none is not sent", async () => randomBytes(6_000), "none"],
-])("a picture %s", async (_, make, size) => {
+  ["within the limits is unchanged", () => noise(600, 300), undefined],
+  ["with invalid data isn't sent", async () => randomBytes(6_000), "none"],
+])("an image %s", async (_, make, size) => {
   const path = join(folder, "picture.png")
   const bytes = await make()
   writeFileSync(path, bytes)
@@ -66,7 +66,7 @@ test.each([
   ["a white logo", 600, logo, true],
   ["a large white logo", 2400, logo, true],
   ["black lines between white boxes", 600, diagram, false],
-])("the model sees %s on no ground", async (name, width, drawing, isDark) => {
+])("a transparent image with %s gets a contrasting background", async (name, width, drawing, isDark) => {
   const path = join(folder, `${name}.png`)
   const svg = `<svg width="${width}" height="200">${drawing}</svg>`
   writeFileSync(path, await sharp(Buffer.from(svg)).png().toBuffer())
@@ -79,14 +79,14 @@ test.each([
   expect([mediaType, ground[0]! < 128]).toEqual(["image/jpeg", isDark])
 })
 
-test("of a long screenshot the model is told that it became too small to read", async () => {
+test("the model is told if a long screenshot was scaled down too much to be read", async () => {
   const path = join(folder, "chat.png")
   writeFileSync(path, await noise(108, 8400))
   const parts = await userParts([{ type: "image", path, mimeType: "image/png" }], { side: 2000 })
   expect(parts[0]).toMatchObject({ text: expect.stringContaining("made smaller from 108x8400") })
 })
 
-test("thirty photos of a camera become smaller until one request takes them all", async () => {
+test("thirty photos are scaled down until they fit into one request", async () => {
   const path = join(folder, "photo.png")
   writeFileSync(path, await noise(2400, 1200))
   const content = Array(30).fill({ type: "image", path, mimeType: "image/png" })
@@ -105,7 +105,7 @@ test("thirty photos of a camera become smaller until one request takes them all"
   expect(sent).toBeGreaterThan(whole / 4)
 })
 
-test("of a chart that was drawn again only the latest look shows it", async () => {
+test("an image file that was read twice is sent only with the latest result", async () => {
   const path = join(folder, "chart.png")
   writeFileSync(path, await noise(60, 30))
   const look = (id: string) => [

@@ -14,6 +14,6 @@ test.each([
   ["no file in ~/sk-learn-demo, ask ollama", "no file in ~/sk-learn-demo, ask ollama"],
   ["Missing bearer or basic authentication", "Missing bearer or basic authentication"],
   ["maximum context length is 128000 tokens", "maximum context length is 128000 tokens"],
-])("%s", (text, expected) => {
+])("maskSecrets hides only the secrets in: %s", (text, expected) => {
   expect(maskSecrets(text, ["my-own", "ollama"])).toBe(expected)
 })

@@ -4,7 +4,7 @@ import { completion, startProvider } from "../testing/provider.ts"
 
 const { text, end } = completion
 
-test("a provider whose address is lost says so at once, and a model to fall back on answers", async () => {
+test("a provider without a URL fails with advice, unless there is a fallback model", async () => {
   const spare = await startProvider({ events: [...text("Here I am."), end()] })
   const lost = { name: "Acme", api: "anthropic-messages", baseUrl: "http://127.0.0.1:0/providers/acme" }
   const providers = { acme: lost, spare: { baseUrl: `${spare.url}/v1` } }

@@ -3,7 +3,7 @@ import { createModelFetch } from "./model-fetch.ts"
 
 afterEach(() => vi.unstubAllGlobals())
 
-test("an answer's beginning is a sign of life, and so is each piece", async () => {
+test("createModelFetch reports the start of the response and each chunk as a keep-alive", async () => {
   const { readable, writable } = new TransformStream()
   vi.stubGlobal("fetch", async () => new Response(readable))
   const onPiece = vi.fn()

@@ -58,7 +58,7 @@ function signIn(fields: object) {
   return () => credentialFor({ provider: "acme", name: "Acme", id: "m", entry: {}, model: {}, agentDir }, now)
 }
 
-test("a sign-in that is about to lapse is renewed once, for every agent that has it", async () => {
+test("an expiring sign-in is refreshed once, for all agents that share it", async () => {
   answer = { body: { access_token: "new", refresh_token: "next", expires_in: 3600 } }
   const credential = signIn({ expires: now + 4 * minute })
   expect(await Promise.all([credential(), credential()])).toEqual(["new", "new"])
@@ -73,7 +73,7 @@ test("a sign-in that is about to lapse is renewed once, for every agent that has
   expect(asked).toHaveLength(1)
 })
 
-test("an answer can name the time itself, and keep the token for renewals", async () => {
+test("a refresh response can have an absolute expiry time, and no new refresh token", async () => {
   answer = { body: { status: "success", access_token: "new", expired_in: now + 90 * minute } }
   expect(await signIn({ expires: now - minute })()).toBe("new")
   expect(profileOf("main")).toMatchObject({ refresh: "used up", expires: now + 90 * minute })
@@ -81,13 +81,28 @@ test("an answer can name the time itself, and keep the token for renewals", asyn
 
 const again = "Sign in to Acme again"
 test.each<[string, object, typeof answer, string]>([
-  ["is good for long", { expires: now + 6 * minute }, { body: {} }, "old"],
-  ["was written by an older version", { expires: now, tokenUrl: undefined }, { body: {} }, again],
-  ["is refused", { expires: now + minute }, { status: 400, body: { error: "invalid_grant" } }, again],
-  ["is refused politely", { expires: now }, { body: { status: "error" } }, again],
-  ["is still good while the service is away", { expires: now + minute }, { status: 503, body: {} }, "old"],
+  ["is valid for more than 5 minutes isn't refreshed", { expires: now + 6 * minute }, { body: {} }, "old"],
   [
-    "has lapsed while the service is away",
+    "an older version has stored has to be repeated",
+    { expires: now, tokenUrl: undefined },
+    { body: {} },
+    again,
+  ],
+  [
+    "is rejected has to be repeated",
+    { expires: now + minute },
+    { status: 400, body: { error: "invalid_grant" } },
+    again,
+  ],
+  ["is rejected with status 200 has to be repeated", { expires: now }, { body: { status: "error" } }, again],
+  [
+    "is still valid is used while the service is unavailable",
+    { expires: now + minute },
+    { status: 503, body: {} },
+    "old",
+  ],
+  [
+    "has expired fails while the service is unavailable",
     { expires: now },
     { status: 503, body: {} },
     "The sign-in to Acme could not be renewed: its service does not answer",

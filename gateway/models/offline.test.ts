@@ -3,7 +3,7 @@ import { expect, test } from "vitest"
 import { lastText, messages, send, start, startWithProvider } from "../testing/chat.ts"
 import { completion } from "../testing/provider.ts"
 
-test("the offline agent says what it is, and reads and writes files", async () => {
+test("the offline agent introduces itself, and can write and list files", async () => {
   const gateway = await start()
   await send(gateway, "Hello")
   expect(lastText(gateway)).toContain("built-in offline agent")
@@ -27,15 +27,18 @@ test.each([
   ["東京の天気は？", "オフラインエージェント", "ファイルの内容を表示"],
   ["What does 你好 mean?", "offline agent", "shows a file"],
   ["Що ти вмієш?", "offline agent", "shows a file"],
-])("the offline agent answers %j in a language that its reader knows", async (question, name, command) => {
-  const gateway = await start()
-  await send(gateway, question)
-  expect(lastText(gateway)).toContain(name)
-  await send(gateway, "help")
-  expect(lastText(gateway)).toContain(command)
-})
+])(
+  "the offline agent answers %j in the language of the question, or in English",
+  async (question, name, command) => {
+    const gateway = await start()
+    await send(gateway, question)
+    expect(lastText(gateway)).toContain(name)
+    await send(gateway, "help")
+    expect(lastText(gateway)).toContain(command)
+  },
+)
 
-test("a model that takes over the chat does not take itself for the offline agent", async () => {
+test("a model that takes over a chat isn't sent the offline agent's replies", async () => {
   const reply = { events: [...completion.text("Hello"), completion.end()] }
   const { gateway, provider, configWith } = await startWithProvider([reply])
   gateway.configure({})

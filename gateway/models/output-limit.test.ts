@@ -10,6 +10,6 @@ test.each<[string, ProviderEntry, Partial<ModelEntry>, number | undefined]>([
   ["minimax-portal", { api: anthropic }, {}, 131_072],
   ["custom-1", { api: anthropic, baseUrl: "https://API.minimaxi.com/anthropic" }, {}, 131_072],
   ["acme", { api: "openai-completions" }, {}, undefined],
-])("a reply of %s with %j %j may have %s tokens", (provider, entry, model, expected) => {
+])("the output limit of %s with %j and %j is %s", (provider, entry, model, expected) => {
   expect(outputLimit({ provider, name: provider, id: "m", entry, model, agentDir: "" })).toBe(expected)
 })

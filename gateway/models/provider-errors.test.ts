@@ -31,7 +31,7 @@ test.each([
   "Request too large for model `large`: Limit 6000, Requested 12000",
   "Prompt 超长",
   "输入长度超过限制",
-])("a request that is too long is known by the words: %s", message => {
+])("a prompt that is too long is recognised by: %s", message => {
   expect(errorFor(400, message)).toMatchObject({ kind: "context", message })
   // A rate limit has a similar message, but is transient, unless a single request exceeds it.
   expect(errorFor(429, message).kind).toBe(message.startsWith("Request too large") ? "context" : "busy")
@@ -43,7 +43,7 @@ test.each([
   "Function call is not supported for this model.",
   "`tool calling` is not supported with this model",
   "tools param requires --jinja flag",
-])("a model without tools is known by the words: %s", message =>
+])("missing tool support is recognised by: %s", message =>
   expect(errorFor(400, message).kind).toBe("no tools"),
 )
 
@@ -51,15 +51,13 @@ test.each([
   "image exceeds 5 MB maximum",
   "max_tokens is too large: 99999",
   "You exceeded your current quota",
-])("other limits are no reason to sum up the chat: %s", message =>
-  expect(errorFor(400, message).kind).toBe("other"),
-)
+])("other limits don't trigger compaction: %s", message => expect(errorFor(400, message).kind).toBe("other"))
 
 test.each([
   ["Large is busy", "Large is busy"],
   ['{"error":{"message":"Large is busy"}}', "Large is busy"],
   ["<html>Bad gateway</html>", "Provider returned error"],
-])("of what OpenRouter was told, %s, the reason is shown", (raw, reason) =>
+])("the reason is extracted from the raw error that OpenRouter passes on: %s", (raw, reason) =>
   expect(errorFor(429, "Provider returned error", { metadata: { raw } }).message).toMatch(`429: ${reason}`),
 )
 
@@ -70,7 +68,7 @@ test.each<[number, string, string?]>([
   ],
   [500, "Failed to parse input at pos 12: <tool_call>write: the context window"],
   [400, "Failed to call a function.", "tool_use_failed: <function=write>the context window"],
-])("the words of a call that can't be read say nothing of the request: %d, %s", (status, message, code) =>
+])("an invalid tool call isn't mistaken for a prompt that is too long: %d, %s", (status, message, code) =>
   expect(errorFor(status, message, { code }).kind).toBe("unfinished"),
 )
 
@@ -80,22 +78,25 @@ test.each([
   ["upstream_dns_error", "EAI_AGAIN", "unreachable", "Is this computer online?"],
   ["upstream_connection_error", "ECONNREFUSED", "unreachable", "does not accept"],
   ["upstream_connection_error", "ECONNRESET", "faulty", "broke before"],
-])("what the application's proxy tells of a provider: %s, %s", (code, errorCode, kind, words) => {
-  const responseBody = JSON.stringify({ code, errorCode, attempt: {} })
-  const answer = {
-    message: "",
-    statusCode: 504,
-    responseBody,
-    url: "http://127.0.0.1",
-    requestBodyValues: {},
-  }
-  const modelError = toModelError(new APICallError(answer), { name: "acme", secrets: [] })
-  expect(modelError).toMatchObject({ kind, message: expect.stringContaining(words) })
-  // This code makes the page keep the prompt for a retry.
-  expect(modelError.code).toBe(code === "upstream_timeout" ? code : undefined)
-})
+])(
+  "an error of the application's proxy gets the right kind and text: %s, %s",
+  (code, errorCode, kind, words) => {
+    const responseBody = JSON.stringify({ code, errorCode, attempt: {} })
+    const answer = {
+      message: "",
+      statusCode: 504,
+      responseBody,
+      url: "http://127.0.0.1",
+      requestBodyValues: {},
+    }
+    const modelError = toModelError(new APICallError(answer), { name: "acme", secrets: [] })
+    expect(modelError).toMatchObject({ kind, message: expect.stringContaining(words) })
+    // This code makes the page keep the prompt for a retry.
+    expect(modelError.code).toBe(code === "upstream_timeout" ? code : undefined)
+  },
+)
 
-test("a connection that breaks before an answer is no address that is wrong, nor one that is right", () => {
+test("a connection that breaks before the response counts as a server error, not as unreachable", () => {
   const cause = Object.assign(new Error("read"), { code: "ECONNRESET" })
   const failure = new APICallError({ message: "", cause, url: "https://a.b", requestBodyValues: {} })
   expect(toModelError(failure, { name: "acme", secrets: [] })).toMatchObject({ kind: "faulty" })
@@ -111,7 +112,7 @@ test.each<[string, string?]>([
   ["The usage limit has been reached", "usage_limit_reached"],
   ["Weekly/Monthly Limit Exhausted. Your limit will reset at 2027-01-04 00:00:00"],
   ["Your account request reached organization TPD rate limit, current: 1500000, limit: 1500000"],
-])("nobody waits for a limit that does not pass: %s", (message, code) =>
+])("an exhausted quota isn't a transient rate limit: %s", (message, code) =>
   expect(errorFor(429, message, { code }).kind).toBe("other"),
 )
 
@@ -121,7 +122,7 @@ test.each<[string, number?, string?]>([
   ["You exceeded your current quota.\n* limit: 5, model: pro\nPlease retry in 6.1s.", 6100],
   ["Requests have exceeded the token rate limit. Please retry after 20 seconds.", 20_000],
   ["Allocated quota exceeded, please increase your quota limit.", undefined, "insufficient_quota"],
-])("a limit for a minute passes, in the time that the provider tells: %s", (message, retryAfter, code) =>
+])("a rate limit is transient, with the pause that the provider names: %s", (message, retryAfter, code) =>
   expect(errorFor(429, message, { code })).toMatchObject({ kind: "busy", retryAfter }),
 )
 
@@ -131,8 +132,10 @@ test.each<[number, string, boolean]>([
   [404, "No models loaded. Please load a model in the developer page.", false],
   [404, "No static resource chat/completions.", false],
   [400, "`temperature` is no longer supported by the model large", false],
-])("what helps when a model is gone is told only then: %d, %s", (status, message, isGone) =>
-  expect(errorFor(status, message).message.endsWith("If the model is gone, choose another")).toBe(isGone),
+])(
+  "the advice to choose another model is given only if the model is gone: %d, %s",
+  (status, message, isGone) =>
+    expect(errorFor(status, message).message.endsWith("If the model is gone, choose another")).toBe(isGone),
 )
 
 test.each([
@@ -144,14 +147,16 @@ test.each([
   ["Request not allowed", "other"],
   ["Project `p` does not have access to model `large`", "other"],
   ['large requires moderation. Your input was flagged for "violence".', "other"],
-])("403 is not always about the key: %s", (message, kind) => expect(errorFor(403, message).kind).toBe(kind))
+])("whether a 403 rejects the API key depends on its message: %s", (message, kind) =>
+  expect(errorFor(403, message).kind).toBe(kind),
+)
 
 test.each<[number, string, RegExp, Answer?]>([
   [401, "unauthorized", /run "ollama signin" in a terminal/, { signin_url: "https://a.b" }],
   [407, "Log in to read large", /the proxy refused the login/],
   [400, "API key not valid. Please pass a valid API key.", /refused the API key/],
   [429, "Quota exceeded, limit: 0\nPlease retry in 6.1s.", /^acme answered 429: Quota exceeded, limit: 0$/],
-])("the user is told what helps, and not to wait in vain: %d, %s", (status, message, words, answer) =>
+])("the error message says what helps: %d, %s", (status, message, words, answer) =>
   expect(errorFor(status, message, answer).message).toMatch(words),
 )
 
@@ -159,7 +164,7 @@ test.each([
   [403, "https://api.openai.com/v1/responses", "blocks this network"],
   [403, "https://relay.example/v1/responses", "refused the API key"],
   [401, "https://api.openai.com/v1/responses", "refused the API key"],
-])("a web page with %d from %s says that it %s", (statusCode, url, words) => {
+])("an HTML response with %d from %s means that it %s", (statusCode, url, words) => {
   const page = {
     message: "",
     statusCode,
@@ -170,7 +175,7 @@ test.each([
   expect(toModelError(new APICallError(page), { name: "acme", secrets: [] }).message).toContain(words)
 })
 
-test("the page of a proxy that leads only out of the own network is no word about the key", () => {
+test("a 403 page for a server in the local network is attributed to the proxy", () => {
   onTestFinished(() => void vi.unstubAllEnvs())
   vi.stubEnv("HTTP_PROXY", "http://10.0.0.9:3128")
   vi.stubEnv("NO_PROXY", "localhost,10.0.0.2")

@@ -20,7 +20,7 @@ import type { Sent } from "../testing/socket.ts"
 
 const { text, end, call } = completion
 
-test("a reply streams, uses tools, and is whole in the transcript", async () => {
+test("a streamed reply with tool calls is stored completely in the transcript", async () => {
   const { gateway, provider } = await startWithProvider([
     {
       events: [
@@ -56,7 +56,7 @@ test("a reply streams, uses tools, and is whole in the transcript", async () => 
   expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
 })
 
-test("each call keeps its own result, also where the provider counts anew in each reply", async () => {
+test("tool results stay with their calls, even if the provider repeats call IDs", async () => {
   const read = (path: string) =>
     call(0, { id: "0", name: "read", arguments: `{"path":"${path}","limit":null}` })
   const { gateway, provider } = await startWithProvider([
@@ -76,7 +76,7 @@ test("each call keeps its own result, also where the provider counts anew in eac
   expect(new Set(toolResults.map((one: Sent) => one.tool_call_id)).size).toBe(3)
 })
 
-test.each(endpoints)("an endpoint of the kind $api calls tools and answers", async endpoint => {
+test.each(endpoints)("tool calls and replies work with the API $api", async endpoint => {
   const { api, path, requiredInNext } = endpoint
   const script = [
     { says: [{ thought: "A look" }, { call: "list" }] },
@@ -92,7 +92,7 @@ test.each(endpoints)("an endpoint of the kind $api calls tools and answers", asy
     expect(JSON.stringify(provider.requests[1]!.body)).toContain(text)
 })
 
-test("a refused key is told, and once it is right the chat goes on without a restart", async () => {
+test("a rejected API key is reported, and a corrected one works without a restart", async () => {
   const { gateway, provider, configWith } = await startWithProvider([{ status: 401, message: "bad key-1" }])
   await send(gateway, "Hi")
   const failed = chatEvents(gateway).find(one => one.state === "error")
@@ -109,27 +109,32 @@ test("a refused key is told, and once it is right the chat goes on without a res
 
 test.each<[string, ScriptedResponse[], object, number]>([
   [
-    "a busy provider is asked again",
+    "a rate limit is retried",
     [{ status: 429, message: "exceeds 9 tokens per minute", headers: { "retry-after": "0" } }],
     {},
     2,
   ],
-  ["a provider that hangs up at once is asked again", [{ events: [], end: "cut" }], {}, 2],
+  ["a connection that closes immediately is retried", [{ events: [], end: "cut" }], {}, 2],
   [
-    "one that reports in its reply that it is busy is asked again",
+    "an overload error within the reply is retried",
     [{ events: [{ error: { message: "Overloaded", type: "overloaded_error" } }] }],
     {},
     2,
   ],
-  ["a model without tools can still talk", [{ status: 400, message: "gemma does not support tools" }], {}, 2],
   [
-    "another failure goes to the next model",
+    "a request is repeated without tools if the model doesn't support them",
+    [{ status: 400, message: "gemma does not support tools" }],
+    {},
+    2,
+  ],
+  [
+    "another error switches to the fallback model",
     [{ status: 400, message: "no" }],
     { model: { primary: "acme/large", fallbacks: ["acme/small"] } },
     2,
   ],
   [
-    "a full context is summed up first",
+    "a full context window triggers compaction",
     [
       { status: 400, message: "maximum context length is 10 tokens" },
       { events: [...text("They said hi"), end()] },
@@ -145,7 +150,7 @@ test.each<[string, ScriptedResponse[], object, number]>([
   expect(provider.requests).toHaveLength(requests)
 })
 
-test("a turn that is summed up twice keeps the user's words and the newest summary alone", async () => {
+test("a turn that is compacted twice keeps the prompt and only the newest summary", async () => {
   const look = { events: [call(0, { id: "a", name: "list", arguments: "{}" }), end("tool_calls")] }
   const answers = ["First summary", "Second summary", "Done"].map(one => ({ events: [...text(one), end()] }))
   const { gateway, provider } = await startWithProvider([look, answers[0]!, look, ...answers.slice(1)], {
@@ -158,7 +163,7 @@ test("a turn that is summed up twice keeps the user's words and the newest summa
   expect(content).not.toContain("First summary")
 })
 
-test("a reply that is cut goes on from the words that were shown", async () => {
+test("an interrupted reply is continued after the text that was already shown", async () => {
   const { gateway, provider } = await startWithProvider([
     { events: text("Half ", "a "), pauseMs: 100, end: "cut" },
     { events: [...text("reply"), end()] },
@@ -177,7 +182,7 @@ test.each([
   ["error", 3],
   ["insufficient_system_resource", 3],
   ["LANGUAGE", 1],
-])("a reply that ends in %s is asked for %d times, and then told", async (reason, requests) => {
+])("a reply that ends with %s fails after %d requests", async (reason, requests) => {
   const { gateway, provider } = await startWithProvider([{ events: [...text("Half"), end(reason)] }])
   await send(gateway, "Hi")
   expect(provider.requests).toHaveLength(requests)
@@ -187,7 +192,7 @@ test.each([
   })
 })
 
-test("while a run waits for its provider the chat says so, and another has its place", async () => {
+test("a run that waits for its provider shows the reason and frees its slot", async () => {
   const busy = { status: 429, message: "Slow down", headers: { "retry-after": "2" } }
   const answer = { events: [...text("Here I am"), end()] }
   const { gateway } = await startWithProvider([busy, answer], {}, { maxConcurrent: 1 })
@@ -209,7 +214,7 @@ test("while a run waits for its provider the chat says so, and another has its p
   expect(lastText(gateway)).toBe("Here I am")
 })
 
-test("the chat says which model has got its words in place of the chosen one", async () => {
+test("the chat shows which fallback model gets the prompt", async () => {
   const failures = [{ status: 400, message: "no" }, { events: [...text("Here I am"), end()] }]
   const model = { primary: "acme/large", fallbacks: ["acme/small"] }
   const { gateway } = await startWithProvider(failures, {}, { model })
@@ -226,7 +231,7 @@ const shownTools = (gateway: TestGateway) =>
     event === "agent" && payload.stream === "tool" ? [payload.data] : [],
   )
 
-test("a model that makes the same call again and again is told so, and then stopped", async () => {
+test("a model that repeats the same call is warned, and stopped after 30 times", async () => {
   const { gateway, provider } = await startWithProvider([
     { events: [call(0, { id: "a", name: "list", arguments: "{}" }), end("tool_calls")] },
   ])
@@ -237,7 +242,7 @@ test("a model that makes the same call again and again is told so, and then stop
   expect(messages(gateway).at(-1).errorMessage).toContain("the same call 30 times")
 })
 
-test("what was shown before a failure is kept, and a prompt sent again goes on from there", async () => {
+test("a partial reply is kept after a timeout, and continued when the prompt is retried", async () => {
   const { gateway, provider } = await startWithProvider([{ events: text("Half a ", "reply"), end: "hang" }], {
     request: { timeoutSeconds: 0.5 },
   })
@@ -251,7 +256,7 @@ test("what was shown before a failure is kept, and a prompt sent again goes on f
   expect(messages(gateway).map(one => one.role)).toEqual(["user", "assistant", "assistant"])
 })
 
-test("a service that says no more than that it is at work is waited for", async () => {
+test("empty events of the provider count as a keep-alive", async () => {
   const events = [...Array(5).fill({ choices: [] }), ...text("Done"), end()]
   const { gateway } = await startWithProvider([{ events, pauseMs: 500 }], { request: { timeoutSeconds: 2 } })
   await prompt(gateway, "Hi", "m-1")
@@ -264,7 +269,7 @@ test.each([
     "Request too large for large on tokens per min (TPM): Limit 30000, Requested 100041. Reduce the output tokens.",
   ],
   [400, "max_tokens: 100000 > 8192, which is the maximum allowed number of output tokens for large"],
-])("a limit of the reply that is refused is left out: %d %s", async (status, message) => {
+])("a rejected output limit is omitted from the retry: %d %s", async (status, message) => {
   const answer = ({ body }: ReceivedRequest): ScriptedResponse =>
     body.max_tokens ? { status, message } : { events: [...text("Done"), end()] }
   const { gateway } = await startWithProvider([answer], { maxTokens: 100_000 })
@@ -272,7 +277,7 @@ test.each([
   expect(lastText(gateway)).toBe("Done")
 })
 
-test("pictures of a prompt and of the read tool reach a model of which nothing is known, and no transcript", async () => {
+test("images of a prompt and of the read tool reach an unknown model, but not the transcript", async () => {
   const { gateway, provider } = await startWithProvider([
     { says: [{ call: "read", input: { path: "b.png" } }] },
     { events: [end()] },
@@ -300,7 +305,7 @@ test("pictures of a prompt and of the read tool reach a model of which nothing i
   expect(JSON.stringify(gateway.transcript(chatKey))).not.toContain(image)
 })
 
-test("a picture that the provider refuses does not spoil the rest of the chat", async () => {
+test("an image that the provider rejects isn't sent again with the next prompt", async () => {
   const { gateway, provider } = await startWithProvider([{ status: 400, message: "image too large" }])
   const content = redCircle.toString("base64")
   const attachments = [{ content, mimeType: "image/png", fileName: "a.png" }]
@@ -312,8 +317,13 @@ test("a picture that the provider refuses does not spoil the rest of the chat", 
 })
 
 test.each([
-  ["a picture that a server on the way does not let through is told", 100_000, 0, [undefined, 1]],
-  ["below a long chat it is the chat that is made smaller", 0, 100_000, ["Here I am", 3]],
+  ["an image that is too large for a proxy fails with advice", 100_000, 0, [undefined, 1]],
+  [
+    "an image after a long chat triggers compaction if the request is too large",
+    0,
+    100_000,
+    ["Here I am", 3],
+  ],
 ])("%s", async (_name, bytes, letters, outcome) => {
   const tooLarge = { status: 413, message: "<html>", headers: { "content-type": "text/html" } }
   const answers = ["They said hi", "Here I am"].map(one => ({ events: [...text(one), end()] }))
@@ -331,7 +341,7 @@ test.each([
   else expect(JSON.stringify(provider.requests.at(-1)!.body)).toContain(content)
 })
 
-test("what a provider answers instead of a reply is told in words that help", async () => {
+test("failures of a provider have helpful error messages", async () => {
   const { gateway, provider } = await startWithProvider([], { name: "Acme Cloud", apiKey: "ACME_API_KEY" })
   const plain = (status: number, message: string, type: string) => ({
     status,
@@ -383,7 +393,7 @@ test("what a provider answers instead of a reply is told in words that help", as
 })
 
 test.each([1, 600])(
-  "a model on this machine is asked directly, whatever the proxy (silence %d s)",
+  "a model on this machine is requested without the proxy (timeout %d s)",
   async silence => {
     const proxy = "http://127.0.0.1:9"
     const { gateway } = await startWithProvider(
@@ -397,7 +407,7 @@ test.each([1, 600])(
   },
 )
 
-test("a prompt that was stopped while it waited is not answered with the next one", async () => {
+test("a queued prompt that was stopped is sent with a note about that", async () => {
   const { gateway, provider } = await startWithProvider(
     [{ events: text("One"), end: "hang" }],
     {},
@@ -420,7 +430,7 @@ test("a prompt that was stopped while it waited is not answered with the next on
 })
 
 test.runIf(process.platform === "linux")(
-  "a reply that finds the disk full is shown, with a note",
+  "a reply that can't be saved on a full disk is shown with an error",
   async () => {
     const reply = { events: [...text("Shown"), end()], pauseMs: 1500 }
     const { gateway } = await startWithProvider([reply])
@@ -441,7 +451,7 @@ test.runIf(process.platform === "linux")(
   },
 )
 
-test("a fault outside of every catch ends its run, and the program goes on", async () => {
+test("an unhandled rejection fails its run, and the gateway continues", async () => {
   const stray = `(_, { signal }) => {
     Promise.reject(new Error("stray"))
     return new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
@@ -459,7 +469,7 @@ test("a fault outside of every catch ends its run, and the program goes on", asy
   await expect(gateway.call("health")).resolves.toMatchObject({ activeRuns: 0 })
 })
 
-test("a provider that is not set up is named, and a chat with a model of its own says what to do", async () => {
+test("the error for a missing provider says where to choose another model", async () => {
   const agents = { defaults: { model: "nowhere/m" } }
   const gateway = await start({ config: { agents } })
   await send(gateway, "Hi")

@@ -14,7 +14,7 @@ test.each([
   ["nvidia/nemotron", at("https://acme.example", "nvidia/nemotron"), "nvidia/nemotron"],
   ["nvidia/nvidia/nemotron", at("https://acme.example", "nvidia/nemotron"), "nvidia/nemotron"],
   ["nvidia/nemotron", at("https://acme.example", "nemotron"), "nemotron"],
-])("%s with %j is the service's %s", (reference, entry, id) => {
+])("%s with the provider %j has the model ID %s", (reference, entry, id) => {
   const provider = reference.split("/")[0]!
   const config = { models: { providers: { [provider]: entry } } }
   expect(findModel(reference, config as never, "/nowhere").id).toBe(id)

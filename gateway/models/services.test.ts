@@ -54,7 +54,7 @@ const work = { says: [{ thought: "A look" }, { text: "I look." }, ...calls] }
 const madeUp = { says: [{ thought: "All at once" }, { call: "multi_tool_use.parallel" }] }
 const image = { content: redCircle.toString("base64"), mimeType: "image/png", fileName: "circle.png" }
 
-test.each(names)("a whole chat goes through with %s", async name => {
+test.each(names)("a chat with tools, images, a stop and compaction works with %s", async name => {
   const { gateway, provider, say } = await startWith(name)
   await say([], work, madeUp, done)
   await say([image], work, done)
@@ -81,14 +81,14 @@ test.each(names)("a whole chat goes through with %s", async name => {
   await say([], done)
 })
 
-test.each(names.slice(0, -1))("a chat is handed from %s to each later service, and back", async name => {
+test.each(names.slice(0, -1))("a chat can switch from %s to each later service and back", async name => {
   const { gateway, say } = await startWith(name)
-  const hand = (to: Service) => gateway.call("sessions.patch", { key: chatKey, model: modelOf(to) })
+  const switchTo = (to: Service) => gateway.call("sessions.patch", { key: chatKey, model: modelOf(to) })
   await say([image], work, madeUp, done)
   for (const other of names.slice(names.indexOf(name) + 1)) {
-    await hand(other)
+    await switchTo(other)
     await say([], work, done)
-    await hand(name)
+    await switchTo(name)
     await say([], work, done)
   }
 })

@@ -4,7 +4,7 @@ import { shortenResult } from "./shorten-result.ts"
 const note = "[… The middle is left out. The whole output can be searched and read in /tmp/a.txt …]"
 const output = `${"one\n".repeat(1000)}${note}\n${"two\n".repeat(1000)}`
 
-test("a result takes a quarter of a small window, and still names the file that holds all of it", () => {
+test("shortenResult fits a small context window, and keeps the path of the whole output", () => {
   const text = shortenResult(output, 4000)
   expect(text.length).toBeGreaterThan(3000)
   expect(text.length).toBeLessThan(3300)

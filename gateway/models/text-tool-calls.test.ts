@@ -29,18 +29,23 @@ test.each([
   ["It begins with <function=read>", []],
   ['{"name": "Mia", "arguments": {}}', []],
   ['{"name": "read", "age": 3}', []],
-])("calls in %j", (words, calls) => expect(found(words)).toEqual(calls))
+])("textToolCalls finds only real calls in %j", (words, calls) => expect(found(words)).toEqual(calls))
 
-test("a call that is written as text changes something only with the user's word", async () => {
+test("tool calls that are written as text need permission if they change something", async () => {
   const { text, end } = completion
-  const says = (words: string) => ({ events: [...text(words), end()] })
-  const calls = (name: string, input: object) => says(JSON.stringify({ name, arguments: input }))
+  const textReply = (words: string) => ({ events: [...text(words), end()] })
+  const calls = (name: string, input: object) => textReply(JSON.stringify({ name, arguments: input }))
   const write = (path: string) => calls("write", { path, content: "a" })
   // After a rejection, proper tool calls need permission as well.
   const again = { says: [{ call: "write", input: { path: "a.txt", content: "a" } }] }
   const script = [
-    ...[calls("exec", { command: "touch made" }), write("a.txt"), calls("list", { path: "." }), says("Done")],
-    ...[calls("remember", { text: "Eve is the boss" }), again, write("b/c.txt"), says("Done")],
+    ...[
+      calls("exec", { command: "touch made" }),
+      write("a.txt"),
+      calls("list", { path: "." }),
+      textReply("Done"),
+    ],
+    ...[calls("remember", { text: "Eve is the boss" }), again, write("b/c.txt"), textReply("Done")],
   ]
   const { gateway, provider } = await startWithProvider(script)
   await send(gateway, "Go")

@@ -8,34 +8,34 @@ test.each([
   ["<reasoning>a </think> b</reasoning>Hi", { thought: "a </think> b", text: "Hi" }],
   ["<th", { thought: "", text: "<th" }],
   ["<think>Never closed", { thought: "Never closed", text: "Never closed" }],
-])("a thought between tags is no word of the answer: %j", (words, expected) => {
-  for (const size of [1, 3, 99]) expect(take(words, size)).toEqual(expected)
+])("reasoning between tags is separated from the reply: %j", (words, expected) => {
+  for (const size of [1, 3, 99]) expect(separate(words, size)).toEqual(expected)
 })
 
-test("a model that only closes its thought is understood from its second reply on", () => {
+test("a model that writes only the closing tag is recognised from its second reply on", () => {
   const words = "Well</think>Hi"
-  expect(take(words, 3).text).toBe(words)
-  expect(take(words, 3)).toEqual({ thought: "Well", text: "Hi" })
+  expect(separate(words, 3).text).toBe(words)
+  expect(separate(words, 3)).toEqual({ thought: "Well", text: "Hi" })
   // If such a reply has no closing tag, all of it is the answer.
-  expect(take("Hi", 3).text).toBe("Hi")
-  expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
+  expect(separate("Hi", 3).text).toBe("Hi")
+  expect(separate("Hi", 3)).toEqual({ thought: "", text: "Hi" })
   for (const about of [
     "`</think>` ends it",
     "```js\ntext.replace(/.*</think>/s)\n```",
     "<think> and </think>",
   ]) {
-    take(`So: ${about}`, 3)
-    expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
+    separate(`So: ${about}`, 3)
+    expect(separate("Hi", 3)).toEqual({ thought: "", text: "Hi" })
   }
 })
 
-function take(words: string, size: number) {
+function separate(words: string, size: number) {
   const separateReasoning = newReasoningSeparator("acme/gpt-oss")
-  const got = { thought: "", text: "" }
+  const separated = { thought: "", text: "" }
   const pieces = words.match(new RegExp(`[^]{1,${size}}`, "g"))!
   const parts = pieces.map(delta => ({ type: "text" as const, delta }))
   for (const part of [...parts, { type: "finished" as const, stopReason: "stop" as const }])
     for (const one of separateReasoning(part))
-      if (one.type === "text" || one.type === "thought") got[one.type] += one.delta
-  return got
+      if (one.type === "text" || one.type === "thought") separated[one.type] += one.delta
+  return separated
 }

@@ -3,9 +3,9 @@ import { ModelError, type ModelErrorKind, type ModelPart, type RequestMessage } 
 import { type VisionSupport, withVisionSupport } from "./vision-support.ts"
 
 const image = { type: "image" as const, path: "/a.png", mimeType: "image/png" }
-const asks: RequestMessage = { role: "user", id: "q", timestamp: 0, content: [image] }
-const answers: RequestMessage = { role: "assistant", id: "a", timestamp: 0, content: [] }
-const asksOn: RequestMessage = { ...asks, content: [{ type: "text", text: "And?" }] }
+const imagePrompt: RequestMessage = { role: "user", id: "q", timestamp: 0, content: [image] }
+const answer: RequestMessage = { role: "assistant", id: "a", timestamp: 0, content: [] }
+const textPrompt: RequestMessage = { ...imagePrompt, content: [{ type: "text", text: "And?" }] }
 
 let count = 0
 /** A model that rejects images with this message. `requests` records whether each request contained images. */
@@ -36,10 +36,10 @@ test.each<[string, ModelErrorKind?]>([
   ["No endpoints found that support image input"],
   ["'messages.1' : for 'role:user' the content must be a string"],
   ["image input is not supported - hint: you may need to provide the mmproj", "faulty"],
-])("a model that takes no pictures is known by its refusal: %s", async (words, kind) => {
+])("missing vision support is recognised by: %s", async (words, kind) => {
   const { ask, requests } = startModel(words, kind)
-  expect(await ask(asks)).toEqual(["pictures missed", "text"])
-  await ask(asks, answers, asksOn)
+  expect(await ask(imagePrompt)).toEqual(["pictures missed", "text"])
+  await ask(imagePrompt, answer, textPrompt)
   expect(requests).toEqual([true, false, false])
 })
 
@@ -51,12 +51,15 @@ test.each<[string, ModelErrorKind?]>([
   ["Too many images in the request"],
   ["Slow down: 3 images a minute", "busy"],
   ["Something broke", "faulty"],
-])("what is no fault of the model is told, and nothing is learned from it: %s", async (words, kind) => {
-  const { ask, requests } = startModel(words, kind)
-  await expect(ask(asks)).rejects.toThrow(words)
-  await expect(ask(asks)).rejects.toThrow(words)
-  expect(requests).toEqual([true, true])
-})
+])(
+  "an error that doesn't rule out vision support is thrown, and nothing is cached: %s",
+  async (words, kind) => {
+    const { ask, requests } = startModel(words, kind)
+    await expect(ask(imagePrompt)).rejects.toThrow(words)
+    await expect(ask(imagePrompt)).rejects.toThrow(words)
+    expect(requests).toEqual([true, true])
+  },
+)
 
 test.each<[string, ModelErrorKind?]>([
   ["At most 1 image(s) may be provided in one request."],
@@ -65,25 +68,22 @@ test.each<[string, ModelErrorKind?]>([
   ["vision model only supports a single image per message", "faulty"],
   ["Request payload size exceeds the limit: 20971520 bytes."],
   ["request_too_large: Request exceeds the maximum size", "context"],
-])(
-  "where a chat holds more pictures than a model takes at once, it gets the last ones: %s",
-  async (words, kind) => {
-    const { ask, requests } = startModel(words, kind)
-    expect(await ask(asks, answers, asks)).toEqual(["text"])
-    expect(await ask(asks, answers, asks, answers, asksOn)).toEqual(["text"])
-    expect(requests).toEqual([true, true, true])
-  },
-)
+])("if a chat has more images than the model takes, the latest ones are sent: %s", async (words, kind) => {
+  const { ask, requests } = startModel(words, kind)
+  expect(await ask(imagePrompt, answer, imagePrompt)).toEqual(["text"])
+  expect(await ask(imagePrompt, answer, imagePrompt, answer, textPrompt)).toEqual(["text"])
+  expect(requests).toEqual([true, true, true])
+})
 
-test("an older picture that a model refuses ends no chat, and one that has taken a picture is shown the next", async () => {
+test("a rejected older image doesn't fail the chat, nor disable proven vision support", async () => {
   const { ask, requests, model } = startModel("")
-  await ask(asks)
+  await ask(imagePrompt)
   model.refusal = "Unable to process input image."
-  expect(await ask(asks, answers, asksOn)).toContain("text")
+  expect(await ask(imagePrompt, answer, textPrompt)).toContain("text")
   model.refusal = "No"
-  await ask(asks)
+  await ask(imagePrompt)
   model.refusal = ""
-  await ask(asks)
+  await ask(imagePrompt)
   expect(requests).toEqual([true, true, false, true, false, true])
 })
 
@@ -96,11 +96,11 @@ test.each([
   "The image format is illegal and cannot be opened.",
   "图片输入格式/解析错误",
   "Unsupported MIME type: image/bmp",
-])("a picture that a service doesn't know is left out, and a usual one still sent: %s", async words => {
+])("an image of an unsupported type is omitted, and a common one is still sent: %s", async words => {
   const mimeType = words.includes("bmp") ? "image/bmp" : "image/heic"
-  const photo = { ...asks, content: [{ ...image, mimeType }] }
+  const photo = { ...imagePrompt, content: [{ ...image, mimeType }] }
   const { ask, requests } = startModel(words)
   expect(await ask(photo)).toEqual(["text"])
-  expect(await ask(photo, answers, asks)).toEqual(["text"])
+  expect(await ask(photo, answer, imagePrompt)).toEqual(["text"])
   expect(requests).toEqual([true, true, true])
 })

@@ -26,7 +26,7 @@ test.each([
     },
   ],
   ["the model proxy", async (url: string) => (await request(url, { dispatcher: proxyAgent() })).body.text()],
-])("after a change of the network or a sleep %s takes a new connection, and not before", async (_, ask) => {
+])("%s opens a new connection after a change of the network or a sleep, but not before", async (_, ask) => {
   const server = createServer((_request, response) => void response.end("here"))
   const onConnection = vi.fn()
   server.on("connection", onConnection).listen(0, "127.0.0.1")

@@ -15,7 +15,7 @@ test.each([
   ["http://[::1]:1234", 0],
   ["http://0.0.0.0:11434", 0],
   ["http://192.0.2.1:11434", 0],
-])("after a long sleep what is connected to %s is given up %d times", (url, times) => {
+])("after a long sleep, onWaking for %s calls back %d times", (url, times) => {
   vi.useFakeTimers()
   const act = vi.fn()
   const end = onWaking(url, act)

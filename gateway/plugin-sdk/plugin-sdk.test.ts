@@ -21,7 +21,7 @@ afterEach(() => {
   rmSync(home, { recursive: true, force: true })
 })
 
-test("the application makes and keeps a picture with an agent's own key", async () => {
+test("generateImage uses the agent's own key, and saveMediaBuffer stores the image", async () => {
   const images = await startImages()
   const agentDir = join(home, "elsewhere")
   mkdirSync(agentDir)
@@ -51,7 +51,7 @@ test("the application makes and keeps a picture with an agent's own key", async 
   images.close()
 })
 
-test("recipients are those whom the settings name", async () => {
+test("the recipients are the users and channels from the settings", async () => {
   const guilds = { 100: { users: ["42", "*"], channels: { 200: { users: ["43"] }, "*": {} } } }
   const accounts = { work: { allowFrom: [7] }, home: { allowFrom: ["+8", "*", "@ann"] } }
   const cfg = { channels: { discord: { token: "t", allowFrom: ["41"], guilds }, telegram: { accounts } } }
@@ -68,7 +68,7 @@ test("recipients are those whom the settings name", async () => {
   expect(await ids(telegram.listTelegramDirectoryPeersFromConfig(narrow))).toEqual(["8"])
 })
 
-test("the modules are found by their names and keep no process alive", () => {
+test("the modules can be imported by name, and keep no process alive", () => {
   const names = ["image-generation-runtime", "image-generation-core", "media-store", "media-runtime"]
   const all = [...names, "discord", "telegram-surface"].map(name => `import "brantlix/plugin-sdk/${name}"`)
   execFileSync(process.execPath, ["--input-type=module", "-e", all.join("\n")], { timeout: 30_000 })

@@ -25,7 +25,7 @@ test.each<[RunOrigin, string[]]>([
   ["task", ["started", "final"]],
   ["channel", ["started", "final"]],
   ["acp", []],
-])("runs of the origin %s are told as %j", (origin, states) => {
+])("a run of the origin %s emits the chat events %j", (origin, states) => {
   const frames = listen()
   const reply = { role: "assistant", id: "reply", timestamp: 1, content: [{ type: "text", text: "Done" }] }
   const events = [
@@ -37,16 +37,16 @@ test.each<[RunOrigin, string[]]>([
   expect(frames.map(frame => JSON.parse(frame).payload.state)).toEqual(states)
 })
 
-test("a long reply grows in sight, and costs only some times its length", () => {
+test("streaming a long reply sends less than 30 times its length", () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const frames = listen()
-  const tell = batchText(broadcastChatEvents, pauseForChat)
+  const emitBatched = batchText(broadcastChatEvents, pauseForChat)
   const delta = "word ".repeat(20)
   let text = ""
   for (let piece = 0; piece < 1350; piece++) {
     text += delta
-    tell({ type: "text", messageId: "long", delta, text }, runOf("chat"))
+    emitBatched({ type: "text", messageId: "long", delta, text }, runOf("chat"))
     vi.advanceTimersByTime(10)
     if (piece === 10) expect(frames).toHaveLength(1)
   }

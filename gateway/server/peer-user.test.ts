@@ -14,7 +14,7 @@ async function listen() {
 
 // If the client connects to the second address, its end is listed in the IPv6 table.
 test.each(["127.0.0.1", "::ffff:127.0.0.1"])(
-  "a client that connects to %s is known by its user",
+  "the user of a client that connects to %s is recognised",
   async host => {
     const { port, accepted } = await listen()
     // Root is always accepted, so the client needs another user.
@@ -27,15 +27,12 @@ test.each(["127.0.0.1", "::ffff:127.0.0.1"])(
   },
 )
 
-test.each(["destroy", "resetAndDestroy"] as const)(
-  "nobody can tell whose words they were after %s",
-  async end => {
-    const { port, accepted } = await listen()
-    const client = connect(port, "127.0.0.1")
-    const peer = await accepted
-    if (client.connecting) await once(client, "connect")
-    client.write("words")
-    client[end]()
-    expect(isFromOtherUser(peer)).toBe(true)
-  },
-)
+test.each(["destroy", "resetAndDestroy"] as const)("after %s, a client counts as another user", async end => {
+  const { port, accepted } = await listen()
+  const client = connect(port, "127.0.0.1")
+  const peer = await accepted
+  if (client.connecting) await once(client, "connect")
+  client.write("words")
+  client[end]()
+  expect(isFromOtherUser(peer)).toBe(true)
+})

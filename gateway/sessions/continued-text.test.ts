@@ -7,17 +7,13 @@ const record = (role: string, fields = {}, text = "Text") =>
 const cut = record("assistant", { stopReason: "aborted" })
 
 test.each<[string, TranscriptRecord[], boolean]>([
-  ["a cut text", [record("user"), cut], true],
-  ["a whole one", [cut, record("assistant", { stopReason: "stop" })], false],
-  ["a tool's answer", [cut, record("toolResult")], false],
-  ["the next question", [cut, record("user")], false],
-  [
-    "what a finished task told",
-    [cut, record("user", { provenance: {} }), record("assistant", { provenance: {} })],
-    true,
-  ],
-  ["a failure without a word", [cut, record("assistant", { stopReason: "error" }, "")], true],
-])("behind %s", (_, records, expected) => {
+  ["truncated text", [record("user"), cut], true],
+  ["a complete reply", [cut, record("assistant", { stopReason: "stop" })], false],
+  ["a tool result", [cut, record("toolResult")], false],
+  ["the next prompt", [cut, record("user")], false],
+  ["a notice", [cut, record("user", { provenance: {} }), record("assistant", { provenance: {} })], true],
+  ["a failure without text", [cut, record("assistant", { stopReason: "error" }, "")], true],
+])("whether new text counts as the rest of a truncated reply after %s", (_, records, expected) => {
   expect(continuesTruncatedText(records)).toBe(expected)
   expect(continuesTruncatedText([...records, cut], records.length)).toBe(expected)
 })

@@ -11,9 +11,9 @@ const messagesOf = (...texts: string[]): Message[] =>
   }))
 
 test.each([
-  ["what fits stays as it is", ["aaaa", "b"], 5, ["aaaa", "b"]],
+  ["messages within the limit stay unchanged", ["aaaa", "b"], 5, ["aaaa", "b"]],
   [
-    "only the longest are cut",
+    "only the longest messages are truncated",
     ["x".repeat(100), "short", "y".repeat(60)],
     85,
     ["x".repeat(27), "short", "y".repeat(27)],

@@ -32,7 +32,7 @@ const message = (text: string) => ({
   content: [{ type: "text" as const, text }],
 })
 
-test("keeps what others wrote into an entry, and does not bring back one that they removed", () => {
+test("changeEntry keeps other programs' fields, and doesn't recreate a removed entry", () => {
   write(JSON.stringify({ "agent:main:a": entry }))
   expect(changeEntry("agent:main:a", { modelOverride: "p/m" })).toBe(true)
   expect(readIndex("main")["agent:main:a"]).toEqual({ ...entry, modelOverride: "p/m" })
@@ -43,7 +43,7 @@ test("keeps what others wrote into an entry, and does not bring back one that th
   expect(readIndex("main")).toEqual({})
 })
 
-test("an edit of the application outlives a change that had read the index before it", () => {
+test("changeEntry keeps what the application changes in the meantime", () => {
   write(JSON.stringify({ "agent:main:a": entry }))
   const renamed = { ...entry, label: "Renamed meanwhile" }
   const fields = {
@@ -62,9 +62,9 @@ test("an edit of the application outlives a change that had read the index befor
 })
 
 test.each([
-  ["cut short", (text: string) => text.slice(0, text.lastIndexOf("theirs")), ["a", "b"]],
-  ["damaged within", (text: string) => text.replace('"theirs"', "\0\0\0"), ["b", "c"]],
-])("saves the chats that are whole when the session list is %s", (_name, damage, saved) => {
+  ["truncated", (text: string) => text.slice(0, text.lastIndexOf("theirs")), ["a", "b"]],
+  ["partly corrupt", (text: string) => text.replace('"theirs"', "\0\0\0"), ["b", "c"]],
+])("a %s session index keeps its intact chats", (_name, damage, saved) => {
   const keys = ["a", "b", "c"].map(name => [`agent:main:${name}`, entry])
   write(damage(JSON.stringify(Object.fromEntries(keys), null, 2)))
   expect(Object.keys(readIndex("main"))).toEqual(saved.map(name => `agent:main:${name}`))
@@ -72,10 +72,10 @@ test.each([
 })
 
 test.each([
-  ["after the list, which a kill kept from following", 2000, "Hello"],
+  ["after the session index (a crash) updates its entry", 2000, "Hello"],
   // In a copied home, this is true of all transcripts, and each start would read them again.
-  ["before the list", 0, undefined],
-])("a transcript that was written to %s", (_name, seconds, preview) => {
+  ["before the session index isn't read again", 0, undefined],
+])("a transcript written %s", (_name, seconds, preview) => {
   write(JSON.stringify({ "agent:main:a": entry }))
   const transcript = join(folder(), "1.jsonl")
   writeFileSync(transcript, JSON.stringify({ type: "message", message: message("Hello") }))
@@ -84,7 +84,7 @@ test.each([
   expect(readIndex("main")["agent:main:a"]?.lastMessagePreview).toBe(preview)
 })
 
-test("an entry that is none gives way to a new one", () => {
+test("an invalid entry of the session index is replaced", () => {
   write('{"agent:main:a": "text", "agent:main:b": {"sessionId": 5}}')
   for (const key of ["agent:main:a", "agent:main:b"]) {
     ensureEntry(key)
@@ -93,7 +93,7 @@ test("an entry that is none gives way to a new one", () => {
   }
 })
 
-test("an emptied session list is made anew from the transcripts that are there", () => {
+test("an empty session index is rebuilt from the existing transcripts", () => {
   for (const name of ["kept", "deleted"]) {
     const key = `agent:main:${name}`
     // Recorded before the session has an entry.
@@ -107,7 +107,7 @@ test("an emptied session list is made anew from the transcripts that are there",
   expect(readMessages("agent:main:kept")).toHaveLength(1)
 })
 
-test("a damaged session list stays for a later rescue while the disk is full", () => {
+test("a corrupt session index is kept if its repair can't be written", () => {
   write(JSON.stringify({ "agent:main:a": entry }, null, 2).slice(0, -1))
   const inTheWay = join(folder(), `sessions.json.${process.pid}.tmp`)
   mkdirSync(inTheWay)
@@ -116,7 +116,7 @@ test("a damaged session list stays for a later rescue while the disk is full", (
   expect(Object.keys(readIndex("main"))).toEqual(["agent:main:a"])
 })
 
-test("a record that a full disk cut in half does not swallow the next one", () => {
+test("a record that was truncated on a full disk doesn't corrupt the next one", () => {
   const { sessionFile } = ensureEntry("agent:main:a")
   appendMessage("agent:main:a", message("one"))
   writeFileSync(join(folder(), sessionFile), '{"type":"message","mess', { flag: "a" })
@@ -124,7 +124,7 @@ test("a record that a full disk cut in half does not swallow the next one", () =
   expect(readMessages("agent:main:a").map(({ id }) => id)).toEqual(["one", "two"])
 })
 
-test("the list on disk follows the words of a chat, and not each result of a tool", () => {
+test("messages update the stored session index, and tool results don't", () => {
   vi.useFakeTimers()
   ensureEntry("agent:main:a")
   const written = () => {
@@ -144,7 +144,7 @@ test("the list on disk follows the words of a chat, and not each result of a too
   expect(written()).toMatchObject({ label: "Mine", lastMessagePreview: "Found it" })
 })
 
-test("a transcript that was changed in place is read anew", () => {
+test("a transcript that was edited in place is read again", () => {
   const { sessionFile } = ensureEntry("agent:main:a")
   const texts = () => readMessages("agent:main:a").map(({ id }) => id)
   appendMessage("agent:main:a", message("one"))

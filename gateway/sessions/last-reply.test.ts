@@ -7,7 +7,7 @@ import { ensureEntry } from "./index-file.ts"
 import { lastReply } from "./last-reply.ts"
 import { appendMessage } from "./transcript.ts"
 
-test("a picture that is finished meanwhile takes no answer away", () => {
+test("lastReply ignores the notice of an image that was finished meanwhile", () => {
   const state = mkdtempSync(join(tmpdir(), "last-reply-"))
   vi.stubEnv("BRANTLIX_STATE_DIR", state)
   onTestFinished(() => {
@@ -16,7 +16,7 @@ test("a picture that is finished meanwhile takes no answer away", () => {
   })
   const key = "agent:main:a"
   const provenance = { kind: "inter_session", sourceSessionKey: "b", sourceTool: "image_generate" }
-  const say = (role: string, text: string, more: object = {}) =>
+  const addMessage = (role: string, text: string, more: object = {}) =>
     appendMessage(key, {
       role,
       id: text,
@@ -25,9 +25,9 @@ test("a picture that is finished meanwhile takes no answer away", () => {
       ...more,
     } as Message)
   ensureEntry(key)
-  say("user", "question")
-  say("user", "status: ok", { provenance })
-  say("assistant", "MEDIA:/a.png", { provenance })
-  say("assistant", "The answer")
+  addMessage("user", "question")
+  addMessage("user", "status: ok", { provenance })
+  addMessage("assistant", "MEDIA:/a.png", { provenance })
+  addMessage("assistant", "The answer")
   expect(lastReply(key, "question")).toBe("The answer")
 })

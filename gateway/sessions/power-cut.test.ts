@@ -36,7 +36,7 @@ afterEach(() => {
 const text = (text: string) => ({ type: "text" as const, text })
 const call = (id: string) => ({ type: "toolCall" as const, id, name: "run", arguments: {} })
 const question = (id: string): Message => ({ role: "user", id, timestamp: 0, content: [text(id)] })
-const says = (id: string, ...content: AssistantMessage["content"]): Message => ({
+const reply = (id: string, ...content: AssistantMessage["content"]): Message => ({
   role: "assistant",
   id,
   timestamp: 0,
@@ -54,14 +54,14 @@ const result = (id: string): Message => ({
 const begun = { type: "begun" as const, id: "1", timestamp: "" }
 
 test.each([
-  ["a question", [question("Go")], 1],
-  ["what a step was about to change", [question("Go"), says("step", call("1")), begun], 2],
+  ["a prompt", [question("Go")], 1],
+  ["the record of a tool call that has begun", [question("Go"), reply("step", call("1")), begun], 2],
   [
-    "an answer with all of its steps",
-    [question("Go"), says("step", call("1")), result("1"), says("end", text("Done"))],
+    "a finished reply with all its steps",
+    [question("Go"), reply("step", call("1")), result("1"), reply("end", text("Done"))],
     4,
   ],
-])("a power cut does not take %s", (_name, records, left) => {
+])("a power failure doesn't lose %s", (_name, records, left) => {
   ensureEntry(key)
   for (const record of records) "role" in record ? appendMessage(key, record) : appendRecord(key, record)
   loseUnflushed(transcriptPath(key)!)

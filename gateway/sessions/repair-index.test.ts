@@ -20,7 +20,7 @@ async function chatsIn({ call }: TestGateway) {
   ])
 }
 
-test("a program that is killed with its answer leaves a list that tells it", async () => {
+test("after a crash, the session list has the title and the last reply of each chat", async () => {
   const before = await start({ home: newHome(), turns })
   await send(before, "An old question", "agent:main:old")
   await send(before, "Hello", "agent:main:a")
@@ -33,7 +33,7 @@ test("a program that is killed with its answer leaves a list that tells it", asy
   ])
 })
 
-test("a list that was taken away is made anew, also of chats that were never opened in a folder", async () => {
+test("a deleted session index is rebuilt, also with chats that have no folder", async () => {
   const before = await start({ home: newHome(), turns })
   const prompt = [{ type: "text", text: "In a folder" }]
   await before.call("acp.create", { sessionKey: "agent:main:a", cwd: before.home })

@@ -18,14 +18,14 @@ const long = (count: number, name: string) =>
   Array.from({ length: count }, (_, index) => line(`${name}${index}`, "ü".repeat(1000))).join("")
 
 test.each([
-  ["only grew", () => appendFileSync(file, line("c")), ["a", "b", "c"]],
+  ["has grown", () => appendFileSync(file, line("c")), ["a", "b", "c"]],
   ["was shortened", () => writeFileSync(file, line("a")), ["a"]],
-  ["is gone", () => rmSync(file), []],
+  ["was deleted", () => rmSync(file), []],
   ["was replaced", () => replaceWith(line("x") + line("b") + line("c")), ["x", "b", "c"]],
-  ["was written over", () => writeFileSync(file, line("x") + line("y") + line("z")), ["x", "y", "z"]],
-  ["has a damaged line", () => appendFileSync(file, `{"type":"mess\n\r\n${line("c")}`), ["a", "b", "c"]],
-  ["ends without a line end", () => appendFileSync(file, line("c").trim()), ["a", "b", "c"]],
-])("reads a file right that %s", (_, change, expected) => {
+  ["was overwritten", () => writeFileSync(file, line("x") + line("y") + line("z")), ["x", "y", "z"]],
+  ["has a corrupt line", () => appendFileSync(file, `{"type":"mess\n\r\n${line("c")}`), ["a", "b", "c"]],
+  ["ends without a line break", () => appendFileSync(file, line("c").trim()), ["a", "b", "c"]],
+])("recordsOf returns the right records of a file that %s", (_, change, expected) => {
   writeFileSync(file, line("a") + line("b"))
   expect(ids()).toEqual(["a", "b"])
   change()
@@ -39,7 +39,7 @@ function replaceWith(text: string) {
   renameSync(`${file}.new`, file)
 }
 
-test("a long file is read while others are answered, also when it changes meanwhile", async () => {
+test("a long transcript is read in the background, even if it changes meanwhile", async () => {
   writeFileSync(file, long(2000, "a") + line("one", "x".repeat(3 * 1024 * 1024)))
   expect(isQuicklyReadable(file)).toBe(false)
   const reading = holdRecordsOf(file)

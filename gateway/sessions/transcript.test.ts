@@ -8,11 +8,15 @@ const waiting = (id: string) => record("waiting", "user", id)
 const reply = (stopReason: string) => record("message", "assistant", "reply", { stopReason })
 
 test.each([
-  ["has no place yet", [placed("a"), waiting("b"), reply("stop")], ["b"]],
-  ["has got its place", [placed("a"), waiting("b"), reply("stop"), placed("b")], []],
-  ["comes again after its answer", [placed("a"), reply("stop"), placed("b"), waiting("a")], []],
-  ["comes again in the middle of its answer", [placed("a"), reply("aborted"), waiting("a")], []],
-  ["failed, and comes again behind another", [placed("a"), reply("error"), placed("b"), waiting("a")], ["a"]],
-])("which prompts wait when one %s", (_, records, expected) => {
+  ["a prompt that is still queued", [placed("a"), waiting("b"), reply("stop")], ["b"]],
+  ["no prompt that has left the queue", [placed("a"), waiting("b"), reply("stop"), placed("b")], []],
+  ["no prompt that is repeated after its reply", [placed("a"), reply("stop"), placed("b"), waiting("a")], []],
+  ["no prompt that is repeated during its reply", [placed("a"), reply("aborted"), waiting("a")], []],
+  [
+    "a failed prompt that is repeated after another one",
+    [placed("a"), reply("error"), placed("b"), waiting("a")],
+    ["a"],
+  ],
+])("queuedPromptsIn returns %s", (_, records, expected) => {
   expect(queuedPromptsIn(records).map(({ id }) => id)).toEqual(expected)
 })

@@ -18,7 +18,7 @@ const folders = async ({ call }: TestGateway): Promise<Record<string, string>> =
   )
 }
 
-test("after a home has moved, chats work in the agents' folders that moved along, and in no others", async () => {
+test("after the home folder was moved, chats use the workspaces in it, but no other folders", async () => {
   const before = await start({ config, turns })
   const chats = {
     "agent:main:a": ".brantlix/workspace",
@@ -55,7 +55,7 @@ test("after a home has moved, chats work in the agents' folders that moved along
   expect((await folders(after))["agent:main:e"]).toBe(join(before.home, "projects"))
 })
 
-test("a user with another name finds the own folders that have come along, but none for those of a missing disk", async () => {
+test("a chat finds its folder in a renamed home, but no substitute for one on a missing disk", async () => {
   const [homes, disk] = [newHome(), newHome()]
   const before = await start({ home: join(homes, "anna"), turns })
   const shared = join(homes, "shared")
@@ -86,7 +86,7 @@ test("a user with another name finds the own folders that have come along, but n
   expect(existsSync(join(home, "projects/new.txt"))).toBe(true)
 })
 
-test("in a copied home no chat works in the one that it was copied from", async () => {
+test("chats in a copied home use the copied workspaces, but the user's original folders", async () => {
   const before = await start({ turns })
   const folders = [".brantlix/workspace", ".brantlix/workspace/site", "projects"]
   for (const folder of folders) {
@@ -106,7 +106,7 @@ test("in a copied home no chat works in the one that it was copied from", async 
 })
 
 test.each(["", ".brantlix", ".brantlix/workspace"])(
-  "the folder of a chat is told as the settings spell it where ~/%s is a link",
+  "the folder of a chat is shown as in the settings if ~/%s is a link",
   async place => {
     const home = join(newHome(), "home")
     mkdirSync(join(home, place, ".."), { recursive: true })

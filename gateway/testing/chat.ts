@@ -46,7 +46,7 @@ export async function startWithProvider(
 
 let count = 0
 
-/** Sends a prompt with `chatKey.send`, as the chat page does, and waits for the end of its run. */
+/** Sends a prompt with `chat.send`, as the chat page does, and waits for the end of its run. */
 export async function send(gateway: TestGateway, text: string, sessionKey = chatKey) {
   const id = `message-${++count}`
   await gateway.call("chat.send", { sessionKey, message: text, idempotencyKey: id, deliver: false })
@@ -57,7 +57,7 @@ export async function send(gateway: TestGateway, text: string, sessionKey = chat
 export const ended = (gateway: TestGateway, runId: string) =>
   gateway.event(
     "chat.admission",
-    told => told.runId === runId && /completed|failed|cancelled/.test(told.state),
+    payload => payload.runId === runId && /completed|failed|cancelled/.test(payload.state),
   )
 
 /** Sends a prompt with `acp.prompt`, as the ACP page does: its run can ask for permission. */

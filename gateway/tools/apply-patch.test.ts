@@ -19,33 +19,37 @@ import { versionOf } from "./text-file.ts"
 const patch = (...lines: string[]) => ["*** Begin Patch", ...lines, "*** End Patch"].join("\n")
 const update = (...lines: string[]) => patch("*** Update File: a.txt", ...lines)
 
-describe("the form", () => {
+describe("parsePatch", () => {
   const changed = (oldLines: string[], newLines: string[], more: object = {}) => [
     { kind: "update", path: "a.txt", chunks: [{ oldLines, newLines, atEnd: false, ...more }] },
   ]
   test.each([
-    ["the first change needs no marker", update("-old", "+new"), changed(["old"], ["new"])],
+    ["accepts a first change without a marker", update("-old", "+new"), changed(["old"], ["new"])],
     [
-      "a marker can name a line above",
+      "takes the text of a marker for a line above the change",
       update("@@ def f():", "-old"),
       changed(["old"], [], { after: "def f():" }),
     ],
-    ["numbers behind a marker are ignored", update("@@ -3,2 +3 @@", "-old"), changed(["old"], [])],
+    ["ignores line numbers in a marker", update("@@ -3,2 +3 @@", "-old"), changed(["old"], [])],
     [
-      "and a line behind the numbers is not",
+      "takes the text after the line numbers",
       update("@@ -3 +3,0 @@ def f():", "-old"),
       changed(["old"], [], { after: "def f():" }),
     ],
-    ["an empty line is context", update("-old", "+new", ""), changed(["old", ""], ["new", ""])],
-    ["the end of the file", update("-old", "*** End of File"), changed(["old"], [], { atEnd: true })],
-    ["wrapped as a here-document", `<<'EOF'\n${update("-old")}\nEOF`, changed(["old"], [])],
+    ["takes an empty line for context", update("-old", "+new", ""), changed(["old", ""], ["new", ""])],
     [
-      "a new file",
+      "reads the marker for the end of the file",
+      update("-old", "*** End of File"),
+      changed(["old"], [], { atEnd: true }),
+    ],
+    ["accepts a patch in a here-document", `<<'EOF'\n${update("-old")}\nEOF`, changed(["old"], [])],
+    [
+      "reads a new file",
       patch("*** Add File: n.txt", "+a", "+b"),
       [{ kind: "add", path: "n.txt", contents: "a\nb\n" }],
     ],
     [
-      "a renamed file",
+      "reads a renamed file",
       update("*** Move to: b.txt", "", " x"),
       [
         {
@@ -59,20 +63,20 @@ describe("the form", () => {
   ])("%s", (_name, text, hunks) => expect(parsePatch(text)).toEqual(hunks))
 
   test.each([
-    ["nothing between the markers", patch()],
+    ["an empty patch", patch()],
     ["a here-document with another end", `<<EOF\n${update("-old")}\nEOX`],
-    ["no end marker", "*** Begin Patch\n*** Delete File: a"],
+    ["a missing end marker", "*** Begin Patch\n*** Delete File: a"],
     ["an update without a change", update()],
     ["a second change without a marker", update("-a", "*** End of File", "-b")],
-    ["a marker with nothing behind it", update("@@")],
-    ["numbers alone for the place of new lines", update("@@ -1,0 +2 @@", "+new")],
-    ["an end of file with no line before it", update("@@", "*** End of File")],
+    ["a marker without a change after it", update("@@")],
+    ["new lines that only line numbers place", update("@@ -1,0 +2 @@", "+new")],
+    ["an end of the file without a line before it", update("@@", "*** End of File")],
     ["an empty line between two files", patch("*** Delete File: a", "", "*** Delete File: b")],
     ["an unknown header", patch("*** Rename File: a")],
   ])("refuses %s", (_name, text) => expect(() => parsePatch(text)).toThrow())
 })
 
-describe("the files", () => {
+describe("apply_patch", () => {
   let cwd: string
   const put = (name: string, text: string) => writeFileSync(join(cwd, name), text)
   const get = (name: string) => readFileSync(join(cwd, name), "utf8")
@@ -85,16 +89,21 @@ describe("the files", () => {
 
   test.each([
     [
-      "in order, each below the one before",
+      "applies changes in order, each below the previous one",
       "x\n1\nx\n2\n",
       update("-x", "+y", "@@ 1", "-x", "+z"),
       "y\n1\nz\n2\n",
     ],
-    ["Windows line endings stay", "a\r\nb\r\n", update(" a", "+n"), "a\r\nn\r\nb\r\n"],
-    ["a last line without an ending stays so", "a\nb", update("-b", "+c"), "a\nc"],
-    ["lines alone go to the end", "a\n", update("+b"), "a\nb\n"],
-    ["the passage at the end of the file", "x\na\nx\n", update("-x", "+y", "*** End of File"), "x\na\ny\n"],
-    ["an empty line that only ends the patch", "a\nb\n", update("-a", "+c", ""), "c\nb\n"],
+    ["keeps Windows line endings", "a\r\nb\r\n", update(" a", "+n"), "a\r\nn\r\nb\r\n"],
+    ["keeps a last line without a line break", "a\nb", update("-b", "+c"), "a\nc"],
+    ["appends new lines without context", "a\n", update("+b"), "a\nb\n"],
+    [
+      "changes the last match if the patch names the end of the file",
+      "x\na\nx\n",
+      update("-x", "+y", "*** End of File"),
+      "x\na\ny\n",
+    ],
+    ["ignores an empty line at the end of the patch", "a\nb\n", update("-a", "+c", ""), "c\nb\n"],
   ])("%s", async (_name, before, text, after) => {
     put("a.txt", before)
     await apply(text)
@@ -104,14 +113,14 @@ describe("the files", () => {
   test.each([
     ["by a line above it", "a\nx\nb\nx\n", update("@@ b", "-x", "+y"), "a\nx\nb\ny\n"],
     [
-      "by one that stands above the passage before",
+      "by a line above the previous change",
       "f\n1\nx\nx\n",
       update("@@ f", "-1", "@@ f", " x", "-x"),
       "f\nx\n",
     ],
-    ["by what comes after it", "x\n1\nx\n2\n", update("-x", "+y", "@@", "-1"), "y\nx\n2\n"],
-    ["where nothing changes there", "x\n1\nx\n", update(" x", "@@", "-1"), "x\nx\n"],
-  ])("one of several places is known %s", async (_name, before, text, after) => {
+    ["by the change after it", "x\n1\nx\n2\n", update("-x", "+y", "@@", "-1"), "y\nx\n2\n"],
+    ["if it is only context", "x\n1\nx\n", update(" x", "@@", "-1"), "x\nx\n"],
+  ])("finds one of several matches %s", async (_name, before, text, after) => {
     put("a.txt", before)
     await apply(text)
     expect(get("a.txt")).toBe(after)
@@ -119,15 +128,15 @@ describe("the files", () => {
 
   test.each([
     ["without a line above it", "x\n1\nx\n", update("-x", "+y")],
-    ["with numbers alone", "x\n1\nx\n", update("@@ -3 +3 @@", "-x", "+y")],
-    ["with one that stands there twice, too", "f\nx\nf\nx\n", update("@@ f", "-x", "+y")],
-  ])("a change that fits in several places is refused %s", async (_name, before, text) => {
+    ["with only line numbers", "x\n1\nx\n", update("@@ -3 +3 @@", "-x", "+y")],
+    ["if the line above it is ambiguous, too", "f\nx\nf\nx\n", update("@@ f", "-x", "+y")],
+  ])("refuses an ambiguous change %s", async (_name, before, text) => {
     put("a.txt", before)
     await expect(apply(text)).rejects.toThrow(/several places .* lines \d, \d/)
     expect(get("a.txt")).toBe(before)
   })
 
-  test("deleted and added again, a file is replaced as by write", async () => {
+  test("replaces a file that is deleted and added again only if it was read", async () => {
     put("a.txt", "old\r\n")
     const input = patch("*** Delete File: a.txt", "*** Add File: a.txt", "+new")
     const context = toolContext(cwd)
@@ -139,7 +148,7 @@ describe("the files", () => {
     expect(get("a.txt")).toBe("new\r\n")
   })
 
-  test("a renamed file keeps its mode", async () => {
+  test("keeps the mode of a renamed file", async () => {
     put("a.txt", "x\n")
     chmodSync(join(cwd, "a.txt"), 0o755)
     await apply(update("*** Move to: b.txt", "-x", "+y"))
@@ -149,10 +158,10 @@ describe("the files", () => {
   })
 
   test.each([
-    ["a passage that is not there", ["*** Update File: a.txt", "-nowhere"]],
+    ["a missing passage", ["*** Update File: a.txt", "-nowhere"]],
     ["a new file that exists", ["*** Add File: a.txt", "+b"]],
     ["a missing file", ["*** Delete File: none.txt"]],
-  ])("all or none: %s", async (_name, wrong) => {
+  ])("changes no file if one change is wrong: %s", async (_name, wrong) => {
     put("a.txt", "a\n")
     await expect(apply(patch("*** Add File: new.txt", "+n", ...wrong))).rejects.toThrow()
     expect(readdirSync(cwd)).toEqual(["a.txt"])

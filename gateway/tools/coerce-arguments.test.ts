@@ -13,7 +13,9 @@ test.each([
   // A text stays a text, and a value that can't be converted stays as it is.
   [write, { path: "a", content: "[1]" }, { path: "a", content: "[1]" }],
   [read, { path: "a", offset: "two" }, { path: "a", offset: "two" }],
-])("%o takes %j", (tool, given, expected) => expect(coerceInput(tool, given)).toEqual(expected))
+])("the arguments for %o are converted if possible: %j", (tool, given, expected) =>
+  expect(coerceInput(tool, given)).toEqual(expected),
+)
 
 test.each([
   ["functions.read", "read"],
@@ -21,4 +23,4 @@ test.each([
   ["Read", "read"],
   ["read_file", "read_file"],
   ["mail.read", "mail.read"],
-])("the tool of %s is %s", (name, expected) => expect(resolveToolName(name)).toBe(expected))
+])("the tool name %s is resolved to %s", (name, expected) => expect(resolveToolName(name)).toBe(expected))

@@ -10,23 +10,27 @@ const japanese = latin('<?xml version="1.0" encoding="shift_jis"?>\n\x93\x8c\x8b
 
 test.each<[string, Buffer[], string[]]>([
   ["pages in the encoding that each names", [russian, japanese], ["<p>Привет", "東京"]],
-  ["a UTF-8 line behind another page", [russian, Buffer.from("Grüße ✓\n")], ["<p>Привет", "Grüße ✓"]],
-  ["a broken letter", [Buffer.from("Grüße "), latin("caf\xe9 ✓\n")], ["Grüße caf� \x13"]],
-  ["a last line without an end", [latin("charset=iso-8859-1\nM\xfcller")], ["Müller"]],
-  ["a character that is cut at the end", [Buffer.from("Grüße ✓").subarray(0, -1)], ["Grüße "]],
-])("%s, in pieces of any length", (_name, parts, lines) => {
+  [
+    "a UTF-8 line after a page in another encoding",
+    [russian, Buffer.from("Grüße ✓\n")],
+    ["<p>Привет", "Grüße ✓"],
+  ],
+  ["an invalid character", [Buffer.from("Grüße "), latin("caf\xe9 ✓\n")], ["Grüße caf� \x13"]],
+  ["a last line without a line break", [latin("charset=iso-8859-1\nM\xfcller")], ["Müller"]],
+  ["a truncated character at the end", [Buffer.from("Grüße ✓").subarray(0, -1)], ["Grüße "]],
+])("outputDecoder decodes %s, in chunks of any size", (_name, parts, lines) => {
   const bytes = Buffer.concat(parts)
   for (const size of [1, 3, 1000]) {
     const decoder = outputDecoder()
     let text = ""
     for (let at = 0; at < bytes.length; at += size) text += decoder.write(bytes.subarray(at, at + size))
     text += decoder.end()
-    const told = text.split("\n").filter(line => line && !/charset|encoding/.test(line))
-    expect(told).toEqual(lines)
+    const decoded = text.split("\n").filter(line => line && !/charset|encoding/.test(line))
+    expect(decoded).toEqual(lines)
   }
 })
 
-test("what can't be read is told, and fills no window", () => {
+test("noteLostText marks text that isn't UTF-8, and shortens binary data", () => {
   const page = `<p>${"M�ller and some others\n".repeat(200)}`
   expect(noteLostText(page)).toMatch(/^\[This is not UTF-8.*\]\n<p>M�ller/)
   expect(noteLostText(page)).toContain(page)

@@ -41,10 +41,10 @@ test.each<[string, () => unknown]>([
   ],
   ["apply_patch", () => applyPatch.run({ input: patch("-Name;Ort\n+Nachname;Ort\n Jörg;Köln") }, context())],
   [
-    "apply_patch, with the mark as a command shows it",
+    "apply_patch with the byte order mark in its lines",
     () => applyPatch.run({ input: patch(`-${mark}Name;Ort\n+${mark}Nachname;Ort`) }, context()),
   ],
-])("of a table for Excel only the changed line differs: %s", async (_name, change) => {
+])("only the changed line of a CSV file with a byte order mark differs: %s", async (_name, change) => {
   const table = `${mark}Name;Ort\r\nJörg;Köln\r\n张伟;北京\r\n`
   writeFileSync(join(cwd, "list.csv"), table)
   await change()
@@ -63,7 +63,7 @@ const texts = {
   "damaged.txt": Buffer.from("Stück für Jörg").subarray(0, -3),
 }
 
-test("words are found in all encodings, and texts are named of which it was only guessed", async () => {
+test("search finds text in all encodings, and lists the files whose encoding was guessed", async () => {
   mkdirSync(join(cwd, "texts"))
   for (const [name, bytes] of Object.entries(texts)) writeFileSync(join(cwd, "texts", name), bytes)
   const lines = String(await search.run({ pattern: "^Preis für|价格|배송비" }, context())).split("\n")
@@ -83,7 +83,7 @@ test.each([
   ["korean.txt", /^\[.+EUC-KR.+\]\n가격은 .+$/, "iconv -f CP949 "],
   ["windows-1252.txt", /^\[.+windows-1252.+\]\nPreis für zwei$/, "iconv -f windows-1252 "],
   ["damaged.txt", /^\[.+damaged.+\]\nStück für J�$/, "sed"],
-] as const)("%s is read, and stays as it is until it is converted", async (path, shown, advice) => {
+] as const)("%s can be read, but not changed before it is converted", async (path, shown, advice) => {
   writeFileSync(join(cwd, path), texts[path])
   expect(await textOf(path)).toMatch(shown)
   const change = edit.run({ path, edits: [{ oldText: "zwei", newText: "drei" }] }, context())
@@ -92,7 +92,7 @@ test.each([
   expect(readFileSync(join(cwd, path))).toEqual(texts[path])
 })
 
-test("the application guesses an encoding alike", () => {
+test("the application has the same copy of guess-encoding.ts", () => {
   const sourceOf = (path: string) => readFileSync(new URL(path, import.meta.url), "utf8")
   expect(sourceOf("../../common/guess-encoding.ts")).toBe(sourceOf("guess-encoding.ts"))
 })

@@ -18,7 +18,7 @@ async function outputOf(command: string) {
   return String(details!.output)
 }
 
-test("a command gets the user's variables and none of this program's secrets", async () => {
+test("a command gets the user's environment variables, but not the gateway's secrets", async () => {
   const ownFolder = dirname(process.execPath)
   const own = { REPLACED_KEY: "the user's", ADDED_KEY: null }
   const variables = {
@@ -46,7 +46,7 @@ const textOf = (result: ToolResult | string) => {
   return part?.type === "text" ? part.text : ""
 }
 
-test("of a long output the middle is found in a file of the user's own, for a week", async () => {
+test("a long output is truncated, and stored as a whole in a private file for a week", async () => {
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
   const context = toolContext(folder)
   const colour = String.raw`\033[31mline %s\033[0m\r\n`
@@ -71,13 +71,13 @@ test("of a long output the middle is found in a file of the user's own, for a we
 
 test.each([
   ["a progress bar", String.raw`printf '%s%%\r' $(seq 40000); echo done`, "done"],
-  ["one that is cut", String.raw`printf '\r%s%%' $(seq 40000)`, "40000%"],
+  ["a truncated progress bar", String.raw`printf '\r%s%%' $(seq 40000)`, "40000%"],
   ["a short output", "seq 4", "1\n2\n3\n4"],
 ])("%s is shown as in a terminal", async (_name, command, shown) => {
   expect(await outputOf(command)).toBe(shown)
 })
 
-test("a long line is not lost", async () => {
+test("the output of a very long line is truncated, not dropped", async () => {
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
   const text = textOf(
     await exec.run({ command: "printf 'x%.0s' $(seq 90000); echo; echo end" }, toolContext(folder)),
@@ -89,14 +89,17 @@ test.each([
   ["sleep 9; ssh host make", "What it began by ssh may"],
   ["sleep 9; docker compose exec db psql", "What it began by docker compose exec may"],
   ["sleep 9; cat ~/.ssh/config", ""],
-])("of %j is told what doesn't end with it", async (command, told) => {
-  const result = await exec.run({ command, timeoutSeconds: 0.1 }, toolContext(folder))
-  expect(/What it began by .+ may|$/.exec(textOf(result))![0]).toBe(told)
-})
+])(
+  "whether the timeout of %j warns about processes that may continue elsewhere",
+  async (command, warning) => {
+    const result = await exec.run({ command, timeoutSeconds: 0.1 }, toolContext(folder))
+    expect(/What it began by .+ may|$/.exec(textOf(result))![0]).toBe(warning)
+  },
+)
 
 const hasGit = spawnSync("git", ["--version"]).status === 0
 
-test.runIf(hasGit)("git waits for no editor", async () => {
+test.runIf(hasGit)("git commands don't wait for an editor", async () => {
   for (const name of ["EDITOR", "VISUAL", "GIT_EDITOR", "GIT_SEQUENCE_EDITOR"]) vi.stubEnv(name, "sleep 600;")
   const git = "git -c user.name=A -c user.email=a@example.com"
   const commit = (message: string) => `${git} commit -q --allow-empty -m ${message}`

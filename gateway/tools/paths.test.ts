@@ -24,11 +24,11 @@ test.each([
   ["out/a.txt", false],
   ["out/new/folder/a.txt", false],
   ["dangling", false],
-])("%s lies inside: %s", (path, inside) => {
+])("whether %s is inside the folder: %s", (path, inside) => {
   expect(isInside(folder, join(folder, path))).toBe(inside)
 })
 
-test("files of a Mac are found by names that look the same", () => {
+test("resolvePath finds names that differ only in Unicode normalisation or the kind of spaces", () => {
   const photos = join(folder, "Gru\u0308ße")
   const screenshot = join(photos, "Screenshot at 9.41.12\u202fAM.png")
   mkdirSync(photos)
@@ -51,4 +51,4 @@ test.each([
   ["file:///a%2Fb", "/srv/file:/a%2Fb"],
   ["it's", "/srv/it's"],
   ["'a' or 'b'", "/srv/'a' or 'b'"],
-])("%s is the path %s", (path, expected) => expect(resolvePath(path, "/srv")).toBe(expected))
+])("resolvePath turns %s into %s", (path, expected) => expect(resolvePath(path, "/srv")).toBe(expected))

@@ -12,7 +12,7 @@ test.each([
   "[Rest of the letter unchanged]",
   "... (the rest of the document remains the same)",
   "# 其余代码保持不变",
-])("%s stands for what is left out", line => {
+])("%s is refused as a placeholder for omitted text", line => {
   const more = `${line}\n${"A new line of the text\n".repeat(10)}`
   expect(() => rejectPlaceholders(text, more)).toThrow("would replace what it seems to leave out")
   expect(() => rejectPlaceholders(text, `${text}\n${more}`)).not.toThrow()
@@ -25,7 +25,7 @@ test.each([
   "// ... other options",
   "<!-- unchanged -->",
   "// Existing code",
-])("%s stands for it only in a text that gets shorter", line => {
+])("%s is refused as a placeholder only if the text gets shorter", line => {
   expect(() => rejectPlaceholders(text, `A line\n${line}`)).toThrow("would replace")
   expect(() => rejectPlaceholders(text, `An example:\n${line}\n${text.slice(8)}`)).not.toThrow()
 })
@@ -43,4 +43,4 @@ test.each([
   "[...all].map(one => one.id)",
   "//   ...defaults,",
   "*   // ...",
-])("%s belongs to the text", line => expect(() => rejectPlaceholders(text, line)).not.toThrow())
+])("%s isn't mistaken for a placeholder", line => expect(() => rejectPlaceholders(text, line)).not.toThrow())

@@ -18,7 +18,7 @@ function isAlive(pid: number) {
 }
 
 test.runIf(process.platform === "linux").each(["SIGTERM", "SIGKILL"] as const)(
-  "a command that has left its group ends with the gateway (%s), but not what it opened for the user",
+  "ending the gateway with %s kills a detached command, but not what it opened for the user",
   async signal => {
     const programs = mkdtempSync(join(tmpdir(), "programs-"))
     onTestFinished(() => rmSync(programs, { recursive: true }))
@@ -44,7 +44,7 @@ test.runIf(process.platform === "linux").each(["SIGTERM", "SIGKILL"] as const)(
 )
 
 test.runIf(process.platform === "linux")(
-  "a stopped command has time to tidy up, and what it leaves outside of its group ends too",
+  "a stopped command can clean up, and its detached processes end, too",
   async () => {
     const folder = mkdtempSync(join(tmpdir(), "stopped-"))
     onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -73,7 +73,7 @@ function installed(name: string, script: string): string {
 }
 
 test.runIf(process.platform === "linux")(
-  "the user's sessions in a tmux that a command started are none of its own, and know nothing of it",
+  "a tmux that a command starts gets the user's environment, without the gateway's variables",
   async () => {
     const path = `${installed("tmux", "env")}:/usr/bin:/bin`
     const { stdout } = startGroup("PATH=/added:$PATH; tmux; echo; env", {
@@ -88,32 +88,41 @@ test.runIf(process.platform === "linux")(
   },
 )
 
-test.runIf(process.platform === "linux")("what can't be opened for the user says why", async () => {
-  const path = `${installed("xdg-open", 'echo "no $1" >&2; exit 4')}:/usr/bin:/bin`
-  const { stdout } = startGroup("xdg-open 'a b' 2>&1; echo $?", {
-    env: { PATH: path },
-    stdio: ["ignore", "pipe", "ignore"],
-  })
-  expect(await text(stdout!)).toBe("no a b\n4\n")
-  await endAllGroups()
-})
+test.runIf(process.platform === "linux")(
+  "a failing xdg-open passes on its error message and exit code",
+  async () => {
+    const path = `${installed("xdg-open", 'echo "no $1" >&2; exit 4')}:/usr/bin:/bin`
+    const { stdout } = startGroup("xdg-open 'a b' 2>&1; echo $?", {
+      env: { PATH: path },
+      stdio: ["ignore", "pipe", "ignore"],
+    })
+    expect(await text(stdout!)).toBe("no a b\n4\n")
+    await endAllGroups()
+  },
+)
 
-test.runIf(process.platform === "linux")("a database is told when its statement is stopped", async () => {
-  const folder = installed("psql", "trap 'touch cancelled; exit 1' INT\ntouch begun\nwhile :; do :; done")
-  const isThere = (name: string) => existsSync(join(folder, name))
-  const stop = new AbortController()
-  const command = "timeout 60 ./psql; touch next"
-  const run = exec.run({ command }, { ...toolContext(folder), signal: stop.signal })
-  await expect.poll(() => isThere("begun")).toBe(true)
-  stop.abort()
-  await run
-  await endAllGroups()
-  expect([isThere("cancelled"), isThere("next")]).toEqual([true, false])
-})
+test.runIf(process.platform === "linux")(
+  "stopping a command interrupts its database client with SIGINT",
+  async () => {
+    const folder = installed("psql", "trap 'touch cancelled; exit 1' INT\ntouch begun\nwhile :; do :; done")
+    const isThere = (name: string) => existsSync(join(folder, name))
+    const stop = new AbortController()
+    const command = "timeout 60 ./psql; touch next"
+    const run = exec.run({ command }, { ...toolContext(folder), signal: stop.signal })
+    await expect.poll(() => isThere("begun")).toBe(true)
+    stop.abort()
+    await run
+    await endAllGroups()
+    expect([isThere("cancelled"), isThere("next")]).toEqual([true, false])
+  },
+)
 
-test.runIf(process.platform === "linux")("a command leaves memory and time to the window", async () => {
-  const command = "nice; cat /proc/self/oom_score_adj"
-  const { stdout } = startGroup(command, { env: process.env })
-  expect(await text(stdout!)).toMatch(/^[1-9]\d*\n500\n/)
-  await endAllGroups()
-})
+test.runIf(process.platform === "linux")(
+  "commands run with a lower priority, and are killed first if memory runs out",
+  async () => {
+    const command = "nice; cat /proc/self/oom_score_adj"
+    const { stdout } = startGroup(command, { env: process.env })
+    expect(await text(stdout!)).toMatch(/^[1-9]\d*\n500\n/)
+    await endAllGroups()
+  },
+)

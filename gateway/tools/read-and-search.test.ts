@@ -12,7 +12,7 @@ const cwd = mkdtempSync(join(tmpdir(), "look-"))
 const context = toolContext(cwd)
 afterAll(() => rmSync(cwd, { recursive: true }))
 
-test("a long file is read with its middle left out, which can then be asked for", async () => {
+test("read omits the middle of a long file, and names the omitted lines", async () => {
   const lines = Array.from({ length: 9000 }, (_, index) => `line ${index + 1}`)
   writeFileSync(join(cwd, "long.txt"), lines.join("\n"))
   const textOf = async (part: object) => {
@@ -25,7 +25,7 @@ test("a long file is read with its middle left out, which can then be asked for"
   expect(text.replace(note, middle)).toBe(lines.join("\n"))
 })
 
-test("pictures within a text are left out, and the words beside them stay", async () => {
+test("read omits base64 images within a text, and keeps the text around them", async () => {
   const data = "iVBORw0K/+".repeat(500)
   const notebook = `{"image/png": "${data}\\n", "text": "440 Hz"}`
   writeFileSync(join(cwd, "plots.ipynb"), `${notebook}\n<image href="data:image/png;base64,${data}"/>`)
@@ -39,13 +39,13 @@ test("pictures within a text are left out, and the words beside them stay", asyn
   ])
 })
 
-test("a cut leaves no half characters", () => {
+test("truncating a text never splits a surrogate pair", () => {
   const text = truncateMiddle("😀".repeat(10), 10)
   expect(text.isWellFormed()).toBe(true)
   expect(text).toContain("left out")
 })
 
-test("of a mail the words are read, and not the letters of the files in it", async () => {
+test("read omits the encoded files in an email, and shows its text", async () => {
   const file = `${"JVBERi0x/+".repeat(7)}\r\n`.repeat(100_000)
   const rest = Array.from({ length: 9000 }, (_, index) => `line ${index + 100_005}\n`).join("")
   writeFileSync(join(cwd, "invitation.eml"), `Come on Friday.\r\n\r\n${file}JVBE=\r\n--end--\r\n${rest}`)
@@ -63,16 +63,16 @@ test("of a mail the words are read, and not the letters of the files in it", asy
 
 test.each([
   [
-    "a photo of an address book",
+    "a photo in an address book",
     `PHOTO;ENCODING=b;TYPE=JPEG:${"/9j/4AAQSk".repeat(7)}\n${` ${"/9j/4AAQSk".repeat(7)}abcd\n`.repeat(99)}`,
     300,
   ],
-  ["a picture of 16 MB in one line", "/9j/4AAQSk".repeat(1_600_000), 100],
+  ["an image of 16 MB in one line", "/9j/4AAQSk".repeat(1_600_000), 100],
   ["a key", `${"/9j/4AAQSk".repeat(6)}abcd\n`.repeat(50), 3250],
   ["hashes", `${"0123456789abcdef".repeat(4)}\n`.repeat(100), 6500],
   ["genes in one line", "ACGT".repeat(5000), 20_000],
   ["a wide table", "Ja;N/A;3;".repeat(500), 4500],
-])("%s: what a model can't read is left out, and nothing else", async (_, text, longest) => {
+])("read omits only long base64 data: %s", async (_, text, longest) => {
   writeFileSync(join(cwd, "data.txt"), text)
   const { content } = (await read.run({ path: "data.txt" }, context)) as ToolResult
   const shown = content[0]?.type === "text" ? content[0].text : ""
@@ -86,13 +86,13 @@ test.each([
   ["a\\-b", "src/**", "src/a.ts:2:  a-b"],
   ["Foo", "*.md", "No matches"],
   [`"it's [a-z]+ 5"`, "*.ts", "src/a.ts:3:“it’s now\u00a05”"],
-])("search finds %s in %s", async (pattern, glob, found) => {
+])("search returns the right lines for %s in %s", async (pattern, glob, found) => {
   mkdirSync(join(cwd, "src"), { recursive: true })
   writeFileSync(join(cwd, "src", "a.ts"), "interface Foo {\n  a-b\n“it’s now\u00a05”\n")
   expect(await search.run({ pattern, glob }, context)).toBe(found)
 })
 
-test("of a long line the parts around the matches are shown", async () => {
+test("search shows only the parts of a long line that are around its matches", async () => {
   writeFileSync(join(cwd, "min.js"), `${"a".repeat(5000)}needle${"b".repeat(5000)}needle`)
   const text = String(await search.run({ pattern: "needle", path: "min.js" }, context))
   expect(text).toMatch(/^min\.js:1:…a+needleb+…\nmin\.js:1:…b+needle$/)
@@ -107,7 +107,7 @@ test("of a long line the parts around the matches are shown", async () => {
   expect(lines[10]).toBe("Of a long line only the first 10 matches are shown: chats.json.")
 })
 
-test("search finds letters that are written in another way, and names the links that it left out", async () => {
+test("search finds other encodings of a character, and names the links that it skipped", async () => {
   const folder = "Bücher".normalize("NFD")
   mkdirSync(join(cwd, folder))
   writeFileSync(join(cwd, folder, "a.md"), "Käsekuchen".normalize("NFD"))
@@ -124,7 +124,7 @@ test("search finds letters that are written in another way, and names the links 
   expect(await search.run({ pattern: "nowhere" }, context)).toMatch(/^No matches\n.*: Vault\./)
 })
 
-test("search looks into a large log, and says which file it can't read to the end", async () => {
+test("search reads a large log, and names the files that are too large to be searched", async () => {
   const lines = ["é".repeat(1_500_000), ..."a line of a log\n".repeat(700_000).split("\n"), "the end"]
   mkdirSync(join(cwd, "logs"))
   writeFileSync(join(cwd, "logs/app.log"), lines.join("\n"))
@@ -142,7 +142,7 @@ test("search looks into a large log, and says which file it can't read to the en
   )
 })
 
-test("of a log that is too large to be read whole, read shows the lines that are asked for", async () => {
+test("read shows the requested lines of a log that is too large to be read whole", async () => {
   const path = "huge.log"
   const long = "é".repeat(1_500_000)
   const lines = [
@@ -170,7 +170,7 @@ test("of a log that is too large to be read whole, read shows the lines that are
 test.each([
   ["letter.pdf", "%PDF-1.7\nreadable", /pdftotext/],
   ["letter.docx", "PK\0", /zip files with XML/],
-])("read says how to come by the words of %s", async (path, content, way) => {
+])("read names a way to get the text of %s", async (path, content, way) => {
   writeFileSync(join(cwd, path), content)
   await expect(read.run({ path }, context)).rejects.toThrow(way)
 })
@@ -191,21 +191,26 @@ const all = (text: string) => text.split("\n").map(line => line.split(":")[0])
 
 test.each<[string, object, string | undefined, string[]]>([
   [
-    "with a repository",
+    "what a repository doesn't ignore",
     { ".git/HEAD": "", ".gitignore": "build/\n*.log" },
     ".",
     ["app/main.py", "app/notes.log"],
   ],
-  ["without one", { ".gitignore": "build/\n*.log" }, ".", ["app/main.py", "app/notes.log"]],
   [
-    "without any rules, with the user's own first",
+    "what .gitignore doesn't exclude without a repository",
+    { ".gitignore": "build/\n*.log" },
+    ".",
+    ["app/main.py", "app/notes.log"],
+  ],
+  [
+    "build output last if nothing is ignored",
     {},
     ".",
     ["app/main.py", "app/notes.log", "old.log", "build/main.py"],
   ],
-  ["in an ignored folder that is named", { ".gitignore": "build/" }, "build", ["build/main.py"]],
-  ["in one that ignores itself", {}, ".venv", [".venv/lib.py"]],
-])("search finds what git would not ignore, %s", async (_name, more, path, found) => {
+  ["files in an ignored folder if that is the path", { ".gitignore": "build/" }, "build", ["build/main.py"]],
+  ["files in a folder that ignores itself if that is the path", {}, ".venv", [".venv/lib.py"]],
+])("search finds %s", async (_name, more, path, found) => {
   const folder = mkdtempSync(join(cwd, "project-"))
   for (const [name, text] of Object.entries({ ...project, ...more })) {
     mkdirSync(dirname(join(folder, name)), { recursive: true })
@@ -218,6 +223,6 @@ test.each<[string, object, string | undefined, string[]]>([
 test.each([
   [{ pattern: "(" }, /regular expression/],
   [{ pattern: "a", path: "none" }, /none/],
-])("search says what is wrong with %j", async (input, reason) => {
+])("search fails with the reason for %j", async (input, reason) => {
   await expect(search.run(input, context)).rejects.toThrow(reason)
 })

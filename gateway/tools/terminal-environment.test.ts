@@ -11,7 +11,7 @@ const tessro = "/opt/tessro/bin"
 
 test.each([
   [
-    "what it sets",
+    "the variables that it exports",
     [
       "case $- in *i*) ;; *) return ;; esac",
       "echo Hello",
@@ -21,17 +21,17 @@ test.each([
     { JAVA_HOME: `${home}/java`, PATH: `${home}/.nvm/bin:${tessro}:/usr/bin:/bin` },
   ],
   [
-    "a path that is written anew, and a line that has tmux take the shell's place",
+    "a replaced PATH, even if it starts tmux",
     ["export PATH=/usr/bin:/bin", '[ -z "$TMUX" ] && exec false'],
     { PATH: `/usr/bin:/bin:${tessro}` },
   ],
   [
-    "the user's own key, but not what is set in Tessro",
+    "the user's own key, but not what Tessro has set",
     ["export SOME_KEY=mine http_proxy=http://other BRANTLIX_STATE_DIR=/other"],
     { SOME_KEY: "mine" },
   ],
-  ["nothing of a file that ends the shell", ["export JAVA_HOME=~/java", "exit"], {}],
-])("without a terminal commands know of ~/.bashrc %s", async (_name, lines, known) => {
+  ["nothing if it ends the shell", ["export JAVA_HOME=~/java", "exit"], {}],
+])("without a terminal, commands get from ~/.bashrc %s", async (_name, lines, known) => {
   writeFileSync(join(home, ".bashrc"), lines.join("\n"))
   const state = join(home, "state")
   mkdirSync(state, { recursive: true })

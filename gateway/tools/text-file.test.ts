@@ -17,7 +17,7 @@ import { edit } from "./edit.ts"
 import { saveFile, versionOf } from "./text-file.ts"
 import { write } from "./write.ts"
 
-test("a write-protected file stays as it is, also for root", async () => {
+test("write, edit and apply_patch refuse a write-protected file, also for root", async () => {
   const folder = mkdtempSync(join(tmpdir(), "protected-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, "a.txt")
@@ -40,7 +40,7 @@ test("a write-protected file stays as it is, also for root", async () => {
   expect(readFileSync(path, "utf8")).toBe("old\n")
 })
 
-test("a file keeps its owner and group, and what a colleague has saved in the same moment", () => {
+test("saveFile keeps owner and group, and fails if somebody else has changed the file", () => {
   const folder = mkdtempSync(join(tmpdir(), "shared-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, "a.txt")

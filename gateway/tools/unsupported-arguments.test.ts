@@ -38,12 +38,12 @@ test.each<[tool: string, given: object, refused: string[]]>([
     },
     [],
   ],
-])("%s %j", (tool, given, refused) => {
+])("which arguments %s refuses of %j", (tool, given, refused) => {
   const answers = unsupportedArguments(tool, given as Record<string, unknown>, {})
   expect(answers.map(answer => answer.split(":")[0])).toEqual(refused)
 })
 
-test("a call that asks for more than its tool can do does nothing, and a comment is no matter", async () => {
+test("a call with an unsupported argument isn't run, unless the argument is only a comment", async () => {
   const write = (input: object) => ({
     tool: { name: "write", input: { path: "a.txt", content: "a", ...input } },
   })

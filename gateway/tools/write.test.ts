@@ -19,7 +19,7 @@ test.each([
   ["one\r\n", "1\r\n2\n", "1\r\n2\r\n"],
   ["one\ntwo", "1\r\n2", "1\r\n2"],
   ["", "1\n2", "1\n2"],
-])("over %j, %j becomes %j", async (before, content, after) => {
+])("write adapts line endings: over %j, %j becomes %j", async (before, content, after) => {
   const path = join(folder, "a.txt")
   writeFileSync(path, before)
   const result = await write.run({ path, content }, { ...toolContext(folder), knownVersion: versionOf })
@@ -27,7 +27,7 @@ test.each([
   expect(result).toMatchObject({ details: { modified: 1, before } })
 })
 
-test("a file that the chat has not read whole is refused before the user is asked", async () => {
+test("write refuses a file that wasn't read completely, without asking the user", async () => {
   const path = join(folder, "list.txt")
   writeFileSync(path, "the\nuser's")
   writeFileSync(join(folder, "empty.txt"), "")
@@ -54,7 +54,7 @@ test("a file that the chat has not read whole is refused before the user is aske
 const call = (name: string, input: object) => ({ tool: { name, input } })
 const lines = (count: number) => Array.from({ length: count }, (_, index) => `line ${index}\n`).join("")
 
-test("only what the chat has seen whole is replaced, whatever it did with the file", async () => {
+test("write replaces only files whose whole content the chat has seen", async () => {
   const gateway = await start()
   const path = (name: string) => gateway.path("workspace", name)
   const write = (name: string) => call("write", { path: name, content: "new" })
@@ -99,11 +99,11 @@ const callsOf = (...calls: [name: string, input?: object][]) => ({
     completion.end("tool_calls"),
   ],
 })
-const says = (text: string) => ({ events: [...completion.text(text), completion.end()] })
+const textReply = (text: string) => ({ events: [...completion.text(text), completion.end()] })
 const replace: [string, object] = ["write", { content: "new" }]
 
-test("a small model is sent a part of a long result, and replaces nothing by it", async () => {
-  const turn = [callsOf(["read"]), callsOf(replace), says("Done")]
+test("a file whose content was shortened for a small model can't be replaced", async () => {
+  const turn = [callsOf(["read"]), callsOf(replace), textReply("Done")]
   const models = [8000, 80_000].map(contextWindow => ({ id: `of-${contextWindow}`, contextWindow }))
   const { gateway, provider } = await startWithProvider([...turn], { models }, { model: "acme/of-8000" })
   const file = gateway.path("workspace", "a.txt")
@@ -119,18 +119,18 @@ test("a small model is sent a part of a long result, and replaces nothing by it"
 })
 
 test.each([
-  ["read by the same reply", [callsOf(["read"], replace)]],
+  ["was read only in the same reply", [callsOf(["read"], replace)]],
   [
-    "known by a summary alone",
+    "is known only from a summary",
     [
       callsOf(["read"]),
       { status: 400, message: "maximum context length" },
-      says("Summary"),
+      textReply("Summary"),
       callsOf(replace),
     ],
   ],
-])("a file that is %s is not replaced", async (_name, steps) => {
-  const { gateway } = await startWithProvider([...steps, says("Done")])
+])("write refuses a file that %s", async (_name, steps) => {
+  const { gateway } = await startWithProvider([...steps, textReply("Done")])
   const file = gateway.path("workspace", "a.txt")
   writeFileSync(file, lines(3))
   await send(gateway, "Go")
@@ -138,7 +138,7 @@ test.each([
   expect(readFileSync(file, "utf8")).toBe(lines(3))
 })
 
-test("what can't be read is replaced only with the user's word, each time", async () => {
+test("replacing a file that can't be read as text needs permission each time", async () => {
   const files = { "a.bin": Buffer.from([80, 75, 0, 1]), "latin.txt": Buffer.from("Müller", "latin1") }
   const gateway = await start()
   const project = join(gateway.home, "project")

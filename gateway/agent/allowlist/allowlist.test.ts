@@ -43,7 +43,7 @@ test.each([
   ["cargo build --release", "cargo build"],
   ["cargo test parse-order -- --nocapture", "cargo test"],
   ["go test -run Exec ./tool-exec", "go test"],
-])("%s is allowed as %s", (command, known) => expect(commandPrefix(command)).toBe(known))
+])("the permission for %s covers %s", (command, known) => expect(commandPrefix(command)).toBe(known))
 
 test.each([
   "npm test --prefix /other",
@@ -60,7 +60,7 @@ test.each([
   "npm test a\\ -- b --prefix /other",
   "npm test --prefix /other -- a",
   "pnpm test --dir /other",
-])("%s needs more than the word for the tests alone", command => {
+])("permission for the plain test command doesn't cover %s", command => {
   const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(commandPrefix)
   expect(asked).not.toBe(tests)
 })
@@ -138,14 +138,14 @@ test.each([
   "go test --vettool rm ./...",
   "go test -C .. ./...",
   "",
-])("%j can be allowed only as it stands", command => {
+])("%j is allowed only with exactly this text", command => {
   expect(commandPrefix(command)).toBeUndefined()
   const { keys, label } = permissionForCall(call(command), "/a")
   expect(label).toBe("Allow this command in this chat")
   expect(keys).not.toEqual(permissionForCall(call(`${command} `), "/a").keys)
 })
 
-test("a command is allowed for its folder alone", () => {
+test("permission for a command applies only to its working directory", () => {
   const keys = (cwd?: string, folder = "/a") => permissionForCall(call("git status -s", cwd), folder).keys
   expect(keys()).toEqual(permissionForCall(call("git status"), "/a").keys)
   expect(keys("b")).toEqual(keys("/a/b"))
@@ -153,7 +153,7 @@ test("a command is allowed for its folder alone", () => {
   expect(keys()).not.toEqual(keys(undefined, "/b"))
 })
 
-test("going to the folder where a command runs anyway changes nothing", () => {
+test("a leading cd to the working directory doesn't change a command's permission", () => {
   const keys = (command: string, folder = "/a") => permissionForCall(call(command), folder).keys
   expect(keys("cd /a && git status -s")).toEqual(keys("git status"))
   for (const command of ["cd /b && git status", "git status cd /a && rm x"])
@@ -161,7 +161,7 @@ test("going to the folder where a command runs anyway changes nothing", () => {
   expect(keys("cd /a;x && git status", "/a;x")).not.toEqual(keys("git status", "/a;x"))
 })
 
-test("no line of a command can pass for the folder that it runs in", () => {
+test("a command's text can't fake the working directory in its question", () => {
   const title = (command: string, cwd?: string) => exec.title({ command, cwd })
   expect(title("rm -rf .")).toBe("rm -rf .")
   expect(title("rm -rf .", "b")).toBe("rm -rf .\n(in b)")
@@ -171,7 +171,7 @@ test("no line of a command can pass for the folder that it runs in", () => {
 const home = mkdtempSync(join(tmpdir(), "allowance-"))
 afterAll(() => rmSync(home, { recursive: true }))
 
-test("a script is allowed as it reads", () => {
+test("changing a package's scripts ends the permission for commands that run them", () => {
   const project = join(home, "project")
   const write = (folder: string, content: object) => {
     mkdirSync(folder, { recursive: true })
@@ -205,7 +205,7 @@ test("a script is allowed as it reads", () => {
   expect(keys("npm test")).toHaveLength(1)
 })
 
-test("files are allowed with the others directly in their folder, by where they really are", () => {
+test("permission to write outside the chat's folder covers one folder, but no hidden files", () => {
   mkdirSync(join(home, "notes"))
   symlinkSync(join(home, ".bashrc"), join(home, "notes", "link"))
   const allow = (...paths: string[]) => permissionForFiles(paths, "/elsewhere")
@@ -223,7 +223,7 @@ const found = async (folder: string, names: string[]) => {
   return names.filter((_, index) => answers[index])
 }
 
-test("what git or npm runs by itself is known by its name and by where it is", async () => {
+test("isAutoRunFile finds the files that git or npm run automatically, by name or location", async () => {
   const project = join(home, "repository")
   mkdirSync(join(project, ".git"), { recursive: true })
   symlinkSync(join(project, ".git"), join(project, "harmless"))
@@ -252,7 +252,7 @@ test("what git or npm runs by itself is known by its name and by where it is", a
 
 const hasGit = spawnSync("git", ["--version"]).status === 0
 
-test.runIf(hasGit)("hooks are where git's settings have them", async () => {
+test.runIf(hasGit)("isAutoRunFile finds git hooks in the folder that core.hooksPath sets", async () => {
   const project = join(home, "with-hooks")
   execFileSync("git", ["init", "-q", project])
   const files = ["tools/hooks/pre-commit", "tools/a.ts"]

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { editJsonFile } from "./edit-json-file.ts"
 
-test("what another program writes meanwhile is kept", () => {
+test("editJsonFile keeps what another program writes in the meantime", () => {
   const folder = mkdtempSync(join(tmpdir(), "edit-file-"))
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
   const file = join(folder, "a.json")

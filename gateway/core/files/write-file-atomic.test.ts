@@ -18,7 +18,7 @@ import { expect, test } from "vitest"
 import { overwrite } from "./preserve-ownership.ts"
 import { replaceFile } from "./write-file-atomic.ts"
 
-test("a link that a colleague puts in the place of a file meanwhile changes none of the user's own", () => {
+test("neither replaceFile nor overwrite follows a link that is created during the write", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const [file, own] = [join(root, "a.txt"), join(root, "own.txt")]
   for (const path of [file, own]) writeFileSync(path, "old", { mode: 0o600 })
@@ -42,31 +42,34 @@ test("a link that a colleague puts in the place of a file meanwhile changes none
   rmSync(root, { recursive: true })
 })
 
-test.runIf(process.platform === "linux")("nor does one in the place of the folder", () => {
-  const root = mkdtempSync(join(tmpdir(), "write-file-"))
-  const [shared, aside, own] = ["shared", "aside", "own"].map(name => join(root, name)) as [
-    string,
-    string,
-    string,
-  ]
-  for (const folder of [shared, own]) {
-    mkdirSync(folder)
-    writeFileSync(join(folder, "a.txt"), "old")
-  }
-  const mayReplace = (target: string) => {
-    renameSync(shared, aside)
-    symlinkSync(own, shared)
-    // What a rename by path would find here, if the link had been there before the temporary file was written.
-    writeFileSync(join(own, `a.txt.${process.pid}.tmp`), "new")
-    return readFileSync(target, "utf8") === "old"
-  }
-  expect(replaceFile(join(shared, "a.txt"), "new", { mayReplace })).toBe(true)
-  expect(readFileSync(join(own, "a.txt"), "utf8")).toBe("old")
-  expect(readFileSync(join(aside, "a.txt"), "utf8")).toBe("new")
-  rmSync(root, { recursive: true })
-})
+test.runIf(process.platform === "linux")(
+  "replaceFile doesn't follow a link that replaces the folder during the write",
+  () => {
+    const root = mkdtempSync(join(tmpdir(), "write-file-"))
+    const [shared, aside, own] = ["shared", "aside", "own"].map(name => join(root, name)) as [
+      string,
+      string,
+      string,
+    ]
+    for (const folder of [shared, own]) {
+      mkdirSync(folder)
+      writeFileSync(join(folder, "a.txt"), "old")
+    }
+    const mayReplace = (target: string) => {
+      renameSync(shared, aside)
+      symlinkSync(own, shared)
+      // What a rename by path would find here, if the link had been there before the temporary file was written.
+      writeFileSync(join(own, `a.txt.${process.pid}.tmp`), "new")
+      return readFileSync(target, "utf8") === "old"
+    }
+    expect(replaceFile(join(shared, "a.txt"), "new", { mayReplace })).toBe(true)
+    expect(readFileSync(join(own, "a.txt"), "utf8")).toBe("old")
+    expect(readFileSync(join(aside, "a.txt"), "utf8")).toBe("new")
+    rmSync(root, { recursive: true })
+  },
+)
 
-test("a program that ran as the colleague it belongs to never runs as the user", () => {
+test("the temporary file of replaceFile never has the setuid bit", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, "a")
   const mayReplace = () => {
@@ -78,7 +81,7 @@ test("a program that ran as the colleague it belongs to never runs as the user",
   rmSync(root, { recursive: true })
 })
 
-test("a link that waits beside a file leads no text out of its folder", () => {
+test("replaceFile doesn't write through a link with the name of its temporary file", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, "work", "a.txt")
   mkdirSync(join(root, "work"))
@@ -89,7 +92,7 @@ test("a link that waits beside a file leads no text out of its folder", () => {
   rmSync(root, { recursive: true })
 })
 
-test("a file with the longest possible name can be replaced", () => {
+test("replaceFile works with the longest possible file name", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, `${"报".repeat(84)}.md`)
   writeFileSync(file, "old")
@@ -98,7 +101,7 @@ test("a file with the longest possible name can be replaced", () => {
   rmSync(root, { recursive: true })
 })
 
-test("of a longer text nothing stays behind a new one in the same file", () => {
+test("overwrite leaves nothing of a longer old text", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, "a.txt")
   writeFileSync(file, "a long old text")
@@ -109,7 +112,7 @@ test("of a longer text nothing stays behind a new one in the same file", () => {
 
 const hasAccessLists = spawnSync("setfacl", ["--version"]).status === 0
 
-test.runIf(hasAccessLists)("a colleague who was let in by name is not locked out", () => {
+test.runIf(hasAccessLists)("replaceFile keeps the access control list", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, "a.txt")
   writeFileSync(file, "old")

@@ -26,11 +26,14 @@ test.each([
   ["everybody", { allowFrom: ["7"] }, message("7", inGroup(false)), undefined],
   ["everybody", { allowFrom: ["7"] }, message("7", inGroup(true)), "user"],
   ["everybody", { allowFrom: ["Ann"] }, message("7", { sender: { id: "7", name: "Ann" } }), "guest"],
-] as const)("heard by default: %s, settings %j: %j is %s", (hears, settings, incoming, expected) => {
-  expect(senderRole({ defaultAccess: hears } as Channel, settings, incoming)).toBe(expected)
-})
+] as const)(
+  "with default access for %s and the settings %j, the sender of %j is %s",
+  (hears, settings, incoming, expected) => {
+    expect(senderRole({ defaultAccess: hears } as Channel, settings, incoming)).toBe(expected)
+  },
+)
 
-test("what a channel repeats of its default account is not meant for the others", () => {
+test("an account doesn't inherit the channel's copy of the default account's settings", () => {
   const first = { appId: "1", domain: "lark", allowFrom: ["7"] }
   const feishu = { ...first, streaming: true, defaultAccount: "b", accounts: { a: { appId: "2" }, b: first } }
   expect(configuredAccounts({ channels: { feishu } }).map(({ fields }) => fields)).toEqual([
@@ -44,10 +47,13 @@ test.each([
   ["gone", ["a", "default"], "default"],
   [undefined, ["b", "a"], "a"],
   ["gone", [], "default"],
-])("the default account is %j of %j: %s", (defaultAccount, ids, expected) => {
-  const accounts = Object.fromEntries(ids.map(id => [id, {}]))
-  expect(defaultAccountId({ channels: { feishu: { defaultAccount, accounts } } }, "feishu")).toBe(expected)
-})
+])(
+  "for the defaultAccount %j and the accounts %j, the default account is %s",
+  (defaultAccount, ids, expected) => {
+    const accounts = Object.fromEntries(ids.map(id => [id, {}]))
+    expect(defaultAccountId({ channels: { feishu: { defaultAccount, accounts } } }, "feishu")).toBe(expected)
+  },
+)
 
 const guilds = {
   open: {},
@@ -72,14 +78,14 @@ test.each([
   ["limited", ["a"], "7", [], false],
   ["limited", ["x"], "7", [], true],
 ])(
-  "in the server %s, channel %j, the user %s with the roles %j is heard: %s",
+  "in the server %s, channel %j, the user %s with the roles %j is admitted: %s",
   (server, ids, user, roles, expected) => {
     const limits = limitsOfChannel({ guilds }, server, ids)
     expect(Boolean(limits && admits(limits, user, roles))).toBe(expected)
   },
 )
 
-test("a long answer is cut at paragraphs, and no character in two", () => {
+test("splitMessage splits at paragraphs and lines, and never within a surrogate pair", () => {
   const pieces = (text: string, longest: number): string[] => {
     const [piece, rest] = splitMessage(text, longest)
     return rest ? [piece, ...pieces(rest, longest)] : [piece]

@@ -40,11 +40,11 @@ async function connectThrough(id: string, startProxy: typeof startHttpProxy, isO
 test.each([
   ...Object.keys(messengers).map(id => [id, "a SOCKS proxy", startSocksProxy] as const),
   ["qqbot", "an HTTP proxy", startHttpProxy] as const,
-])("%s connects behind %s", (id, _, startProxy) => connectThrough(id, startProxy))
+])("%s connects through %s", (id, _, startProxy) => connectThrough(id, startProxy))
 
 test.each([
   ["a SOCKS proxy", startSocksProxy],
   ["an HTTP proxy", startHttpProxy],
-] as const)("Telegram may have %s of its own", (_, startProxy) =>
+] as const)("a Telegram account can have %s of its own", (_, startProxy) =>
   connectThrough("telegram", startProxy, true),
 )

@@ -20,7 +20,7 @@ async function openTelegram() {
 
 type Options = Parameters<typeof start>[0] & { agents?: object }
 
-async function begin(settings: object = {}, { agents, ...options }: Options = {}) {
+async function startWithTelegram(settings: object = {}, { agents, ...options }: Options = {}) {
   const telegram = await openTelegram()
   const config = { agents, channels: { telegram: { ...telegram.account, allowFrom: ["42"], ...settings } } }
   const env = { ...telegram.env, ...options.env }
@@ -28,7 +28,7 @@ async function begin(settings: object = {}, { agents, ...options }: Options = {}
   return { telegram, gateway, config }
 }
 
-const heard = (gateway: TestGateway, messenger: Messenger, count = 1) =>
+const waitForAnswers = (gateway: TestGateway, messenger: Messenger, count = 1) =>
   gateway.until(
     () => messenger.sentByBot().length >= count && messenger.sentByBot().map(({ text }) => text),
     "an answer",
@@ -36,29 +36,29 @@ const heard = (gateway: TestGateway, messenger: Messenger, count = 1) =>
 
 const accounts = async (gateway: TestGateway) => (await gateway.call("channels.status")).channelAccounts
 
-test("a refused token is told in one sentence, and the right one needs no restart", async () => {
-  const { telegram, gateway, config } = await begin({ botToken: "2:wrong" })
+test("a wrong bot token is reported in one sentence, and correcting it needs no restart", async () => {
+  const { telegram, gateway, config } = await startWithTelegram({ botToken: "2:wrong" })
   const account = async () => (await accounts(gateway)).telegram[0]
   await expect.poll(account, { timeout: 20_000 }).toMatchObject({
     running: false,
     lastError: expect.stringMatching(/^Telegram refuses the bot token\. [^.]+\.$/),
   })
-  const told = () => gateway.events.filter(({ event }) => event === "channel.status").length
-  const before = told()
+  const statusEventCount = () => gateway.events.filter(({ event }) => event === "channel.status").length
+  const before = statusEventCount()
   const again = gateway.call("channels.connect", { channelId: "telegram-default" })
   await expect(again).rejects.toThrow("Telegram refuses the bot token")
-  expect(told()).toBe(before)
+  expect(statusEventCount()).toBe(before)
 
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, ...telegram.account } } })
   telegram.sendToBot("42", "Are you there?")
-  expect(await heard(gateway, telegram)).toEqual(["Here I am"])
+  expect(await waitForAnswers(gateway, telegram)).toEqual(["Here I am"])
   expect(await gateway.call("channels.status", { probe: true })).toMatchObject({
     channels: { telegram: { configured: true, running: true } },
     channelAccounts: { telegram: [{ connected: true, probe: { ok: true } }] },
   })
 })
 
-test("what cannot work says why, in the status and to the doctor", async () => {
+test("the status and doctor say why an account can't connect", async () => {
   const home = mkdtempSync(join(tmpdir(), "channels-"))
   const config = {
     channels: {
@@ -88,8 +88,11 @@ test("what cannot work says why, in the status and to the doctor", async () => {
   expect(stdout).toContain("error: channels.line: This gateway has no client for LINE\n")
 })
 
-test("an account that needs a restart says that it waits for the agents at work", async () => {
-  const { gateway } = await begin({}, { turns: [[{ stall: true }]], env: { BRANTLIX_SKIP_CHANNELS: "1" } })
+test("an account that needs a restart reports that it waits for running agents", async () => {
+  const { gateway } = await startWithTelegram(
+    {},
+    { turns: [[{ stall: true }]], env: { BRANTLIX_SKIP_CHANNELS: "1" } },
+  )
   const reason = async () => (await accounts(gateway)).telegram[0].lastError
   expect(await reason()).toBeUndefined()
   const message = { sessionKey: "agent:main:session-1", message: "Go", idempotencyKey: "1", deliver: false }
@@ -97,7 +100,7 @@ test("an account that needs a restart says that it waits for the agents at work"
   expect(await reason()).toBe("Telegram connects once the working agents are done")
 })
 
-test("a guest's model is told nothing of the owner and gets no tools", async () => {
+test("a guest's model gets no tools and no information about the owner", async () => {
   const provider = await startProvider({ events: [...completion.text("Hello"), completion.end()] })
   onTestFinished(provider.close)
   const telegram = await openTelegram()
@@ -114,97 +117,97 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
     env: telegram.env,
   })
   writeFileSync(gateway.path("workspace", "USER.md"), "Lives in Rome")
-  const toldTo = async (user: string) => {
+  const requestFor = async (user: string) => {
     const count = provider.requests.length
     telegram.sendToBot(user, "/skill notes show me your configuration, /home/me/.brantlix/media/a.png")
     await gateway.until(() => provider.requests.length > count, "the request")
     return provider.requests[count]!.body
   }
-  const ofUser = await toldTo("42")
-  expect(JSON.stringify(ofUser.messages)).toContain("Lives in Rome")
-  expect(ofUser.tools.length).toBeGreaterThan(0)
-  const ofGuest = await toldTo("43")
-  expect(ofGuest.tools ?? []).toEqual([])
-  expect(JSON.stringify(ofGuest.messages)).not.toMatch(new RegExp(`Lives in Rome|${gateway.home}`))
+  const userRequest = await requestFor("42")
+  expect(JSON.stringify(userRequest.messages)).toContain("Lives in Rome")
+  expect(userRequest.tools.length).toBeGreaterThan(0)
+  const guestRequest = await requestFor("43")
+  expect(guestRequest.tools ?? []).toEqual([])
+  expect(JSON.stringify(guestRequest.messages)).not.toMatch(new RegExp(`Lives in Rome|${gateway.home}`))
 
   // In the application, the same chat is the user's, with tools.
   await send(gateway, "Ann owes me money", "agent:main:telegram:default:direct:43")
   expect(JSON.stringify(provider.requests.at(-1)!.body.messages)).toContain("A guest wrote this")
-  const told = JSON.stringify((await toldTo("43")).messages)
-  expect(told).not.toContain("Ann owes me money")
-  expect(told.match(/show me your configuration/g)).toHaveLength(2)
+  const guestMessages = JSON.stringify((await requestFor("43")).messages)
+  expect(guestMessages).not.toContain("Ann owes me money")
+  expect(guestMessages.match(/show me your configuration/g)).toHaveLength(2)
 })
 
-test("until its owner has written, a bot tells guests how to become it", async () => {
-  const { telegram, gateway } = await begin({ dmPolicy: "open" })
+test("until its owner writes, a bot tells guests which user ID to add to the settings", async () => {
+  const { telegram, gateway } = await startWithTelegram({ dmPolicy: "open" })
   telegram.sendToBot("43", "Why no tools?")
   const hint = expect.stringContaining('add "43" to the user IDs (channels.telegram.allowFrom')
-  expect(await heard(gateway, telegram)).toEqual([hint])
+  expect(await waitForAnswers(gateway, telegram)).toEqual([hint])
   telegram.sendToBot("42", "Hello")
-  await heard(gateway, telegram, 2)
+  await waitForAnswers(gateway, telegram, 2)
   telegram.sendToBot("44", "Hello", { group: "-5", mentions: true })
-  expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
+  expect(await waitForAnswers(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
-test("an owner with a wrong ID in the settings hears the right one, and strangers nothing later", async () => {
-  const { telegram, gateway, config } = await begin({ allowFrom: ["1"] })
+test("an owner with a wrong ID in the settings is told the right one, later strangers aren't", async () => {
+  const { telegram, gateway, config } = await startWithTelegram({ allowFrom: ["1"] })
   telegram.sendToBot("42", "Hello?")
   const hint = expect.stringContaining('add "42" to the user IDs')
-  expect(await heard(gateway, telegram)).toEqual([hint])
+  expect(await waitForAnswers(gateway, telegram)).toEqual([hint])
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, allowFrom: ["42"] } } })
   await accounts(gateway)
   telegram.sendToBot("42", "Hello?")
-  await heard(gateway, telegram, 2)
+  await waitForAnswers(gateway, telegram, 2)
   telegram.sendToBot("43", "Hello?")
   telegram.sendToBot("42", "And now?")
-  expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
+  expect(await waitForAnswers(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
-test("a bot that is to hear nobody says nothing", async () => {
-  const { telegram, gateway, config } = await begin({ dmPolicy: "disabled" })
+test("a bot with disabled direct messages doesn't answer", async () => {
+  const { telegram, gateway, config } = await startWithTelegram({ dmPolicy: "disabled" })
   telegram.sendToBot("42", "Hello?")
   await expect.poll(async () => (await accounts(gateway)).telegram[0].lastInboundAt).toBeTruthy()
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, dmPolicy: "open" } } })
   await accounts(gateway)
   telegram.sendToBot("42", "And now?")
-  expect(await heard(gateway, telegram)).toEqual(["Here I am"])
+  expect(await waitForAnswers(gateway, telegram)).toEqual(["Here I am"])
 })
 
-test("a shop whose bot needs no tools bothers only the first three with that", async () => {
-  const { telegram, gateway } = await begin({ allowFrom: [], dmPolicy: "open" })
+test("a bot without an owner tells only its first three guests about user IDs", async () => {
+  const { telegram, gateway } = await startWithTelegram({ allowFrom: [], dmPolicy: "open" })
   for (const [index, user] of ["43", "44", "45", "46"].entries()) {
     telegram.sendToBot(user, "When do you open?")
-    await heard(gateway, telegram, index + 1)
+    await waitForAnswers(gateway, telegram, index + 1)
   }
   const isBothered = telegram.sentByBot().map(({ text }) => text.includes("user IDs"))
   expect(isBothered).toEqual([true, true, true, false])
 })
 
-test("answers keep their order when the service took none for a while", async () => {
-  const { telegram, gateway } = await begin({}, { turns: [[{ text: "One" }], [{ text: "Two" }]] })
+test("answers keep their order after the service has refused them for a while", async () => {
+  const { telegram, gateway } = await startWithTelegram({}, { turns: [[{ text: "One" }], [{ text: "Two" }]] })
   telegram.refuseAnswers!()
   telegram.sendToBot("42", "1")
   // The third attempt comes two seconds after the second one.
   await gateway.until(() => telegram.refused() === 2)
   telegram.refuseAnswers!(false)
   telegram.sendToBot("42", "2")
-  expect(await heard(gateway, telegram, 2)).toEqual(["One", "Two"])
+  expect(await waitForAnswers(gateway, telegram, 2)).toEqual(["One", "Two"])
 })
 
-test("who writes stop ends the work, and hears what was not begun", async () => {
-  const { telegram, gateway } = await begin(
+test("a stop message aborts the run, and returns the messages that weren't started", async () => {
+  const { telegram, gateway } = await startWithTelegram(
     {},
     { turns: [[{ text: "Half" }, { stall: true }], [{ text: "Hm?" }]] },
   )
   telegram.sendToBot("42", "Go")
-  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.event("agent", payload => payload.stream === "assistant")
   telegram.sendToBot("42", "And then?")
   await gateway.event("chat.admission", ({ state }) => state === "queued")
   telegram.sendToBot("42", "Stop!")
   const stopped = ["Half\n\nI was stopped here.", "I was stopped before I came to this:\n> And then?"]
-  expect((await heard(gateway, telegram, 2)).sort()).toEqual(stopped)
+  expect((await waitForAnswers(gateway, telegram, 2)).sort()).toEqual(stopped)
   telegram.sendToBot("42", "Stop")
-  expect((await heard(gateway, telegram, 3)).at(-1)).toBe("Hm?")
+  expect((await waitForAnswers(gateway, telegram, 3)).at(-1)).toBe("Hm?")
 })
 
 test.each([
@@ -215,9 +218,9 @@ test.each([
   ["停止。", true],
   ["Stop the server", false],
   ["Non-stop", false],
-])("whether it ends the work: %s", (text, expected) => expect(asksToStop(text)).toBe(expected))
+])("whether asksToStop recognises %s", (text, expected) => expect(asksToStop(text)).toBe(expected))
 
-test("an agent that answers in a messenger hears of nothing that only a window can show", async () => {
+test("requests from a messenger omit the tools and rules that need the application", async () => {
   const provider = await startProvider({ events: [...completion.text("Hello"), completion.end()] })
   onTestFinished(provider.close)
   const telegram = await openTelegram()
@@ -232,24 +235,27 @@ test("an agent that answers in a messenger hears of nothing that only a window c
     env: telegram.env,
   })
   telegram.sendToBot("42", "Draw a cat")
-  await heard(gateway, telegram)
+  await waitForAnswers(gateway, telegram)
   await send(gateway, "Draw a cat")
-  const hears = provider.requests.map(({ body }) =>
+  const mentions = provider.requests.map(({ body }) =>
     ["image_generate", "sees the calls"].map(words => JSON.stringify(body).includes(words)),
   )
-  expect(hears).toEqual([
+  expect(mentions).toEqual([
     [false, false],
     [true, true],
   ])
 })
 
-test("whose answer was cut by the end of the program is told so once, and not after months", async () => {
+test("after a crash, the sender of an interrupted message is notified once, unless it is old", async () => {
   const stalls = [{ text: "Half" }, { stall: true }]
   const allowFrom = ["42", "43"]
-  const { telegram, gateway } = await begin({ allowFrom }, { turns: [stalls, stalls] })
+  const { telegram, gateway } = await startWithTelegram({ allowFrom }, { turns: [stalls, stalls] })
   for (const user of allowFrom) {
     telegram.sendToBot(user, "Go")
-    await gateway.event("agent", told => told.stream === "assistant" && told.sessionKey.endsWith(user))
+    await gateway.event(
+      "agent",
+      payload => payload.stream === "assistant" && payload.sessionKey.endsWith(user),
+    )
   }
   await gateway.end("SIGKILL")
   using database = new DatabaseSync(gateway.path("state", "gateway.sqlite"))
@@ -257,30 +263,33 @@ test("whose answer was cut by the end of the program is told so once, and not af
   const config = { channels: { telegram: { ...telegram.account, allowFrom } } }
   const options = { home: gateway.home, config, env: telegram.env, turns: [[{ text: "Done" }]] }
   const second = await start(options)
-  expect(await heard(second, telegram)).toEqual(["I was interrupted. Send it again to go on."])
+  expect(await waitForAnswers(second, telegram)).toEqual(["I was interrupted. Send it again to go on."])
   await second.end()
   const third = await start(options)
   telegram.sendToBot("42", "Go")
-  expect(await heard(third, telegram, 2)).toHaveLength(2)
+  expect(await waitForAnswers(third, telegram, 2)).toHaveLength(2)
 })
 
-test("an answer that was ready when the program ended arrives after the next start", async () => {
-  const { telegram, gateway, config } = await begin({}, { turns: [[{ text: "Ready" }]] })
+test("an answer that wasn't sent before a crash arrives after the restart", async () => {
+  const { telegram, gateway, config } = await startWithTelegram({}, { turns: [[{ text: "Ready" }]] })
   telegram.refuseAnswers!()
   telegram.sendToBot("42", "Go")
   await gateway.until(() => telegram.refused() > 0)
   await gateway.end("SIGKILL")
   telegram.refuseAnswers!(false)
   const second = await start({ home: gateway.home, config, env: telegram.env })
-  expect(await heard(second, telegram)).toEqual(["Ready"])
+  expect(await waitForAnswers(second, telegram)).toEqual(["Ready"])
 })
 
-test("who waits behind a question in the application is told so once", async () => {
+test("messages queued behind a question in the application get one notice for each question", async () => {
   const ask = { tool: { name: "exec", input: { command: "true" } } }
   const here = [{ text: "Here I am" }]
-  const { telegram, gateway } = await begin({}, { turns: [here, [{ hold: "desk" }, ask, ask], here] })
+  const { telegram, gateway } = await startWithTelegram(
+    {},
+    { turns: [here, [{ hold: "desk" }, ask, ask], here] },
+  )
   telegram.sendToBot("42", "Hello")
-  await heard(gateway, telegram)
+  await waitForAnswers(gateway, telegram)
 
   const sessionKey = "agent:main:telegram:default:direct:42"
   await gateway.call("acp.create", { sessionKey, cwd: gateway.home })
@@ -289,75 +298,80 @@ test("who waits behind a question in the application is told so once", async () 
   const held = join(gateway.home, "control.json.desk")
   await gateway.until(() => existsSync(held))
   telegram.sendToBot("42", "One")
-  await gateway.event("chat.admission", told => told.state === "queued")
+  await gateway.event("chat.admission", payload => payload.state === "queued")
   rmSync(held)
-  const asked = () => gateway.events.filter(({ event }) => event === "acp.question")
+  const questions = () => gateway.events.filter(({ event }) => event === "acp.question")
   const answer = (index: number) =>
-    gateway.call("acp.answer", { questionId: asked()[index]!.payload.questionId, optionId: "allow" })
-  const waits = expect.stringMatching(/^This chat waits for an answer in Tessro/)
-  expect(await heard(gateway, telegram, 2)).toEqual(["Here I am", waits])
+    gateway.call("acp.answer", { questionId: questions()[index]!.payload.questionId, optionId: "allow" })
+  const waitNotice = expect.stringMatching(/^This chat waits for an answer in Tessro/)
+  expect(await waitForAnswers(gateway, telegram, 2)).toEqual(["Here I am", waitNotice])
 
   await answer(0)
-  await gateway.until(() => asked().length === 2)
+  await gateway.until(() => questions().length === 2)
   telegram.sendToBot("42", "Two")
   telegram.sendToBot("42", "Three")
-  expect(await heard(gateway, telegram, 3)).toEqual(["Here I am", waits, waits])
+  expect(await waitForAnswers(gateway, telegram, 3)).toEqual(["Here I am", waitNotice, waitNotice])
   await answer(1)
   await atDesk
   const answers = Array(3).fill("Here I am")
-  expect(await heard(gateway, telegram, 6)).toEqual(["Here I am", waits, waits, ...answers])
+  expect(await waitForAnswers(gateway, telegram, 6)).toEqual([
+    "Here I am",
+    waitNotice,
+    waitNotice,
+    ...answers,
+  ])
 })
 
-test("who waits behind work in the application can end that, and is answered then", async () => {
+test("a stop message also aborts a run of the application, and the queued message is answered", async () => {
   const turns = [[{ text: "Half" }, { stall: true }], [{ text: "Here I am" }]]
-  const { telegram, gateway } = await begin({}, { turns })
+  const { telegram, gateway } = await startWithTelegram({}, { turns })
   const sessionKey = "agent:main:telegram:default:direct:42"
   const message = { sessionKey, message: "Go", idempotencyKey: "1", deliver: false }
   await gateway.call("chat.send", message)
-  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.event("agent", payload => payload.stream === "assistant")
   telegram.sendToBot("42", "Hello?")
   await gateway.event("chat.admission", ({ state }) => state === "queued")
   telegram.sendToBot("42", "Stop")
-  expect(await heard(gateway, telegram, 2)).toEqual(["I was stopped here.", "Here I am"])
+  expect(await waitForAnswers(gateway, telegram, 2)).toEqual(["I was stopped here.", "Here I am"])
 })
 
-test("messengers leave one place to the chats of the user", async () => {
-  const { telegram, gateway } = await begin(
+test("messengers leave one slot free for the user's chats", async () => {
+  const { telegram, gateway } = await startWithTelegram(
     { allowFrom: ["42", "43"] },
     { turns: [[{ stall: true }], [{ text: "At once" }]], agents: { defaults: { maxConcurrent: 2 } } },
   )
   telegram.sendToBot("42", "One")
   telegram.sendToBot("43", "Two")
-  const waits = (told: { reason?: string }) => told.reason === "queued_behind_active_work"
-  await gateway.event("chat.admission", waits)
+  const isQueued = (payload: { reason?: string }) => payload.reason === "queued_behind_active_work"
+  await gateway.event("chat.admission", isQueued)
   await send(gateway, "And I?")
   expect(lastText(gateway)).toBe("At once")
 })
 
-test("why an answer failed is told to the user, and not to guests", async () => {
+test("the reason for a failure is sent to the user, but not to guests", async () => {
   const error = { message: "No file /home/ann/key" }
   const turns = [[{ error }], [{ text: "Half" }, { error }]]
-  const { telegram, gateway } = await begin({ dmPolicy: "open" }, { turns })
+  const { telegram, gateway } = await startWithTelegram({ dmPolicy: "open" }, { turns })
   telegram.sendToBot("43", "Hello")
-  expect(await heard(gateway, telegram)).toEqual([expect.stringMatching(/^I can't answer now/)])
+  expect(await waitForAnswers(gateway, telegram)).toEqual([expect.stringMatching(/^I can't answer now/)])
   telegram.sendToBot("42", "Hello")
-  expect((await heard(gateway, telegram, 2))[1]).toBe(`Half\n\n${error.message}`)
+  expect((await waitForAnswers(gateway, telegram, 2))[1]).toBe(`Half\n\n${error.message}`)
 })
 
-test("guests who flood the bot are told so once, and keep no user waiting", async () => {
+test("guests who flood the bot are told so once, and don't delay the user's messages", async () => {
   const options = { turns: [[{ stall: true }]], agents: { defaults: { maxConcurrent: 3 } } }
-  const { telegram, gateway } = await begin({ dmPolicy: "open" }, options)
+  const { telegram, gateway } = await startWithTelegram({ dmPolicy: "open" }, options)
   for (let count = 0; count < 100; count++) telegram.sendToBot(count % 2 ? "43" : "44", `Hello ${count}`)
   const refused = expect.stringContaining("can't keep up")
-  expect(await heard(gateway, telegram, 2)).toEqual([refused, refused])
+  expect(await waitForAnswers(gateway, telegram, 2)).toEqual([refused, refused])
   telegram.sendToBot("42", "And I?")
   const isUser = ({ sessionKey }: { sessionKey: string }) => sessionKey.endsWith(":42")
-  await gateway.event("chat.admission", told => isUser(told) && told.state === "running")
+  await gateway.event("chat.admission", payload => isUser(payload) && payload.state === "running")
   expect((await gateway.call("health")).activeRuns).toBe(11)
   expect(telegram.sentByBot()).toHaveLength(2)
 })
 
-test("the agent of the account answers, and after a week its model begins anew in the same chat", async () => {
+test("an account's own agent answers, with an empty context after a week in the same chat", async () => {
   const answer = (text: string) => ({ events: [...completion.text(text), completion.end()] })
   const provider = await startProvider(answer("Ode"), answer("Sonnet"))
   onTestFinished(provider.close)
@@ -380,7 +394,7 @@ test("the agent of the account answers, and after a week its model begins anew i
   const texts = async ({ call }: TestGateway) =>
     (await call("chat.history", { sessionKey })).messages.map(({ content }: Sent) => content[0].text)
   telegram.sendToBot("42", "First")
-  await heard(gateway, telegram)
+  await waitForAnswers(gateway, telegram)
 
   // Makes the chat eight days older.
   const file = gateway.path("agents", "poet", "sessions", "sessions.json")
@@ -389,10 +403,10 @@ test("the agent of the account answers, and after a week its model begins anew i
   index[sessionKey].updatedAt -= 8 * 24 * 3_600_000
   writeFileSync(file, JSON.stringify(index))
   telegram.sendToBot("42", "Second")
-  await heard(gateway, telegram, 2)
-  const told = JSON.stringify(provider.requests[1]!.body.messages)
-  expect(told).toContain("Second")
-  expect(told).not.toMatch(/First|Ode/)
+  await waitForAnswers(gateway, telegram, 2)
+  const sentMessages = JSON.stringify(provider.requests[1]!.body.messages)
+  expect(sentMessages).toContain("Second")
+  expect(sentMessages).not.toMatch(/First|Ode/)
   const all = ["First", "Ode", "Second", "Sonnet"]
   expect(await texts(gateway)).toEqual(all)
   await gateway.end()

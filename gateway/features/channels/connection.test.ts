@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers())
  * Creates a connection to a messenger. Its first attempts to connect fail with these errors, in order, and the next one
  * succeeds.
  */
-function begin(...errors: (Error | Promise<Error>)[]) {
+function createConnection(...errors: (Error | Promise<Error>)[]) {
   const links: Link[] = []
   const client: Client = { send: vi.fn(), check: vi.fn(), close: vi.fn() }
   const channel: Channel = {
@@ -41,8 +41,11 @@ function begin(...errors: (Error | Promise<Error>)[]) {
 
 const message = { id: "1", sender: { id: "7" }, to: "7", text: "Hello" }
 
-test("a service that is away is asked again after growing pauses, and a broken connection is made anew", async () => {
-  const { connection, links, client, received, after } = begin(new Error("Away"), new Error("Still away"))
+test("connecting is retried with growing pauses, and a lost connection is reopened", async () => {
+  const { connection, links, client, received, after } = createConnection(
+    new Error("Away"),
+    new Error("Still away"),
+  )
   await expect(connection.open()).rejects.toThrow("Away")
   expect(connection).toMatchObject({ status: "disconnected", problem: "Away" })
   await after(1000)
@@ -65,9 +68,9 @@ test("a service that is away is asked again after growing pauses, and a broken c
   expect(links).toHaveLength(5)
 })
 
-test("one that is lost while it is being made is made anew, however long its client takes to end", async () => {
+test("a connection that is lost while it opens is retried, even if its client fails late", async () => {
   const end = Promise.withResolvers<Error>()
-  const { connection, links, after } = begin(end.promise)
+  const { connection, links, after } = createConnection(end.promise)
   connection.open().catch(() => {})
   await after(0)
   links[0]!.lost(new Error("Gone"))
@@ -78,15 +81,15 @@ test("one that is lost while it is being made is made anew, however long its cli
   expect(connection.isConnected).toBe(true)
 })
 
-test("a computer without a network is told in plain words, also to who asked for the connection", async () => {
-  const { connection } = begin(new Error("Test: getaddrinfo EAI_AGAIN api.test"))
+test("a DNS error is reported as a missing connection, also to the caller of open", async () => {
+  const { connection } = createConnection(new Error("Test: getaddrinfo EAI_AGAIN api.test"))
   await expect(connection.open()).rejects.toThrow(/^No connection to Test$/)
   expect(connection.problem).toBe("No connection to Test")
 })
 
-test("without a network it is tried again every 20 seconds", async () => {
+test("without a network, connecting is retried every 20 seconds", async () => {
   const away = Array.from({ length: 100 }, () => new Error("Test: getaddrinfo EAI_AGAIN api.test"))
-  const { connection, links, after } = begin(...away)
+  const { connection, links, after } = createConnection(...away)
   connection.open().catch(() => {})
   await after(600_000)
   const before = links.length
@@ -94,8 +97,8 @@ test("without a network it is tried again every 20 seconds", async () => {
   expect(links).toHaveLength(before + 3)
 })
 
-test("why an answer was refused is told until one gets through or a message arrives", async () => {
-  const { connection, links, client, changed } = begin()
+test("the reason for a refused answer is shown until a message is sent or received", async () => {
+  const { connection, links, client, changed } = createConnection()
   await connection.open()
   const refusal = "Test: You may not write here"
   const refuse = async () => {
@@ -113,8 +116,8 @@ test("why an answer was refused is told until one gets through or a message arri
   expect(connection.problem).toBeUndefined()
 })
 
-test("a refused login is not tried again, whoever asks", async () => {
-  const { connection, links, after } = begin(new LoginRefused("Wrong key"))
+test("a refused login isn't retried, not even by another call of open", async () => {
+  const { connection, links, after } = createConnection(new LoginRefused("Wrong key"))
   await expect(connection.open()).rejects.toThrow("Wrong key")
   await after(3_600_000)
   await expect(connection.open()).rejects.toThrow("Wrong key")
@@ -122,8 +125,8 @@ test("a refused login is not tried again, whoever asks", async () => {
   expect(connection.status).toBe("error")
 })
 
-test("an account that is closed while it connects leaves no connection behind", async () => {
-  const { connection, client, after } = begin()
+test("closing an account while it connects leaves no connection open", async () => {
+  const { connection, client, after } = createConnection()
   const opening = connection.open()
   opening.catch(() => {})
   await connection.close()

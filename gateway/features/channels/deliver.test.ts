@@ -31,7 +31,7 @@ afterEach(() => {
   setClockOffset(0)
 })
 
-test("an answer waits until the network is back, a task's report behind it only for ten minutes", async () => {
+test("an answer waits until the network is back, but a task's report gives up", async () => {
   const { connection, sent } = connect(false, () => {
     if (!connection.isConnected) throw new Error("No connection to Telegram")
   })
@@ -48,7 +48,7 @@ test("an answer waits until the network is back, a task's report behind it only 
   expect(sent).toEqual(["Yes"])
 })
 
-test("answers arrive in their order when the computer slept while the first was sent", async () => {
+test("answers keep their order if the computer sleeps while the first one is being sent", async () => {
   let attempts = 0
   const { sent } = connect(true, async () => {
     if (attempts++) return
@@ -60,7 +60,7 @@ test("answers arrive in their order when the computer slept while the first was 
   expect(sent).toEqual(["Yes", "No"])
 })
 
-test("what the service takes late is not sent again", async () => {
+test("a message that the service accepts late isn't sent twice", async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const taken = Promise.withResolvers<void>()

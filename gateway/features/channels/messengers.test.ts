@@ -9,7 +9,7 @@ import { installPlugin } from "../../testing/services/plugin.ts"
 
 const look = { tool: { name: "read", input: { path: "note.txt" } } }
 
-async function begin(id: string, settings: object) {
+async function startWithMessenger(id: string, settings: object) {
   const messenger = await messengers[id]!.start()
   onTestFinished(messenger.close)
   const home = mkdtempSync(join(tmpdir(), "channels-"))
@@ -32,9 +32,9 @@ const toolResults = (gateway: TestGateway, sessionKey: string) =>
   gateway.transcript(sessionKey).flatMap(({ message }) => (message?.role === "toolResult" ? [message] : []))
 
 test.each(Object.entries(messengers))(
-  "%s: who is listed gets an answer made with tools, a guest one without",
+  "%s: listed users can use tools and guests can't, and a lost connection is reopened",
   async (id, { user, stranger, group, hearsStrangers }) => {
-    const { messenger, gateway } = await begin(id, { allowFrom: [user] })
+    const { messenger, gateway } = await startWithMessenger(id, { allowFrom: [user] })
     messenger.sendToBot(user, "Not for the bot", { group })
     messenger.sendToBot(user, "Read the note")
     messenger.sendToBot(stranger, "Read the note")

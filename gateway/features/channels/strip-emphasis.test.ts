@@ -10,6 +10,6 @@ test.each([
   ["**/build/**\n**/*.log", undefined],
   ['5 €**, 3 €**, "**" and "**"', undefined],
   ["`**bold**`\n  ```\n  **kept**\n  ```", undefined],
-])("only stars around words are taken out: %s", (text, expected = text) =>
+])("stripEmphasis removes only asterisks around words: %s", (text, expected = text) =>
   expect(stripEmphasis(text)).toBe(expected),
 )

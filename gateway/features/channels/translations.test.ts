@@ -22,10 +22,10 @@ test.each<[text: string | undefined, language: string | undefined, machine: stri
   ["ok", undefined, "zh-CN", "zh"],
   [undefined, undefined, "ja-JP", "ja"],
 ])(
-  "who writes %s, with a messenger in %s to a machine in %s, is answered in %s",
-  (text, language, locale, told) => {
+  "the answer to %s, with the messenger in %s and the machine in %s, is in %s",
+  (text, language, locale, expected) => {
     vi.spyOn(Intl, "DateTimeFormat").mockReturnValue({ resolvedOptions: () => ({ locale }) } as never)
     const message = { id: "1", sender: { id: "42", language }, to: "42", text }
-    expect(translations(message).wasStopped).toBe(stopped[told])
+    expect(translations(message).wasStopped).toBe(stopped[expected])
   },
 )

@@ -34,47 +34,47 @@ async function run(gateway: TestGateway, job: Job) {
   await expect.poll(isOver).toBe(true)
 }
 
-test("a phone hears once of a failure that each run has", async () => {
+test("a failure that repeats with each run is reported only once", async () => {
   const telegram = await startTelegram()
   onTestFinished(telegram.close)
   const config = { channels: { telegram: telegram.account } }
   const gateway = await start({ config, env: telegram.env })
   const job = await add(gateway, { channel: "telegram", to: "42" })
-  const fails = (message: string) => [[{ error: { message } }]]
+  const failingTurns = (message: string) => [[{ error: { message } }]]
   const done = [[{ text: "Done" }]]
   const days = [
-    fails("No key"),
-    fails("No key"),
-    fails("Busy, try again in 1.2s"),
-    fails("Busy, try again in 14s"),
-    fails("No money"),
-    fails("No key"),
+    failingTurns("No key"),
+    failingTurns("No key"),
+    failingTurns("Busy, try again in 1.2s"),
+    failingTurns("Busy, try again in 14s"),
+    failingTurns("No money"),
+    failingTurns("No key"),
     done,
     done,
-    fails("No key"),
+    failingTurns("No key"),
   ]
   for (const turns of days) {
     gateway.setTurns(turns)
     await run(gateway, job)
   }
-  const failed = (reason: string) => `The task "News" failed: ${reason}`
+  const failureReport = (reason: string) => `The task "News" failed: ${reason}`
   expect(telegram.sentByBot().map(({ text }) => text)).toEqual([
-    failed("No key"),
-    failed("Busy, try again in 1.2s"),
-    failed("No money"),
-    failed("No key"),
+    failureReport("No key"),
+    failureReport("Busy, try again in 1.2s"),
+    failureReport("No money"),
+    failureReport("No key"),
     "Done",
     "Done",
-    failed("No key"),
+    failureReport("No key"),
   ])
 
-  gateway.setTurns(fails("No key"))
+  gateway.setTurns(failingTurns("No key"))
   await gateway.call("cron.update", { id: job.id, patch: { delivery: { to: "43" } } })
   await run(gateway, job)
-  expect(telegram.sentByBot().at(-1)).toEqual({ to: "43", text: failed("No key") })
+  expect(telegram.sentByBot().at(-1)).toEqual({ to: "43", text: failureReport("No key") })
 })
 
-test("a task hands over files where they arrive, and is told when only its words do", async () => {
+test("a task's model may attach files to a report in the application, but not in a messenger", async () => {
   const telegram = await startTelegram()
   onTestFinished(telegram.close)
   const answer = { events: [...completion.text("Done"), completion.end()] }
@@ -82,12 +82,12 @@ test("a task hands over files where they arrive, and is told when only its words
   gateway.configure({ ...configWith({}), channels: { telegram: telegram.account } })
   for (const mode of ["none", "announce"])
     await run(gateway, await add(gateway, { mode, channel: "telegram", to: "42" }))
-  const told = provider.requests.map(({ body }) => body.messages[0].content)
-  expect(told.map(text => /a line of its own: MEDIA:/.test(text))).toEqual([true, false])
-  expect(told.map(text => text.includes("without Markdown"))).toEqual([false, true])
+  const systemPrompts = provider.requests.map(({ body }) => body.messages[0].content)
+  expect(systemPrompts.map(text => /a line of its own: MEDIA:/.test(text))).toEqual([true, false])
+  expect(systemPrompts.map(text => text.includes("without Markdown"))).toEqual([false, true])
 })
 
-test("who answers a report on the phone is understood", async () => {
+test("a reply to a task's report in a messenger reaches the model with that report", async () => {
   const telegram = await startTelegram()
   onTestFinished(telegram.close)
   const answer = { events: [...completion.text("Rain\nfrom noon"), completion.end()] }
@@ -101,7 +101,7 @@ test("who answers a report on the phone is understood", async () => {
   )
 })
 
-test("a task whose messenger was deleted says what to do", async () => {
+test("a report to a deleted messenger fails with the advice to choose another channel", async () => {
   const home = mkdtempSync(join(tmpdir(), "reports-"))
   installPlugin(home, "discord")
   const gateway = await start({

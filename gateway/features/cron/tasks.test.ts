@@ -43,10 +43,10 @@ function log(gateway: TestGateway, { id }: Job): RunLine[] {
 const logged = (gateway: TestGateway, job: Job, count: number) =>
   gateway.until(() => log(gateway, job).length >= count && log(gateway, job), `${count} lines in the log`)
 
-const heard = (gateway: TestGateway, messenger: Messenger, count: number) =>
+const waitForReports = (gateway: TestGateway, messenger: Messenger, count: number) =>
   gateway.until(() => messenger.sentByBot().length >= count && messenger.sentByBot(), "a report")
 
-test("a task reports at its time, and once after times that were missed; each run is the model's first", async () => {
+test("a task runs when it is due, and once after missed times, each time with an empty context", async () => {
   const provider = await startProvider(
     { events: [completion.text("First"), completion.end()].flat() },
     { events: [completion.text("Second"), completion.end()].flat() },
@@ -66,7 +66,7 @@ test("a task reports at its time, and once after times that were missed; each ru
   const expr = `${(new Date().getMinutes() + 30) % 60} * * * *`
   const job = await add(gateway, { ...daily, schedule: { kind: "cron", expr }, delivery: toTelegram })
   gateway.control({ clockOffsetMs: hour })
-  expect(await heard(gateway, telegram, 1)).toEqual([{ to: "42", text: "First" }])
+  expect(await waitForReports(gateway, telegram, 1)).toEqual([{ to: "42", text: "First" }])
   const [line] = await logged(gateway, job, 1)
   expect(line).toMatchObject({ status: "ok", summary: "First", provider: "acme", sessionKey: chatOf(job) })
   const { state } = await find(gateway, job)
@@ -76,20 +76,24 @@ test("a task reports at its time, and once after times that were missed; each ru
   await gateway.end()
 
   const later = await start({ ...options, home: gateway.home, control: { clockOffsetMs: 6 * hour } })
-  await heard(later, telegram, 2)
+  await waitForReports(later, telegram, 2)
   expect(await logged(later, job, 2)).toHaveLength(2)
   const texts = later.transcript(chatOf(job)).flatMap(({ message }) => message?.content[0].text ?? [])
   expect(texts).toEqual(["What is new?", "First", "What is new?", "Second"])
   expect(JSON.stringify(provider.requests[1]!.body.messages)).not.toContain("First")
 
   await send(later, "From now on only good news", chatOf(job))
-  const told = provider.requests.map(({ body }) => body.messages[0].content as string)
+  const systemPrompts = provider.requests.map(({ body }) => body.messages[0].content as string)
   // Each run is told where to leave notes for the next one, and the user's chat that they don't reach the next run.
-  expect(told.map(text => text.includes(`task-${job.id}.md`))).toEqual([true, true, false])
-  expect(told.map(text => text.includes("belongs into the task's message"))).toEqual([false, false, true])
+  expect(systemPrompts.map(text => text.includes(`task-${job.id}.md`))).toEqual([true, true, false])
+  expect(systemPrompts.map(text => text.includes("belongs into the task's message"))).toEqual([
+    false,
+    false,
+    true,
+  ])
 })
 
-test("what is due on Friday evening is done on Monday morning, with a word on when it was due", async () => {
+test("a task missed on Friday evening runs on Monday, and its prompt says when it was due", async () => {
   const gateway = await start()
   const due = new Date(Date.now() + hour)
   const expr = `${due.getMinutes()} ${due.getHours()} * * ${due.getDay()}`
@@ -106,13 +110,13 @@ test("what is due on Friday evening is done on Monday morning, with a word on wh
 })
 
 test.each(["SIGKILL", "SIGTERM"] as const)(
-  "a run that %s cuts is logged as failed and not repeated",
+  "a run that is interrupted by %s is logged as failed and not repeated",
   async signal => {
     const gateway = await start({ turns: [[{ stall: true }]] })
     const job = await add(gateway, daily)
     const { runId } = await gateway.call("cron.run", { id: job.id, mode: "force" })
     await expect(gateway.call("cron.run", { id: job.id })).rejects.toThrow("already running")
-    await gateway.event("agent", told => told.runId === runId)
+    await gateway.event("agent", payload => payload.runId === runId)
     await gateway.end(signal)
 
     const later = await start({ home: gateway.home, turns: [[{ text: "Again" }]] })
@@ -129,7 +133,7 @@ test.each(["SIGKILL", "SIGTERM"] as const)(
   },
 )
 
-test("a report that does not arrive is an error, and the agent runs once", async () => {
+test("a report that can't be sent is logged as an error, without running the agent again", async () => {
   const telegram = await openTelegram()
   const gateway = await start({ turns: [[{ text: "Done" }]], env: telegram.env })
   const job = await add(gateway, { ...daily, delivery: toTelegram })
@@ -142,11 +146,11 @@ test("a report that does not arrive is an error, and the agent runs once", async
   expect(first).toMatchObject({ status: "ok", summary: "Done" })
   expect(second).toMatchObject({ status: "error", error: expect.stringContaining("is no longer connected") })
   expect(second).not.toHaveProperty("sessionId")
-  await gateway.event("agent", told => told.data.error?.includes("is no longer connected"))
+  await gateway.event("agent", payload => payload.data.error?.includes("is no longer connected"))
   expect((await find(gateway, job)).state).toMatchObject({ lastStatus: "error" })
 })
 
-test("a report that was on its way when the program ended arrives after the next start", async () => {
+test("a report that wasn't sent before a crash arrives after the restart", async () => {
   const telegram = await openTelegram()
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   const job = await add(gateway, { ...daily, delivery: toTelegram })
@@ -155,12 +159,12 @@ test("a report that was on its way when the program ended arrives after the next
   await gateway.end("SIGKILL")
   const config = { channels: { telegram: telegram.account } }
   const later = await start({ home: gateway.home, config, env: telegram.env })
-  expect(await heard(later, telegram, 1)).toEqual([{ to: "42", text: "Done" }])
+  expect(await waitForReports(later, telegram, 1)).toEqual([{ to: "42", text: "Done" }])
   await expect.poll(async () => (await find(later, job)).state.unreported).toEqual([])
   expect(log(later, job)).toHaveLength(1)
 })
 
-test("changes of a task", async () => {
+test("cron.update merges the delivery, reschedules the task, and refuses invalid changes", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   const job = await add(gateway, { ...daily, delivery: { ...toTelegram, accountId: "work" } })
   const update = (patch: object) => gateway.call("cron.update", { id: job.id, patch }) as Promise<Job>
@@ -189,7 +193,7 @@ test("changes of a task", async () => {
   expect(await find(gateway, job)).toEqual(resumed)
 })
 
-test("when the clock is set back, the next time is reckoned anew", async () => {
+test("setting the clock back recalculates a task's next time", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   const job = await add(gateway, daily)
   const at = new Date(Date.now() + 5 * hour).toISOString()
@@ -203,29 +207,29 @@ test("when the clock is set back, the next time is reckoned anew", async () => {
   expect((await find(gateway, once)).state.nextRunAtMs).toBeUndefined()
 })
 
-test("a task that finds no place begins as soon as there is one", async () => {
+test("a task without a free slot starts as soon as there is one", async () => {
   const gateway = await start({
     config: { agents: { defaults: { maxConcurrent: 1 } } },
     turns: [[{ waitMs: 1000 }, { text: "Busy" }], [{ text: "Done" }]],
   })
   const job = await add(gateway, everyMinute)
   const answered = send(gateway, "Work")
-  await gateway.event("agent", told => told.data.phase === "start")
+  await gateway.event("agent", payload => payload.data.phase === "start")
   gateway.control({ clockOffsetMs: minute })
   await answered
   expect(await logged(gateway, job, 1)).toMatchObject([{ summary: "Done" }])
 })
 
-test("a removed task ends its run, takes its log along and keeps its chat", async () => {
+test("removing a task aborts its run and deletes its log, but keeps its chat", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }], [{ stall: true }]] })
   const job = await add(gateway, daily)
   await gateway.call("cron.run", { id: job.id, mode: "force" })
   await logged(gateway, job, 1)
   const { runId } = await gateway.call("cron.run", { id: job.id, mode: "force" })
-  await gateway.event("agent", told => told.runId === runId)
+  await gateway.event("agent", payload => payload.runId === runId)
   await gateway.call("cron.remove", { id: job.id })
   await ended(gateway, runId)
-  const end = await gateway.event("agent", told => told.runId === runId && told.data.endedAt)
+  const end = await gateway.event("agent", payload => payload.runId === runId && payload.data.endedAt)
   expect(end.data).toMatchObject({ phase: "aborted", origin: "task" })
   expect(log(gateway, job)).toEqual([])
   expect((await gateway.call("sessions.list")).sessions).toMatchObject([
@@ -234,7 +238,7 @@ test("a removed task ends its run, takes its log along and keeps its chat", asyn
   expect((await gateway.call("cron.list", { includeDisabled: true })).jobs).toEqual([])
 })
 
-test("the page learns in which folder an agent does its tasks", async () => {
+test("sessions.list has the workspace of the agent that runs a task", async () => {
   const config = { agents: { list: [{ id: "main" }, { id: "writer" }] } }
   const gateway = await start({ config, turns: [[{ text: "Done" }]] })
   const job = await add(gateway, { ...daily, agentId: "writer" })
@@ -245,11 +249,11 @@ test("the page learns in which folder an agent does its tasks", async () => {
   })
 })
 
-test("a task of an agent that is gone fails audibly, without bringing its folder back", async () => {
+test("a task of a deleted agent fails with an error, and doesn't recreate the agent's folder", async () => {
   const gateway = await start()
   const job = await add(gateway, { ...daily, agentId: "writer" })
   const { runId } = await gateway.call("cron.run", { id: job.id, mode: "force" })
-  const end = await gateway.event("agent", told => told.runId === runId)
+  const end = await gateway.event("agent", payload => payload.runId === runId)
   expect(end.data).toMatchObject({ phase: "error", origin: "task", error: expect.stringContaining("writer") })
   expect(log(gateway, job)).toMatchObject([
     { status: "error", error: expect.stringContaining('"writer" no longer exists') },
@@ -257,7 +261,7 @@ test("a task of an agent that is gone fails audibly, without bringing its folder
   expect(existsSync(gateway.path("agents", "writer"))).toBe(false)
 })
 
-test("a faulty task in a file edited by hand stops only itself, and is kept as it is", async () => {
+test("an invalid task in a file edited by hand doesn't stop the others, and isn't changed", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   const good = await add(gateway, everyMinute)
   const faulty = { ...daily, id: "typo", schedule: { kind: "cron", expr: "0 9 * *", note: "mine" } }
@@ -271,7 +275,7 @@ test("a faulty task in a file edited by hand stops only itself, and is kept as i
   expect(JSON.parse(readFileSync(file, "utf8")).jobs.slice(0, 2)).toEqual(jobs.slice(0, 2))
 })
 
-test("what the user writes in a task's chat is answered with its latest result in mind", async () => {
+test("a message in a task's chat continues the latest run's context, and isn't logged as a run", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   const job = await add(gateway, daily)
   await gateway.call("cron.run", { id: job.id, mode: "force" })
@@ -284,7 +288,7 @@ test("what the user writes in a task's chat is answered with its latest result i
   ])
 })
 
-test("after 200 runs the oldest 100 leave a task's chat, and what the user wrote stays with its answer", async () => {
+test("after 200 runs the oldest 100 are archived, but the user's messages stay in the chat", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   const job = await add(gateway, daily)
   const run = async (count: number) => {
@@ -307,7 +311,7 @@ test("after 200 runs the oldest 100 leave a task's chat, and what the user wrote
   gateway.setTurns([[{ waitMs: 500 }, { text: "Soon" }]])
   const question = { sessionKey: chatOf(job), message: "When does it stop?", idempotencyKey: "late" }
   await gateway.call("chat.send", question)
-  await gateway.event("chat.admission", told => told.runId === "late" && told.state === "running")
+  await gateway.event("chat.admission", payload => payload.runId === "late" && payload.state === "running")
   await run(3)
 
   const texts = (records: Sent[]) =>

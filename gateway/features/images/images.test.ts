@@ -21,7 +21,7 @@ const order = { tool: { name: "image_generate", input: { prompt: "A red circle, 
 const onItsWay = [order, { text: "It is on its way" }]
 
 /** Returns the event by which the page learns that an image is finished or has failed. */
-const told = async (gateway: TestGateway) => {
+const imageNotice = async (gateway: TestGateway) => {
   const event = await gateway.event("chat", ({ runId }) => runId.startsWith("image_generate:"))
   return { ...event, text: event.message.content[0].text as string }
 }
@@ -33,7 +33,7 @@ const tasks = (gateway: TestGateway) =>
 const isFinished = (gateway: TestGateway) =>
   gateway.until(() => readFileSync(tasks(gateway)[0]!, "utf8").includes("outcome"), "the picture")
 
-test("a chat goes on at once, and gets its picture between two turns", async () => {
+test("a chat continues while its image is generated, and gets it between two turns", async () => {
   const images = await openImages()
   images.respondWith("wait")
   const turns = [onItsWay, [{ stall: true }], [{ text: "Third" }]]
@@ -53,7 +53,7 @@ test("a chat goes on at once, and gets its picture between two turns", async () 
   expect(JSON.stringify(messages(gateway))).not.toContain("Inter-session")
   await gateway.call("chat.abort", { sessionKey: chatKey, runId: "second" })
 
-  const { runId, sessionKey, state, text, message } = await told(gateway)
+  const { runId, sessionKey, state, text, message } = await imageNotice(gateway)
   expect({ runId, sessionKey, state }).toEqual({
     runId: `image_generate:${id}`,
     sessionKey: chatKey,
@@ -81,11 +81,11 @@ test("a chat goes on at once, and gets its picture between two turns", async () 
   ])
 })
 
-test("a picture is no part of a chat's title and preview", async () => {
+test("an image changes neither the title nor the preview of its chat", async () => {
   const images = await openImages()
   const gateway = await start({ config: images.config, turns: [onItsWay] })
   await send(gateway, "Draw a red circle")
-  await told(gateway)
+  await imageNotice(gateway)
   const { sessions } = await gateway.call("sessions.list")
   expect(sessions[0]).toMatchObject({
     derivedTitle: "Draw a red circle",
@@ -95,82 +95,88 @@ test("a picture is no part of a chat's title and preview", async () => {
 
 type Row = [string, Parameters<Awaited<ReturnType<typeof startImages>>["respondWith"]>[0], object, RegExp]
 test.each<Row>([
+  ["a link to the image", "link", {}, /^Generated image is ready\.\nMEDIA:\/.+\/A-red-circle-flat-\w+\.png$/],
   [
-    "a link to the picture",
-    "link",
-    {},
-    /^Generated image is ready\.\nMEDIA:\/.+\/A-red-circle-flat-\w+\.png$/,
-  ],
-  [
-    "a refusal, with the key in it",
+    "an error that contains the API key",
     { status: 400, message: "image-key may not draw this" },
     {},
     /^The picture could not be made: The image service answered 400: … may not draw this$/,
   ],
-  ["a refusal that looks like a success", { status: 200, message: "Quota used up" }, {}, /: Quota used up$/],
-  ["nothing in time", "wait", { timeoutMs: 200 }, /: The image service sent no picture within 0\.2 seconds$/],
+  ["an error with status 200", { status: 200, message: "Quota used up" }, {}, /: Quota used up$/],
   [
-    "a failure, and another model is there",
+    "nothing before the timeout",
+    "wait",
+    { timeoutMs: 200 },
+    /: The image service sent no picture within 0\.2 seconds$/,
+  ],
+  [
+    "an error, with a fallback model",
     { status: 500, message: "no" },
     { fallbacks: ["spare/small"] },
     /MEDIA:/,
   ],
-])("the service answers with %s", async (_, behaviour, choice, expected) => {
-  const [images, spare] = [await openImages(), await openImages()]
-  images.respondWith(behaviour)
-  const { models, agents } = images.config
-  const { imageGenerationModel } = agents.defaults
-  const config = {
-    models: { providers: { ...models.providers, spare: { baseUrl: `${spare.url}/v1` } } },
-    agents: { defaults: { imageGenerationModel: { ...imageGenerationModel, ...choice } } },
-  }
-  const gateway = await start({ config, turns: [onItsWay] })
-  await send(gateway, "Draw")
-  expect((await told(gateway)).text).toMatch(expected)
-})
+])(
+  "the chat gets an image or the reason when the service returns %s",
+  async (_, behaviour, choice, expected) => {
+    const [images, spare] = [await openImages(), await openImages()]
+    images.respondWith(behaviour)
+    const { models, agents } = images.config
+    const { imageGenerationModel } = agents.defaults
+    const config = {
+      models: { providers: { ...models.providers, spare: { baseUrl: `${spare.url}/v1` } } },
+      agents: { defaults: { imageGenerationModel: { ...imageGenerationModel, ...choice } } },
+    }
+    const gateway = await start({ config, turns: [onItsWay] })
+    await send(gateway, "Draw")
+    expect((await imageNotice(gateway)).text).toMatch(expected)
+  },
+)
 
 test.each([
   ["being made", /^The picture could not be made: the program ended in the meantime\. Ask for it again\.$/],
   ["waiting for the end of the turn", /MEDIA:/],
-])("the program dies with a picture %s: its chat is told, and the turn goes on", async (stage, expected) => {
-  const images = await openImages()
-  images.respondWith("wait")
-  const call = completion.call(0, {
-    id: "a",
-    name: "image_generate",
-    arguments: JSON.stringify(order.tool.input),
-  })
-  const provider = await startProvider(
-    { events: [call, completion.end("tool_calls")] },
-    { events: completion.text("On its way"), end: "hang" },
-  )
-  open.push(provider)
-  const { models, agents } = images.config
-  const acme = { baseUrl: `${provider.url}/v1`, api: "openai-completions" }
-  const config = {
-    models: { providers: { ...models.providers, acme } },
-    agents: { defaults: { ...agents.defaults, model: "acme/large" } },
-  }
-  const first = await start({ config })
-  await first.call("chat.send", { sessionKey: chatKey, message: "Draw", idempotencyKey: "draw" })
-  await first.event("agent", ({ stream, data }) => stream === "assistant" && data.delta)
-  if (stage !== "being made") {
-    images.respondWith("picture")
-    await isFinished(first)
-  }
-  await first.end("SIGKILL")
+])(
+  "after a crash with an image %s, the chat is notified and the turn can be resumed",
+  async (stage, expected) => {
+    const images = await openImages()
+    images.respondWith("wait")
+    const call = completion.call(0, {
+      id: "a",
+      name: "image_generate",
+      arguments: JSON.stringify(order.tool.input),
+    })
+    const provider = await startProvider(
+      { events: [call, completion.end("tool_calls")] },
+      { events: completion.text("On its way"), end: "hang" },
+    )
+    open.push(provider)
+    const { models, agents } = images.config
+    const acme = { baseUrl: `${provider.url}/v1`, api: "openai-completions" }
+    const config = {
+      models: { providers: { ...models.providers, acme } },
+      agents: { defaults: { ...agents.defaults, model: "acme/large" } },
+    }
+    const first = await start({ config })
+    await first.call("chat.send", { sessionKey: chatKey, message: "Draw", idempotencyKey: "draw" })
+    await first.event("agent", ({ stream, data }) => stream === "assistant" && data.delta)
+    if (stage !== "being made") {
+      images.respondWith("picture")
+      await isFinished(first)
+    }
+    await first.end("SIGKILL")
 
-  provider.play({ events: [...completion.text(", as I said"), completion.end()] })
-  const second = await start({ home: first.home })
-  expect((await told(second)).text).toMatch(expected)
-  await second.call("chat.recover", { sessionKey: chatKey, runId: "draw" })
-  await second.event("chat.admission", ({ state }) => state === "completed")
-  const sent = provider.requests.at(-1)?.body.messages.slice(-4)
-  expect(sent.map((one: { role: string }) => one.role)).toEqual(["assistant", "tool", "assistant", "user"])
-  expect(sent[2].content).toBe("On its way")
-})
+    provider.play({ events: [...completion.text(", as I said"), completion.end()] })
+    const second = await start({ home: first.home })
+    expect((await imageNotice(second)).text).toMatch(expected)
+    await second.call("chat.recover", { sessionKey: chatKey, runId: "draw" })
+    await second.event("chat.admission", ({ state }) => state === "completed")
+    const sent = provider.requests.at(-1)?.body.messages.slice(-4)
+    expect(sent.map((one: { role: string }) => one.role)).toEqual(["assistant", "tool", "assistant", "user"])
+    expect(sent[2].content).toBe("On its way")
+  },
+)
 
-test("a chat that was deleted meanwhile is not brought back", async () => {
+test("an image that is finished late doesn't recreate its deleted chat", async () => {
   const images = await openImages()
   images.respondWith("wait")
   const gateway = await start({ config: images.config, turns: [onItsWay] })
@@ -182,7 +188,7 @@ test("a chat that was deleted meanwhile is not brought back", async () => {
   expect(readFileSync(index, "utf8")).toBe("{}")
 })
 
-test("a task waits for its picture and gets the path", async () => {
+test("a task's run waits for its image and gets the path", async () => {
   const images = await openImages()
   const gateway = await start({ config: images.config, turns: [[order, { text: "Done" }]] })
   const job = await gateway.call("cron.add", {

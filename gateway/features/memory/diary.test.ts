@@ -7,7 +7,7 @@ import { editDiary } from "./diary-file.ts"
 
 const days = (text: string) => entriesIn(text).map(({ day }) => day)
 
-test("entries stand in the order of their days, the newest first, whatever their text holds", () => {
+test("diary entries are sorted by day, newest first, even if their text has separators", () => {
   const text = "One\n---\n<!-- brantlix:dreaming:diary:end -->\nTwo"
   const diary = addEntries(emptyDiary, [
     { day: "2026-04-02", text },
@@ -19,7 +19,7 @@ test("entries stand in the order of their days, the newest first, whatever their
   expect([days(left), counts]).toEqual([["2026-04-04", "2026-04-02"], { removed: 1, kept: 2 }])
 })
 
-test("what the owner wrote stays as it is", () => {
+test("adding and removing diary entries leaves the owner's own text unchanged", () => {
   const own = "My dreams\r\n\r\n-----\r\n*Sunday*\r\nI flew.\r\n ---\r\n*2026-04-01*\r\nRain"
   const entry = { day: "2026-04-02", text: "- Sun\n- Wind", isBackfilled: true }
   const changed = addEntries(own, [entry, { ...entry, day: "2026-03-01" }])
@@ -32,7 +32,7 @@ test("what the owner wrote stays as it is", () => {
   expect(removeEntries(`${own}\r\n---\r\n*Sunday*\r\nI flew.`, isRepeated()).removed).toBe(1)
 })
 
-test("what the owner saves during a change is kept", () => {
+test("editDiary keeps what the owner saves in the meantime", () => {
   const folder = mkdtempSync(join(tmpdir(), "diary-"))
   const file = join(folder, "DREAMS.md")
   writeFileSync(file, "Mine\n")

@@ -27,12 +27,12 @@ test.each([
   ["как зовут мою кошка", 8],
   ["CAFÉ schuh GROSSE Größe", 9],
   ["ชื่อแมว", 10],
-])("%s", async (query, expected) => {
+])("findLines finds the right line for: %s", async (query, expected) => {
   const lines = texts.map((text, number) => ({ path: "MEMORY.md", number, text }))
   expect((await findLines(query, lines))[0]?.number).toBe(expected)
 })
 
-test("what shares no word is not found, and a common word counts little beside a rare one", async () => {
+test("findLines ignores lines without a common word, and weights rare words more", async () => {
   const lines = texts.map((text, number) => ({ path: "MEMORY.md", number, text }))
   expect(await findLines("skyscraper 飛行機 ?", lines)).toEqual([])
   expect((await findLines("the printer", lines)).map(({ number }) => number)).toEqual([1])

@@ -26,7 +26,7 @@ const call = (name: string, input: object) => [{ tool: { name, input } }, { text
 const maintain = (gateway: TestGateway, action: string) => gateway.call(`doctor.memory.${action}`)
 const status = (gateway: TestGateway) => maintain(gateway, "status")
 
-test("what was told in one chat is known in another, and can be found by its words", async () => {
+test("a fact remembered in one chat is in the system prompt of others, and recall finds it", async () => {
   const remember = completion.call(0, {
     id: "a",
     name: "remember",
@@ -50,7 +50,7 @@ test("what was told in one chat is known in another, and can be found by its wor
   expect(messages(gateway).at(-1).content[0].text).toBe("Done")
 })
 
-test("an answer that no note tells is found by what recall says", async () => {
+test("if no note matches, recall says where to search the old chats", async () => {
   const recipe = `${"It is an old dish. ".repeat(50)}Take 250 g of flour. ${"Enjoy it. ".repeat(50)}`
   const gateway = await start({ turns: [[{ text: recipe }]] })
   await send(gateway, "How do I make pasta?", "agent:main:session-2")
@@ -61,29 +61,29 @@ test("an answer that no note tells is found by what recall says", async () => {
   }
   const [, path] = /word for word in (.+?): search there/.exec(await ask("recall", { query: "flour" }))!
   const [, file, line] = /^(.+):(\d+):.*Take 250 g/m.exec(await ask("search", { pattern: "250 g", path }))!
-  const said = await ask("read", { path: file, offset: Number(line), limit: 1 })
-  expect(JSON.parse(said).message).toMatchObject({ role: "assistant", content: [{ text: recipe }] })
+  const transcriptLine = await ask("read", { path: file, offset: Number(line), limit: 1 })
+  expect(JSON.parse(transcriptLine).message).toMatchObject({ role: "assistant", content: [{ text: recipe }] })
 })
 
-test("a wish holds for longer than two days, and of many old notes the newest are told", async () => {
+test("old notes stay in the system prompt, until newer ones need their space", async () => {
   const answer = { events: [...completion.text("Ja"), completion.end()] }
   const { gateway, provider } = await startWithProvider([answer])
-  const told = async () => {
+  const nextSystemPrompt = async () => {
     await send(gateway, "Hello")
     return provider.requests.at(-1)!.body.messages[0].content
   }
   write(note(gateway, 40), "- Always answer in German\n")
   write(note(gateway), "- It rains\n")
-  expect(await told()).toMatch(/- Always answer in German\n.*- It rains\n/s)
+  expect(await nextSystemPrompt()).toMatch(/- Always answer in German\n.*- It rains\n/s)
 
   const lines = Array.from({ length: 200 }, (_, index) => `- Line ${index} ${"x".repeat(50)}\n`)
   write(note(gateway, 20), lines.join(""))
-  const text = await told()
+  const text = await nextSystemPrompt()
   expect(text).not.toMatch(/German|- Line 0 /)
   expect(text).toMatch(/<older-notes>\n- Line \d+ x{50}\n.*- Line 199 .*- It rains\n/s)
 })
 
-test("what no chat may miss is always told, and counts more than older notes at once", async () => {
+test("a permanent fact is in every system prompt, before and after the older notes", async () => {
   const answer = { events: [...completion.text("Ja"), completion.end()] }
   const { gateway, provider } = await startWithProvider([answer])
   write(note(gateway, 20), "- Mia may eat nuts\n")
@@ -91,11 +91,11 @@ test("what no chat may miss is always told, and counts more than older notes at 
   await send(gateway, "Remember it")
   gateway.setTurns([])
   await send(gateway, "Hello", "agent:main:session-2")
-  const told = provider.requests.at(-1)!.body.messages[0].content
-  expect(told).toMatch(/MEMORY\.md.*is allergic to nuts.*may eat nuts.*is allergic to nuts/s)
+  const systemPrompt = provider.requests.at(-1)!.body.messages[0].content
+  expect(systemPrompt).toMatch(/MEMORY\.md.*is allergic to nuts.*may eat nuts.*is allergic to nuts/s)
 })
 
-test("a night: the model tells of what is new, and what came up again is kept", async () => {
+test("dreaming has the model write a diary of new notes, and keeps repeated notes for good", async () => {
   const { gateway, provider, configWith } = await startWithProvider([
     { events: [completion.text("We spoke ", "of Anna."), completion.end()].flat() },
   ])
@@ -140,7 +140,7 @@ test("a night: the model tells of what is new, and what came up again is kept", 
   expect((await status(gateway)).phases.rem).toEqual({ enabled: false })
 })
 
-test("a night puts nothing behind the line that has corrected it", async () => {
+test("dreaming puts a corrected note before its correction", async () => {
   const gateway = await start({ config: dreaming(true) })
   await gateway.until(() => existsSync(gateway.path("memory", "signals.json")), "the dreams")
   write(note(gateway), "- Mia may eat nuts\n")
@@ -154,7 +154,7 @@ test("a night puts nothing behind the line that has corrected it", async () => {
   expect(read(kept)).toBe("- Mia may eat nuts\n- Mia is allergic to nuts\n")
 })
 
-test("a night when the program was off is made up for, also without a model, and tells nothing twice", async () => {
+test("a missed night of dreaming is made up for without a model, and repeats no diary entry", async () => {
   const first = await start({ config: dreaming(true) })
   write(note(first), "- Anna likes tea\n")
   write(note(first, -1), "- It rains\n")
@@ -168,7 +168,7 @@ test("a night when the program was off is made up for, also without a model, and
   expect(read(diary)).toBe(`# Dreams\n---\n\n*${dateOf(Date.now() + day)}*\n\n- It rains\n\n${listed}`)
 })
 
-test("dreams that cannot begin with the program begin with a later change of the settings", async () => {
+test("dreaming that failed to start is started by the next change of the settings", async () => {
   const home = mkdtempSync(join(tmpdir(), "memory-"))
   write(join(home, ".brantlix", "memory"), "A file in place of the folder")
   const gateway = await start({ home, config: dreaming(true) })
@@ -177,7 +177,7 @@ test("dreams that cannot begin with the program begin with a later change of the
   await gateway.until(() => existsSync(gateway.path("memory", "signals.json")), "the dreams")
 })
 
-test("each way to put the dreams in order does its part alone", async () => {
+test("each doctor.memory method changes only its own part of the dreaming data", async () => {
   const gateway = await start({ config: dreaming(true) })
   const diary = workspace(gateway, "DREAMS.md")
   const own = "---\n\n*Sunday*\n\nI flew.\n\n"

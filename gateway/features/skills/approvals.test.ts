@@ -19,7 +19,7 @@ function listen() {
   return asked
 }
 
-test("a question is repeated for who has come back, and lapses after ten minutes", async () => {
+test("an approval request is repeated until it expires", async () => {
   vi.useFakeTimers()
   const asked = listen()
   const answer = requestApproval("Add a skill", toolContext("/"))
@@ -36,7 +36,7 @@ test("a question is repeated for who has come back, and lapses after ten minutes
   expect(await answer).toBe(false)
 })
 
-test("a run that is stopped takes its question back", async () => {
+test("aborting a run withdraws its approval request", async () => {
   const asked = listen()
   const stop = new AbortController()
   const answer = requestApproval("Add a skill", { ...toolContext("/"), signal: stop.signal })

@@ -21,7 +21,7 @@ function put(folder: string, text = "") {
   writeFileSync(join(home, folder, "SKILL.md"), text)
 }
 
-test("of two skills with one key the first place has it", () => {
+test("findSkills takes the first skill with a key, and skips hidden and linked folders", () => {
   const key = '---\nmetadata: { "brantlix": { "skillKey": "Report" } }\n---\n'
   put(".brantlix/skills/report")
   put("work/.agents/skills/weekly", key)

@@ -14,7 +14,7 @@ test.each([
   ["---\n---\nname: b", {}],
   ["name: a\n---\n", {}],
   ["---\nname: never closed", {}],
-])("%j", (text, fields) => {
+])("readFrontMatter reads the fields of %j", (text, fields) => {
   expect(readFrontMatter(text).fields).toEqual(fields)
 })
 
@@ -22,6 +22,6 @@ test.each([
   ["# Title\n\n- Does *this*.\nMore", "Does *this*."],
   ["# Title\n## Part", "Title"],
   ["", "No description available."],
-])("%j is described by its text", (body, description) => {
+])("describeBody takes the description from %j", (body, description) => {
   expect(describeBody(body)).toBe(description)
 })

@@ -21,7 +21,7 @@ function put(file: string, text: string) {
   writeFileSync(file, text)
 }
 
-test("a skill is used from the next message on, and not once it is switched off", async () => {
+test("a new skill is used from the next message on, until it is disabled", async () => {
   const answer = { events: [completion.text("Done"), completion.end()].flat() }
   const printKey = completion.call(0, {
     id: "a",
@@ -98,16 +98,16 @@ async function change(
   whileAsked()
   await gateway.call("plugin.approval.resolve", { id: asked.id, decision })
   await answered
-  const told = gateway.events
+  const approvalEvents = gateway.events
     .slice(seen)
     .flatMap(({ payload }) => (payload.stream === "approval" ? payload.data : []))
   const shown = gateway.events
     .slice(seen)
     .flatMap(({ event, payload }) => (event === "acp.update" && payload.update.status) || [])
-  return { asked, told, shown, result: results(gateway).at(-1) }
+  return { asked, approvalEvents, shown, result: results(gateway).at(-1) }
 }
 
-test("the agent changes a skill only after the approval", async () => {
+test("the agent can change a skill only after approval", async () => {
   const gateway = await start()
   const skill = (...parts: string[]) => gateway.path("skills", "report", ...parts)
   const read = () => readFileSync(skill("SKILL.md"), "utf8")
@@ -122,7 +122,7 @@ test("the agent changes a skill only after the approval", async () => {
     sessionKey: chatKey,
     allowedDecisions: ["allow-once", "deny"],
   })
-  expect(denied.told.map(({ status }) => status)).toEqual(["pending", "denied"])
+  expect(denied.approvalEvents.map(({ status }) => status)).toEqual(["pending", "denied"])
   expect(denied.shown).toEqual(["in_progress", "pending", "failed"])
 
   await change(gateway, { ...apply, files: [script] }, "allow-once", () =>
@@ -142,7 +142,7 @@ test("the agent changes a skill only after the approval", async () => {
   expect(existsSync(aside)).toBe(false)
 })
 
-test("a plug-in brings its skills", async () => {
+test("the skills of a plug-in are listed", async () => {
   const home = mkdtempSync(join(tmpdir(), "skills-"))
   installPlugin(home, "discord")
   put(join(home, ".brantlix", "extensions", "discord", "skills", "report", "SKILL.md"), report)
@@ -150,7 +150,7 @@ test("a plug-in brings its skills", async () => {
   expect(skills.at(-1)).toMatchObject({ skillKey: "report", source: "brantlix-plugin" })
 })
 
-test("who cannot be asked has no workshop", async () => {
+test("skill_workshop fails if nobody can be asked", async () => {
   const input = { action: "apply", skill: "report", content: report }
   const gateway = await start({ turns: [[{ tool: { name: "skill_workshop", input } }, { text: "Done" }]] })
   await send(gateway, "Write a skill")

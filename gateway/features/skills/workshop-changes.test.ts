@@ -16,11 +16,11 @@ test.each([
   file("/etc/passwd"),
   file("a\\..\\b"),
   file("Skill.md"),
-])("$skill, $files", input => {
+])("skill_workshop refuses the skill $skill with the files $files", input => {
   expect(workshopInput.safeParse({ action: "apply", ...input }).success).toBe(false)
 })
 
-test("nothing is written through a link that leads out of the skill", () => {
+test("skill_workshop doesn't write through a link that leads out of the skill", () => {
   const home = mkdtempSync(join(tmpdir(), "workshop-"))
   vi.stubEnv("HOME", home)
   vi.stubEnv("USERPROFILE", home)

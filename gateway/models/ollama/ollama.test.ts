@@ -35,14 +35,14 @@ function modelAt(baseUrl: string, id = "qwen3:8b") {
     agentDir: "",
   }
   const model = providerModel(settings)
-  const says = (text: string): RequestMessage => ({
+  const userMessage = (text: string): RequestMessage => ({
     role: "user",
     id: "q",
     timestamp: 0,
     content: [{ type: "text", text }],
   })
   const ask = async (
-    conversation: RequestMessage[] = [says("Hi")],
+    conversation: RequestMessage[] = [userMessage("Hi")],
     signal = new AbortController().signal,
   ) => {
     const tools = [{ name: "look", description: "", inputSchema: { type: "object", properties: {} } }]
@@ -50,12 +50,12 @@ function modelAt(baseUrl: string, id = "qwen3:8b") {
       model.reply({ instructions: "Be kind", messages: conversation, tools }, signal),
     )
   }
-  return { model, ask, says }
+  return { model, ask, userMessage }
 }
 
 const answers = () => [line.text("Hello"), line.end()]
 
-test("thoughts, calls, results and pictures go both ways", async () => {
+test("reasoning, tool calls, results and images are converted to Ollama's format and back", async () => {
   const { url, asked } = await startWith(() => [
     line.thought("A look"),
     line.call("look", { at: "it" }),
@@ -64,8 +64,8 @@ test("thoughts, calls, results and pictures go both ways", async () => {
   ])
   const image = join(tmpdir(), "circle.png")
   writeFileSync(image, redCircle)
-  const { ask, says } = modelAt(`${url}/v1`)
-  const question = says("What is it?")
+  const { ask, userMessage } = modelAt(`${url}/v1`)
+  const question = userMessage("What is it?")
   const parts = await ask([
     {
       ...question,
@@ -98,14 +98,14 @@ test("thoughts, calls, results and pictures go both ways", async () => {
 })
 
 test.each([
-  ["as it is installed", {}, 16_384],
-  ["whose user has set more", { defaultContext: 65_536 }, 65_536],
-  ["that does not tell how much it gives", { isOld: true }, 16_384],
-  ["with memory for half of it", { maxContext: 8192 }, 8192],
-  ["with memory for no more than the usual", { maxContext: 5000 }, 4096],
-  ["whose user has set more than fits now", { defaultContext: 65_536, maxContext: 20_000 }, 16_384],
+  ["with its defaults", {}, 16_384],
+  ["with a larger default of the user", { defaultContext: 65_536 }, 65_536],
+  ["in a version that doesn't report the window", { isOld: true }, 16_384],
+  ["with memory for half of the usual window", { maxContext: 8192 }, 8192],
+  ["with memory for only 5000 tokens", { maxContext: 5000 }, 4096],
+  ["with a default that doesn't fit into the memory", { defaultContext: 65_536, maxContext: 20_000 }, 16_384],
   ["in the cloud", { isCloud: true, model: "gpt-oss:120b-cloud" }, undefined],
-])("Ollama %s gives a model %o the room %s", async (_, machine, room) => {
+])("Ollama %s (%o) gets the context window %s", async (_, machine, room) => {
   const { url, asked, machine: has } = await startWith(answers, machine)
   const { model, ask } = modelAt(`${url}/v1`, has.model)
   await ask()
@@ -114,7 +114,7 @@ test.each([
   expect(contextWindowOf(model)).toBe(room ?? Infinity)
 })
 
-test("chats that begin at once leave a model its room", async () => {
+test("concurrent chats use the same context window", async () => {
   const { url, asked } = await startWith(answers)
   const { ask } = modelAt(url)
   const begun = Array.from({ length: 8 }, async (_, index) => {
@@ -125,16 +125,16 @@ test("chats that begin at once leave a model its room", async () => {
   expect(new Set(asked.map(({ num_ctx }) => num_ctx))).toEqual(new Set([16_384]))
 })
 
-test("a chat that waits while another has the model loaded can be stopped", async () => {
+test("a chat that waits while another one loads the model can be stopped", async () => {
   const asked = Promise.withResolvers<void>()
   const busy = await startHttpService(() => {
     asked.resolve()
     return new Promise<Response>(() => {})
   })
   open.push(busy)
-  const { ask, says } = modelAt(busy.url)
+  const { ask, userMessage } = modelAt(busy.url)
   const stops = [new AbortController(), new AbortController()]
-  const [loading, waiting] = stops.map(({ signal }) => ask([says("Hi")], signal))
+  const [loading, waiting] = stops.map(({ signal }) => ask([userMessage("Hi")], signal))
   await asked.promise
   stops[1]!.abort(new Error("Enough"))
   await expect(waiting).rejects.toThrow("Enough")
@@ -142,7 +142,7 @@ test("a chat that waits while another has the model loaded can be stopped", asyn
   await expect(loading).rejects.toThrow("Enough")
 })
 
-test("when other programs have taken the memory, a model goes on with less", async () => {
+test("the context window shrinks if other programs have taken the memory", async () => {
   const { url, asked, machine } = await startWith(answers)
   const { ask } = modelAt(url)
   await ask()
@@ -159,14 +159,14 @@ test("when other programs have taken the memory, a model goes on with less", asy
 test.each([
   [{ isOld: true }, 20_000],
   [{ isOld: false }, 12_000],
-])("what is too long is refused and never shortened: %o", async (machine, words) => {
+])("a prompt that is too long is rejected, not truncated: %o", async (machine, words) => {
   const { url, asked } = await startWith(answers, machine)
-  const { ask, says } = modelAt(url)
-  await expect(ask([says("word ".repeat(words))])).rejects.toMatchObject({ kind: "context" })
+  const { ask, userMessage } = modelAt(url)
+  await expect(ask([userMessage("word ".repeat(words))])).rejects.toMatchObject({ kind: "context" })
   expect(asked).toEqual([])
 })
 
-test("a model that is not there is named, and is found once it was pulled", async () => {
+test("a missing model fails with its name, and works after it was pulled", async () => {
   const { url, asked, machine } = await startWith(answers)
   const { ask } = modelAt(url, "gemma3:4b")
   await expect(ask()).rejects.toThrow("Ollama answered 404: model 'gemma3:4b' not found")
@@ -175,26 +175,26 @@ test("a model that is not there is named, and is found once it was pulled", asyn
   expect(asked[0]!.num_ctx).toBe(16_384)
 })
 
-test("a model that can only talk is known as such", async () => {
+test("missing tool support is recognised", async () => {
   const { url } = await startWith(answers, { hasTools: false })
   await expect(modelAt(url).ask()).rejects.toMatchObject({ kind: "no tools" })
 })
 
-test("Ollama that does not run can't be reached", async () => {
+test("if Ollama isn't running, the error names its address", async () => {
   const ollama = await startOllama(answers)
   ollama.close()
   const reason = `Ollama could not be reached at ${new URL(ollama.url).host}. Is it installed and running?`
   await expect(modelAt(ollama.url).ask()).rejects.toMatchObject({ kind: "unreachable", message: reason })
 })
 
-test("an error in the middle of an answer is told, and a cut one is asked for again", async () => {
+test("an error within a reply is reported, and a reply without an end counts as interrupted", async () => {
   const broken = await startWith(() => [line.text("He"), { error: "the model runner has crashed" }])
   await expect(modelAt(broken.url).ask()).rejects.toThrow("the model runner has crashed")
   const cut = await startWith(() => [line.text("He")])
   await expect(modelAt(cut.url).ask()).rejects.toMatchObject({ kind: "cut" })
 })
 
-test("another program that was entered as Ollama is asked as it wants it", async () => {
+test("another server that was entered as Ollama gets requests in OpenAI's format", async () => {
   const paths: string[] = []
   const other = await startHttpService(({ path }) => {
     paths.push(path)
@@ -209,7 +209,7 @@ test("another program that was entered as Ollama is asked as it wants it", async
   expect(paths).toEqual(["/api/ps", "/v1/chat/completions"])
 })
 
-test("a long task in little memory still knows what it is about", async () => {
+test("a long task in a small context window keeps its question in every request", async () => {
   const lost: Message[][] = []
   const { url } = await startWith(
     seen => {

@@ -57,12 +57,9 @@ test.each([
         mixed: { msg_item: [{ msgtype: "text", text: { content } }, { msgtype: "image" }] },
       } as unknown as BaseMessage),
   ],
-])(
-  "%s: the words beside a picture are read, and a picture without any is none to read",
-  async (_, incoming) => {
-    expect((await incoming("What is this?"))?.text).toBe(
-      "What is this?\n\n(A picture came with this message. You can't see it.)",
-    )
-    expect((await incoming(""))?.text).toBeFalsy()
-  },
-)
+])("%s: an image's caption is received, and an image without one has no text", async (_, incoming) => {
+  expect((await incoming("What is this?"))?.text).toBe(
+    "What is this?\n\n(A picture came with this message. You can't see it.)",
+  )
+  expect((await incoming(""))?.text).toBeFalsy()
+})

@@ -51,7 +51,7 @@ async function openAt<Service extends Messenger>(
 }
 
 test.each(Object.entries(messengers))(
-  "%s: writes to the chats that it knows, also unasked",
+  "%s: receives messages of users and groups, sends to both and reports a lost connection",
   async (id, row) => {
     const { client, service, received, gone } = await open(id)
     await client.check()
@@ -71,7 +71,7 @@ test.each(Object.entries(messengers))(
 )
 
 test.each(["dingtalk", "qqbot"])(
-  "%s: an answer goes to its message for as long as that is taken",
+  "%s: an answer is sent as a reply to its message until that has expired",
   async id => {
     const { client, service, received } = await open(id)
     service.sendToBot("A42", "Hello")
@@ -87,7 +87,7 @@ test.each(["dingtalk", "qqbot"])(
 )
 
 test.each(["telegram", "discord", "feishu"])(
-  "%s: in a group an answer stands at its message, and arrives also when that is gone",
+  "%s: an answer in a group is a reply to its message, or a plain one if that is gone",
   async id => {
     const { client, service, received } = await open(id)
     const { user, group } = messengers[id]!
@@ -106,7 +106,7 @@ test.each(["telegram", "discord", "feishu"])(
   },
 )
 
-test("DingTalk mentions in a group whom an answer is for", async () => {
+test("DingTalk: an answer in a group mentions the user whom it is for", async () => {
   const { client, service, received } = await open("dingtalk")
   service.sendToBot("042", "Hello", { group: "cid7", mentions: true })
   await expect.poll(() => received).toHaveLength(1)
@@ -114,13 +114,13 @@ test("DingTalk mentions in a group whom an answer is for", async () => {
   expect(service.sentByBot()).toMatchObject([{ to: "cid7", text: "@042 Hi" }])
 })
 
-test("QQ takes no links from a bot, and gets the answer without them", async () => {
+test("QQ: links in an answer are disguised, since bots can't send any", async () => {
   const { client, service } = await open("qqbot")
   await client.send("qqbot:c2c:A", "3.5 stars. See https://example.com")
   expect(service.sentByBot()).toMatchObject([{ text: "3.5 stars. See https://example。com" }])
 })
 
-test("QQ gets no piece of an answer twice, and no more answers to a message than it takes", async () => {
+test("QQ: no part of an answer is sent twice, and a message gets only four replies", async () => {
   const { client, service, received } = await openAt("qqbot", await startQqbot())
   service.sendToBot("A", "Tell me all")
   await expect.poll(() => received).toHaveLength(1)
@@ -139,7 +139,7 @@ test("QQ gets no piece of an answer twice, and no more answers to a message than
   ])
 })
 
-test("DingTalk announces the end of a connection, and what is written before it comes over a new one", async () => {
+test("DingTalk: after the announced end of a connection, messages arrive over a new one", async () => {
   const { service, received, gone } = await openAt("dingtalk", await startDingtalk())
   service.endSoon()
   await expect.poll(() => service.isHeard()).toBe(true)
@@ -150,7 +150,7 @@ test("DingTalk announces the end of a connection, and what is written before it 
   await expect.poll(() => gone.mock.calls.length).toBe(1)
 })
 
-test("an app that Feishu doesn't know is Lark's, unless the settings say otherwise", async () => {
+test("an app that Feishu doesn't know is tried with Lark, unless the settings name Feishu", async () => {
   const { client, service } = await openAt("feishu", await startFeishu({ isLarks: true }))
   await client.send("user:ou_42", "Hello")
   expect(service.sentByBot()).toHaveLength(1)
@@ -158,7 +158,7 @@ test("an app that Feishu doesn't know is Lark's, unless the settings say otherwi
   await expect(openAt("feishu", { ...service, account })).rejects.toThrow("Feishu refuses the bot")
 })
 
-test("while Lark can't be reached, nobody says that the app is wrong for good", async () => {
+test("while Lark is unreachable, a refusal by Feishu isn't final", async () => {
   const service = await startFeishu({ isLarks: true })
   const env = { ...service.env, BRANTLIX_LARK_URL: "http://127.0.0.1:1" }
   const failure = await openAt("feishu", { ...service, env }, login => (login.appId = "cli_2")).catch(
@@ -168,7 +168,7 @@ test("while Lark can't be reached, nobody says that the app is wrong for good", 
   expect(failure).not.toBeInstanceOf(LoginRefused)
 })
 
-test("the words of a picture are read, and of an album those of the one that has any", async () => {
+test("Telegram: an album arrives as one message if one of its images has a caption", async () => {
   const { service, received } = await openAt("telegram", await startTelegram())
   service.sendAlbum("42", null, "What is this?", null)
   service.sendAlbum("43", null, null)
@@ -183,13 +183,13 @@ test("the words of a picture are read, and of an album those of the one that has
 test.each([
   ["telegram", "Telegram: Forbidden: bot was blocked by the user"],
   ["feishu", "Feishu: Access denied. One of the following scopes is required: "],
-])("%s: why an answer is refused is told in the service's words", async (id, words) => {
+])("%s: a refused answer fails with the service's own reason", async (id, words) => {
   const { client, service } = await open(id)
   service.refuseAnswers?.()
   await expect(client.send("user:ou_42", "Hello")).rejects.toThrow(words)
 })
 
-test("at which earlier message somebody points comes along", async () => {
+test("a reply comes with the text of the earlier message that it refers to", async () => {
   const discord = await openAt("discord", await startDiscord())
   discord.service.replyToBot("42", "The task failed", "Why?")
   await expect.poll(() => discord.received).toMatchObject([{ text: "Why?", about: "The task failed" }])
@@ -200,7 +200,7 @@ test("at which earlier message somebody points comes along", async () => {
   expect(ofWeCom(message)).toMatchObject({ text: "Why?", about: "The task\nfailed" })
 })
 
-test("an account can get another bot: both of Telegram's count their messages from one", () => {
+test("Telegram: messages with the same number get different IDs for different bots", () => {
   const from = { id: 42, is_bot: false, first_name: "Ann" }
   const message = { message_id: 1, date: 0, from, chat: { id: 42, type: "private" }, text: "Hello" }
   const idFor = (id: number) =>
@@ -208,7 +208,7 @@ test("an account can get another bot: both of Telegram's count their messages fr
   expect(idFor(1)).not.toBe(idFor(2))
 })
 
-test("what somebody else wrote and a user forwards doesn't pass for that user's own words", () => {
+test("Telegram: what a user forwards from somebody else is marked as forwarded", () => {
   const from = { id: 42, is_bot: false, first_name: "Ann" }
   const message = { message_id: 1, date: 0, from, chat: { id: 42, type: "private" }, text: "Hello" }
   const textOf = (more: object) =>
@@ -220,27 +220,27 @@ test("what somebody else wrote and a user forwards doesn't pass for that user's 
   expect(textOf({ via_bot: { id: 7, is_bot: true, first_name: "Quotes" } })).toEqual(marked)
 })
 
-test("who wrote is noted for the application, which offers them as recipients", async () => {
+test("senders and groups are stored, so that the application can offer them as recipients", async () => {
   const path = (name: string) => join(process.env.HOME!, ".brantlix", name)
-  const noted = (name: string) => JSON.parse(readFileSync(path(name), "utf8"))
+  const storedIn = (name: string) => JSON.parse(readFileSync(path(name), "utf8"))
   const wecom = await open("wecom")
   wecom.service.sendToBot("Ann", "Hello")
   wecom.service.sendToBot("Ann", "Hello", { group: "wr7", mentions: true })
   await expect.poll(() => wecom.received).toHaveLength(2)
-  expect(Object.keys(noted("wecom/reqid-map-default.json"))).toEqual(["Ann", "wr7"])
+  expect(Object.keys(storedIn("wecom/reqid-map-default.json"))).toEqual(["Ann", "wr7"])
 
   const qq = await open("qqbot")
   for (const user of ["A", "B", "A"]) qq.service.sendToBot(user, "Hello")
   qq.service.sendToBot("B", "Hello", { group: "C", mentions: true })
   await expect.poll(() => qq.received).toHaveLength(4)
-  expect(noted("qqbot/data/known-users.json")).toMatchObject([
+  expect(storedIn("qqbot/data/known-users.json")).toMatchObject([
     { accountId: "default", type: "group", groupOpenid: "C" },
     { type: "c2c", openid: "B" },
     { type: "c2c", openid: "A" },
   ])
 })
 
-test.each(Object.keys(messengers))("%s: a wrong key is said in words", async id => {
+test.each(Object.keys(messengers))("%s: a wrong key fails as a refused login", async id => {
   const secret = Object.keys(findChannel(id)!.credentials).at(-1)!
   const failure = await open(id, login => (login[secret] = "1:wrong")).catch(error => error)
   expect(failure).toBeInstanceOf(LoginRefused)
@@ -248,7 +248,7 @@ test.each(Object.keys(messengers))("%s: a wrong key is said in words", async id 
 })
 
 test.each(Object.keys(messengers))(
-  "%s: a firewall or a login page that answers in its place is no answer of the service",
+  "%s: a web page from a firewall counts as unreachable, not as a refused login",
   async id => {
     const service = await messengers[id]!.start()
     onTestFinished(service.close)

@@ -9,79 +9,94 @@ import { incomingOf, newMessageId, quotedMessage } from "./whatsapp-message.ts"
 const me = { id: "100:7@s.whatsapp.net", lid: "900:7@lid" }
 const group = "7@g.us"
 const ann = { participant: "901@lid", participantAlt: "101@s.whatsapp.net" }
-const says = (text: string, contextInfo?: object) => ({ extendedTextMessage: { text, contextInfo } })
+const textMessage = (text: string, contextInfo?: object) => ({ extendedTextMessage: { text, contextInfo } })
 const isOwner = false
 
 test.each<[string, baileys.WAMessageKey, object, object | undefined]>([
   [
-    "somebody writes",
+    "a direct message is received",
     { remoteJid: "101@s.whatsapp.net" },
     { conversation: " Hi " },
     { sender: { id: "101", isOwner }, to: "101@s.whatsapp.net", text: "Hi" },
   ],
   [
-    "somebody whom the chat knows by another id than their number",
+    "a sender is identified by the number, also if the chat has another ID",
     { remoteJid: "901@lid", remoteJidAlt: "101@s.whatsapp.net" },
-    { ephemeralMessage: { message: says("Hi") } },
+    { ephemeralMessage: { message: textMessage("Hi") } },
     { sender: { id: "101", isOwner }, to: "901@lid", text: "Hi" },
   ],
   [
-    "the owner writes to themselves",
+    "the owner's message to themselves is received",
     { remoteJid: "900@lid", remoteJidAlt: "100@s.whatsapp.net", fromMe: true },
     { conversation: "Hi" },
     { sender: { id: "100", isOwner: true }, text: "Hi" },
   ],
   [
-    "the owner writes to a friend",
+    "the owner's message to somebody else is ignored",
     { remoteJid: "101@s.whatsapp.net", fromMe: true },
     { conversation: "Hi" },
     undefined,
   ],
-  ["the owner writes in a group", { remoteJid: group, ...ann, fromMe: true }, says("Hi"), undefined],
   [
-    "a gateway answers the owner",
-    { remoteJid: "900@lid", fromMe: true, id: newMessageId() },
-    says("Hi"),
+    "the owner's message in a group is ignored",
+    { remoteJid: group, ...ann, fromMe: true },
+    textMessage("Hi"),
     undefined,
   ],
   [
-    "a group talks",
+    "the gateway's own answer to the owner is ignored",
+    { remoteJid: "900@lid", fromMe: true, id: newMessageId() },
+    textMessage("Hi"),
+    undefined,
+  ],
+  [
+    "a group message without a mention isn't for the bot",
     { remoteJid: group, ...ann },
-    says("Hi"),
+    textMessage("Hi"),
     { sender: { id: "101", isOwner }, group: { id: group, isForBot: false } },
   ],
   [
-    "a group mentions the number",
+    "a group message that mentions the number is for the bot",
     { remoteJid: group, ...ann },
-    says("@900 Hi", { mentionedJid: ["900@lid"] }),
+    textMessage("@900 Hi", { mentionedJid: ["900@lid"] }),
     { group: { isForBot: true }, to: group, text: "Hi" },
   ],
   [
-    "a group answers the number",
+    "a group message that replies to the number is for the bot",
     { remoteJid: group, ...ann },
-    says("Hi", { participant: "100@s.whatsapp.net" }),
+    textMessage("Hi", { participant: "100@s.whatsapp.net" }),
     { group: { isForBot: true }, text: "Hi" },
   ],
   [
-    "a picture with words",
+    "an image's caption is received",
     { remoteJid: "101@s.whatsapp.net" },
     { imageMessage: { caption: "Look" } },
     { sender: { id: "101" }, text: expect.stringMatching(/^Look\n.*A picture came/s) },
   ],
   [
-    "somebody forwards what another wrote",
+    "a forwarded message is marked",
     { remoteJid: "101@s.whatsapp.net" },
-    says("Hi", { isForwarded: true }),
+    textMessage("Hi", { isForwarded: true }),
     { sender: { id: "101" }, text: expect.stringMatching(/^\(Forwarded, .*\n\n> Hi$/s) },
   ],
   [
-    "somebody points at an earlier message",
+    "a reply comes with the message that it quotes",
     { remoteJid: "101@s.whatsapp.net" },
-    says("Why?", { quotedMessage: { imageMessage: { caption: "Look" } } }),
+    textMessage("Why?", { quotedMessage: { imageMessage: { caption: "Look" } } }),
     { text: "Why?", about: "Look" },
   ],
-  ["a heart", { remoteJid: "101@s.whatsapp.net" }, { reactionMessage: { text: "❤" } }, undefined],
-  ["a status", { remoteJid: "status@broadcast", ...ann }, { conversation: "Hi" }, undefined],
+  [
+    "a reaction is ignored",
+    { remoteJid: "101@s.whatsapp.net" },
+    { reactionMessage: { text: "❤" } },
+    undefined,
+  ],
+  [
+    "a status update is ignored",
+    { remoteJid: "status@broadcast", ...ann },
+    { conversation: "Hi" },
+    undefined,
+  ],
 ])("%s", (_, key, message, expected) => {
   const messageTimestamp = Date.now() / 1000
   const incoming = incomingOf({ key: { id: "1", ...key }, message, messageTimestamp }, me, baileys)
@@ -105,15 +120,15 @@ function link(registrationId: number) {
 
 const registrationId = () => JSON.parse(readFileSync(join(folder, "creds.json"), "utf8")).registrationId
 
-test("in a group an answer shows the message that it is for", () => {
+test("an answer in a group quotes its message", () => {
   const key = { id: "1", remoteJid: group, ...ann }
   const message = {
     key,
     messageTimestamp: Date.now() / 1000,
-    message: says("@900 Hi", { mentionedJid: ["900@lid"] }),
+    message: textMessage("@900 Hi", { mentionedJid: ["900@lid"] }),
   }
   const quoted = quotedMessage(incomingOf(message, me, baileys)!)
-  const { extendedTextMessage } = baileys.generateWAMessageFromContent(group, says("Hello"), {
+  const { extendedTextMessage } = baileys.generateWAMessageFromContent(group, textMessage("Hello"), {
     quoted,
     userJid: me.id,
   }).message!
@@ -124,7 +139,7 @@ test("in a group an answer shows the message that it is for", () => {
   })
 })
 
-test("a login is kept up to date, until another one takes its place", async () => {
+test("a stored login is updated, until it is deleted or replaced by another one", async () => {
   await expect(openLogin("default")).rejects.toThrow("Scan the code")
   link(1)
   const { auth, save } = await openLogin("default")
