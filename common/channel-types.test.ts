@@ -14,7 +14,7 @@ test.each([
   expect(normalizeAccountId(text)).toBe(id)
 })
 
-test("only an id that needs no change is canonical", () => {
+test("only an account id that is already normalised is canonical", () => {
   const ids = ["bot_01", "Bot_01", "a b", "-a", "__proto__", "", "a".repeat(65)]
   expect(ids.filter(isCanonicalAccountId)).toEqual(["bot_01"])
 })

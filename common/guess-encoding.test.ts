@@ -29,7 +29,7 @@ test.each([
     "Überweisung Müller;-120,50 €",
   ],
   ["UTF-8", Buffer.from("Grüße an Jörg").subarray(0, 13).toString("base64"), "Grüße an J"],
-])("a text in %s is read so", (encoding, base64, words) => {
+])("recognises a text in %s", (encoding, base64, words) => {
   const bytes = Buffer.from(base64, "base64")
   expect(guessEncoding(bytes)).toBe(encoding)
   expect(new TextDecoder(encoding).decode(bytes)).toContain(words)

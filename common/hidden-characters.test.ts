@@ -7,6 +7,6 @@ test.each([
   ["exec: rm x\rls", "exec: rm x\\u{d}ls"],
   ["exec: a \\\n\tb", "exec: a \\\n\tb"],
   ["exec: echo 👩‍💻 می‌خواهم é", "exec: echo 👩‍💻 می‌خواهم é"],
-])("%j is asked as %j", (title, shown) => {
+])("escaping hidden characters turns %j into %j", (title, shown) => {
   expect(escapeHidden(title)).toBe(shown)
 })

@@ -8,7 +8,7 @@ test.each([
   ["gpt/", null],
   ["gpt", null],
   [undefined, null],
-])("the reference %j", (ref, parsed) => {
+])("parses the model reference %j", (ref, parsed) => {
   expect(parseModelRef(ref)).toEqual(parsed)
 })
 
@@ -19,6 +19,9 @@ test.each([
   ["custom", "custom-1a2b-3c4d", "api_key", "custom-custom1a"],
   ["ollama", "5f0c9e2a-77aa-4b1e-9d3f-0a1b2c3d4e5f", "local", "ollama-5f0c9e2a"],
   ["minimax-portal-cn", "a", "oauth_device", "minimax-portal"],
-] as const)("vendor %s, account %s by %s has the key %s", (vendorId, id, authMode, key) => {
-  expect(runtimeProviderKey({ vendorId, id, authMode })).toBe(key)
-})
+] as const)(
+  "the vendor %s with the account %s and %s has the provider key %s",
+  (vendorId, id, authMode, key) => {
+    expect(runtimeProviderKey({ vendorId, id, authMode })).toBe(key)
+  },
+)

@@ -10,9 +10,11 @@ test.each([
   ["agent:ops:cron", null],
   ["agent:ops:main", null],
   ["ops:cron:nightly", null],
-])("%s", (key, parsed) => expect(parseCronSessionKey(key)).toEqual(parsed))
+])("recognises whether a session key belongs to a scheduled task: %s", (key, parsed) =>
+  expect(parseCronSessionKey(key)).toEqual(parsed),
+)
 
-test("a key without an agent belongs to the main one", () => {
+test("a session key without an agent belongs to the main agent", () => {
   expect(["agent:ops:main", "agent::main", "main"].map(agentIdFromSessionKey)).toEqual([
     "ops",
     "main",

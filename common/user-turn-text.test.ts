@@ -7,9 +7,9 @@ import {
 } from "./user-turn-text.ts"
 
 test.each([
-  ["one text stays as it is", " a\r\nb ", " a\r\nb "],
+  ["a string stays unchanged", " a\r\nb ", " a\r\nb "],
   [
-    "blank blocks and other kinds are left out",
+    "blank blocks and those of other kinds are omitted",
     [
       { type: "text", text: "a" },
       { type: "text", text: " \n" },
@@ -29,7 +29,7 @@ test.each([
   ["[Working directory: /a [b]]\r\n\r\nRead\r\nit\r\n", "Read\nit"],
   ["Read\n[Working directory: /w]", "Read\n[Working directory: /w]"],
   ["[Working directory: /w", "[Working directory: /w"],
-])("the turn %j reads %j", (text, normalized) => {
+])("the user's text %j is normalised to %j", (text, normalized) => {
   expect(normalizeUserTurnText(text)).toBe(normalized)
 })
 
@@ -38,10 +38,10 @@ test.each([
   [{ content: [{ type: "text", text: "[Inter-session message] from=x" }] }, true],
   [{ content: "[Inter-session messages]" }, false],
   [{ content: "hi", provenance: null }, false],
-])("%j comes from another session: %s", (message, answer) => {
+])("whether %j comes from another session: %s", (message, answer) => {
   expect(isInterSessionUserMessage(message)).toBe(answer)
 })
 
-test("occurrences count from the end", () => {
+test("the occurrences of a text are counted from the end", () => {
   expect(occurrencesFromTail(["a", "b", "a", "a"])).toEqual([3, 1, 2, 1])
 })

@@ -52,7 +52,7 @@ const install = (variables = {}) =>
   })
 const notes = () => readFileSync(join(project, "notes"), "utf8")
 
-test("each new lock file is installed once, also by two starts at once, on a Node that stays there", async () => {
+test("each lock file is installed once, even by two simultaneous starts", async () => {
   await Promise.all([install(), install()])
   expect(notes()).toBe("install ci ")
   changeLock("2")
@@ -65,9 +65,9 @@ test.each([
   ["npm error network request failed, reason: getaddrinfo ENOTFOUND registry", "cannot be reached"],
   ["npm error code ENOSPC", "too little room"],
   ["npm error certificate has expired", "could not be installed: certificate has expired"],
-])("after '%s' the next start tries again", async (FAILURE, told) => {
+])("after the error '%s', the next start retries the installation", async (FAILURE, message) => {
   mkdirSync(join(project, "node_modules"))
-  await expect(install({ FAILURE })).rejects.toMatchObject({ stderr: expect.stringContaining(told) })
+  await expect(install({ FAILURE })).rejects.toMatchObject({ stderr: expect.stringContaining(message) })
   await install()
   expect(notes()).toBe("install install ci ")
 })

@@ -38,7 +38,7 @@ test.runIf(hasNpm).each([
   expect(found).toEqual({ ...env, ...more })
 })
 
-test("without npm beside it, what npm is known to add is left out", () => {
+test("without npm to ask, its known variables are removed", () => {
   const PATH = "/a/node_modules/.bin:/npm/node-gyp-bin:/own/bin:/bin"
   const run = (env: object) => {
     const options = { env: { PATH, ...env }, encoding: "utf8" } as const

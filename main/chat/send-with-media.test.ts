@@ -26,7 +26,7 @@ function send(payload: object, ...answers: unknown[]) {
   return { rpc, result: sendWithMedia({ gateway: { rpc }, composeMediaMessage }, turn) }
 }
 
-it("names every file and sends images whole", async () => {
+it("the message names every file, and contains the images' bytes", async () => {
   const media = [{ filePath: image }, { filePath: document, mimeType: "application/pdf" }]
   const { rpc, result } = send(
     { message: "hi", media },
@@ -47,7 +47,7 @@ it("names every file and sends images whole", async () => {
   expect(rpc.mock.calls).toEqual([["chat.send", params, 120_000]])
 })
 
-it("notes what the user calls a copy, until the gateway has read it", async () => {
+it("a copy's original name is stored until the gateway has read the copy", async () => {
   const note = join(folder, "media", "names", "b.pdf")
   const { rpc, result } = send({ media: [{ filePath: document, fileName: "Invoice.pdf" }] })
   rpc.mockImplementation(async () => void expect(readFileSync(note, "utf8")).toBe("Invoice.pdf"))
@@ -55,7 +55,7 @@ it("notes what the user calls a copy, until the gateway has read it", async () =
   expect(existsSync(note)).toBe(false)
 })
 
-it("only names the images that one message can't hold", async () => {
+it("images that are too large for one message are sent by their paths", async () => {
   const photo = join(folder, "photo.jpg")
   writeFileSync(photo, "")
   truncateSync(photo, 60 * 1024 * 1024)
@@ -66,7 +66,7 @@ it("only names the images that one message can't hold", async () => {
   expect(rpc).toHaveBeenCalledWith("chat.send", params, 120_000)
 })
 
-it("asks once more, in the same words, when the answer got lost", async () => {
+it("a message that timed out is sent again with the same idempotency key", async () => {
   const { rpc, result } = send({ message: "hi" }, new Error("RPC timeout: chat.send"), null)
   expect(await result).toEqual({ success: true })
   expect(rpc.mock.calls[1]).toEqual(rpc.mock.calls[0])
@@ -75,7 +75,7 @@ it("asks once more, in the same words, when the answer got lost", async () => {
 it.each([
   [{ idempotencyKey: "" }, "Invalid chat send payload", 0],
   [{ message: "hi" }, "Error: Gateway not connected", 1],
-])("fails with %j", async (payload, error, calls) => {
+])("sending %j fails with an error", async (payload, error, calls) => {
   const { rpc, result } = send(payload, new Error("Gateway not connected"))
   expect(await result).toEqual({ success: false, error })
   expect(rpc).toHaveBeenCalledTimes(calls)

@@ -16,11 +16,11 @@ it.each([
     { type: "array", length: 25, items: Array.from({ length: 20 }, () => 1) },
   ],
   [{ a: { b: { c: { d: { e: 1 } } } } }, { a: { b: { c: { d: "[max-depth]" } } } }],
-])("keeps of %j only what is small and no secret", (value, expected) => {
+])("the trace redacts secrets and truncates large values in %j", (value, expected) => {
   expect(redactTraceDetail(value)).toEqual(expected)
 })
 
-it("holds the last 500 entries and goes on counting", () => {
+it("the trace keeps the last 500 entries, and continues to count", () => {
   for (let count = 0; count < 1200; count++) appendAcpTrace({ source: "main", event: "x".repeat(130) })
   const { size, entries } = snapshotAcpTrace()
   expect(size).toBe(500)
@@ -29,7 +29,7 @@ it("holds the last 500 entries and goes on counting", () => {
   expect(entries[0]!.event).toHaveLength(120)
 })
 
-it("takes the page's own entries, without names of files", () => {
+it("the page's own entries are traced without file paths", () => {
   const details = { matchedCount: 1, path: "/secret.txt" }
   expect(
     recordRendererTrace({ event: " brantlix-media:turn-matched ", generation: Number.NaN, details }),

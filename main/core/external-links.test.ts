@@ -21,13 +21,13 @@ test.each([
   ["mailto:a@example.org", [], "Blocked external link with disallowed protocol: mailto:"],
   ["file:///tmp/a.html", [], "Blocked external link with disallowed protocol: file:"],
   ["no address", [], "Blocked external link with malformed URL"],
-])("link %s", async (address, opened, reason) => {
+])("the link %s opens only if its protocol is allowed", async (address, opened, reason) => {
   const open = vi.fn(async () => {})
   expect(await openExternalLink(address, open)).toEqual(reason ? { opened: false, reason } : { opened: true })
   expect(open.mock.calls.flat()).toEqual(opened)
 })
 
-test("a failure names only where the link leads", async () => {
+test("the error for a link that can't be opened contains only its origin", async () => {
   const outcome = await openExternalLink("https://example.org/?token=1", () =>
     Promise.reject(new Error("none")),
   )
@@ -35,7 +35,7 @@ test("a failure names only where the link leads", async () => {
 })
 
 test.each(["notes.md", "Downloads/notes.md"])(
-  "a token is no argument of the browser: beside %s",
+  "a link's token isn't passed to the browser as an argument, but in a page next to %s",
   async file => {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
     home.write(file, "")
@@ -51,23 +51,26 @@ test.each(["notes.md", "Downloads/notes.md"])(
   },
 )
 
-test("only the gateway's own token stays here: its page gets a key that reads", async () => {
-  const led = async (address: string) => {
+test("in a link, the gateway's own token is replaced with a derived key, and other tokens stay", async () => {
+  const readOpenedPage = async (address: string) => {
     const open = vi.fn(async (_url: string) => {})
     await openExternalLink(address, open)
     return readFileSync(fileURLToPath(open.mock.calls[0]![0]), "utf8")
   }
   const token = await getSetting("gatewayToken")
-  const page = await led(`http://127.0.0.1:18789/dreaming#token=${token}`)
+  const page = await readOpenedPage(`http://127.0.0.1:18789/dreaming#token=${token}`)
   expect(page).toMatch(/"0;url=http:\/\/127\.0\.0\.1:18789\/dreaming#token=[0-9a-f]{64}"/)
 
   const foreign = `https://example.org/a?b=1#token=${token.slice(1)}&c=%20d+e`
-  expect(await led(foreign)).toContain(`"0;url=${foreign.replace("&", "&amp;")}"`)
+  expect(await readOpenedPage(foreign)).toContain(`"0;url=${foreign.replace("&", "&amp;")}"`)
 })
 
-test.each(["file:///Users/a/site/index.html", "file:///a%20b/FILE.HTM"])("local page %s is fine", url => {
-  expect(canonicalLocalHtmlUrl(` ${url} `)).toBe(url)
-})
+test.each(["file:///Users/a/site/index.html", "file:///a%20b/FILE.HTM"])(
+  "the local page %s is accepted",
+  url => {
+    expect(canonicalLocalHtmlUrl(` ${url} `)).toBe(url)
+  },
+)
 
 test.each([
   "file:///a/../x.html",
@@ -82,11 +85,11 @@ test.each([
   "file:///x.html#top",
   "file:///%zz/x.html",
   "https://example.org/x.html",
-])("local page %s is refused", url => {
+])("the local page %s is rejected", url => {
   expect(() => canonicalLocalHtmlUrl(url)).toThrow("Only canonical local HTML file URLs are allowed")
 })
 
-test("the page opens web addresses and local web pages, and hears why nothing opened", async () => {
+test("the page can open URLs and local HTML files, and gets an error if that fails", async () => {
   const open = vi.spyOn(shell, "openExternal")
   const service = createShellHostService()
   await service.openExternal({ url: "https://example.org/" })
@@ -105,7 +108,7 @@ test("the page opens web addresses and local web pages, and hears why nothing op
   expect(open).toHaveBeenCalledTimes(3)
 })
 
-test("folders may be given relative to the home folder", async () => {
+test("the path of a folder to show may begin with ~/", async () => {
   const reveal = vi.spyOn(shell, "showItemInFolder")
   const service = createShellHostService()
   await service.showItemInFolder({ path: "~/notes" })

@@ -13,13 +13,13 @@ test.each([
   ["a\nb\nc", 2, "b\nc", "b\nc"],
   ["a\n\n\n", 1, "", "\n"],
   ["", 5, "", ""],
-])("%j with a count of %i", async (text, count, pieces, lines) => {
+])("reads the tail of %j with a limit of %i lines", async (text, count, pieces, lines) => {
   writeFileSync(path, text)
   expect(await readLastPieces(path, count)).toBe(pieces)
   expect(await readTextTail(path, count)).toBe(lines)
 })
 
-test("keeps characters whole that lie across the chunks it reads", async () => {
+test("characters that span two chunks stay intact", async () => {
   const line = "一日中ずっと。"
   const text = `${line.repeat(30_000)}\n${line}\n`
   writeFileSync(path, text)

@@ -23,12 +23,12 @@ test.each([
   [["text", undefined, 7n], " text undefined 7"],
   [[circle], " [object Object]"],
   [[Object.create(null, { toJSON: { value: () => undefined } })], " [object Object]"],
-])("writes the values %o", (values, text) => {
+])("a log line contains the values %o", (values, text) => {
   const time = new Date("2026-03-04T05:06:07.089Z")
   expect(formatLogLine("warn", "Hello", values, time)).toBe(`[2026-03-04T05:06:07.089Z] [WARN ] Hello${text}`)
 })
 
-test("remembers the last 500 lines and filters them by level", () => {
+test("the last 500 lines are kept in memory, and can be filtered by level", () => {
   const { debug, info, warn, error, getRecentLogs } = createLogger()
   for (let number = 1; number <= 600; number++) info(`line ${number}.`)
   expect(getRecentLogs()).toHaveLength(500)
@@ -42,7 +42,7 @@ test("remembers the last 500 lines and filters them by level", () => {
   expect(getRecentLogs(0, 3)).toHaveLength(1)
 })
 
-test("writes each line once and in order, however they come", async () => {
+test("the log file has each line once and in order, whether flushed or not", async () => {
   const log = createLogger()
   log.info("before the file")
   log.init()
@@ -60,7 +60,7 @@ test("writes each line once and in order, however they come", async () => {
   expect(numbers).toEqual(Array.from({ length: 71 }, (_, number) => number))
 })
 
-test("only the owner can read logs, also those that were there before", async () => {
+test("log files are readable only by their owner, including older ones", async () => {
   const folder = join(app.getPath("userData"), "logs")
   mkdirSync(folder)
   writeFileSync(join(folder, "tessro-2020-01-01.log"), "", { mode: 0o644 })
@@ -75,7 +75,7 @@ test("only the owner can read logs, also those that were there before", async ()
   expect(modes()).toEqual([0o600, 0o600])
 })
 
-test("a packaged build leaves out debug lines", () => {
+test("a packaged build logs no debug lines", () => {
   app.isPackaged = true
   const log = createLogger()
   log.init()
@@ -84,7 +84,7 @@ test("a packaged build leaves out debug lines", () => {
   expect(log.getRecentLogs()).toHaveLength(1)
 })
 
-test("the page reads logs and nothing else", async () => {
+test("the page can read log files, and no others", async () => {
   expect(await logger.readLogFile()).toBe("(No log file found)")
   const logs = createLogsHostService()
   await expect(logs.readFile({ path: "/tmp/a.log" })).rejects.toThrow("Invalid log file path")

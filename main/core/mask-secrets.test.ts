@@ -25,7 +25,7 @@ test.each<[string, string?]>([
   ["1798756656:3f2b8c1e-9a4d-4c6b-8f21-0d5e7a9b1c3d"],
   ["const token = process.env.API_TOKEN_2; password = base64Encode(login)"],
   ["secret: /run/secrets/database1, tokens: 128000000"],
-])("%s", (text, secret) => {
+])("masks nothing but secrets: %s", (text, secret) => {
   expect(maskSecrets(text)).toBe(secret ? text.replace(secret, "[redacted]") : text)
   if (secret) expect(redactDiagnosticText(text)).not.toContain(secret)
 })

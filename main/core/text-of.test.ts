@@ -16,6 +16,6 @@ test.each([
   ],
   [failure("No such bot", { code: "constructor" }), "No such bot"],
   ["just a text", "just a text"],
-])("%s", (error, message) => {
+])("an error's message names the disk that is full or read-only: %s", (error, message) => {
   expect(messageOf(error)).toBe(message)
 })

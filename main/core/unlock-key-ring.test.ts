@@ -13,7 +13,7 @@ test.each([
   ["unanswered", 120_000, ["awaited", "closed"]],
   ["closed", 3000, ["closed"]],
   ["missing", 10, ["settled"]],
-] as const)("a key ring that is %s after %i ms: the page hears %j", async (state, after, news) => {
+] as const)("if the key ring is %s after %i ms, the page gets the events %j", async (state, after, news) => {
   const window = new BrowserWindow()
   vi.spyOn(mainWindow, "getMainWindow").mockReturnValue(window)
   vi.spyOn(safeStorage, "unlock").mockImplementation(

@@ -5,7 +5,7 @@ import * as store from "./key-store.ts"
 
 const home = temporaryHome()
 
-test("a key that can't be decrypted now is no sign-out, and is not asked for again", () => {
+test("a key that can't be decrypted doesn't count as a sign-out, and decryption isn't retried", () => {
   app.setPath("userData", home.path("settings"))
   home.write("settings/tessro-api-key.json", { apiKey: "enc:v1:c2VhbGVk" })
   const decrypt = vi.spyOn(safeStorage, "decryptString").mockImplementation(() => {
@@ -16,14 +16,14 @@ test("a key that can't be decrypted now is no sign-out, and is not asked for aga
   expect(decrypt).toHaveBeenCalledOnce()
   expect([store.getPlatformApiKey(), store.isSignedOut()]).toEqual([undefined, false])
 
-  const heard: unknown[] = []
+  const keys: unknown[] = []
   store.onPlatformApiKeyChange(() => {
     throw new Error("a listener's own fault")
   })
-  const stop = store.onPlatformApiKeyChange(key => heard.push(key))
+  const stop = store.onPlatformApiKeyChange(key => keys.push(key))
   store.savePlatformApiKey("lmx-new")
   store.clearPlatformApiKey()
   stop()
   store.savePlatformApiKey("unheard")
-  expect(heard).toEqual(["lmx-new", undefined])
+  expect(keys).toEqual(["lmx-new", undefined])
 })

@@ -16,19 +16,19 @@ const settings = { ...defaultSettings(), proxyEnabled: true }
 const [one, two] = ["http://one:1", "socks5://two:2"]
 
 test.each([
-  ["one for all", { proxyServer: "one:1" }, [one, one, one]],
-  ["what is for everything else", { proxyAllServer: two }, [two, two, two]],
-  ["both", { proxyServer: one, proxyAllServer: two }, [one, one, two]],
-  ["only one kind", { proxyHttpsServer: one }, ["", one, ""]],
-  ["none", {}, ["", "", ""]],
-  ["one that is off", { proxyServer: one, proxyEnabled: false }, ["", "", ""]],
-])("children get their proxies: %s", (_, fields, [http, https, all]) => {
+  ["one proxy for everything", { proxyServer: "one:1" }, [one, one, one]],
+  ["a proxy for other protocols alone", { proxyAllServer: two }, [two, two, two]],
+  ["a general proxy and one for other protocols", { proxyServer: one, proxyAllServer: two }, [one, one, two]],
+  ["an HTTPS proxy alone", { proxyHttpsServer: one }, ["", one, ""]],
+  ["no proxy", {}, ["", "", ""]],
+  ["a disabled proxy", { proxyServer: one, proxyEnabled: false }, ["", "", ""]],
+])("child processes get the variables for %s", (_, fields, [http, https, all]) => {
   const env = buildProxyEnv({ ...settings, ...fields })
   expect(env).toMatchObject({ HTTP_PROXY: http, https_proxy: https, all_proxy: all })
   expect(Object.keys(env)).toHaveLength(8)
 })
 
-test("the browser gets its proxies, and hosts that were written below each other", () => {
+test("the browser gets its proxies, and bypass rules that were written on separate lines", () => {
   const proxyBypassRules = " a.example\nb.example; <local>,"
   expect(buildSessionProxyConfig({ ...settings, proxyHttpsServer: one, proxyBypassRules })).toEqual({
     mode: "fixed_servers",
@@ -39,8 +39,8 @@ test("the browser gets its proxies, and hosts that were written below each other
 })
 
 test.each<[string, { proxyEnabled?: false; isChange?: true }, string | undefined]>([
-  ["a set proxy replaces it", {}, "http://me:secret@one:1"],
-  ["a start without a proxy leaves it", { proxyEnabled: false }, "http://own"],
+  ["an enabled proxy replaces it", {}, "http://me:secret@one:1"],
+  ["a start without a proxy keeps it", { proxyEnabled: false }, "http://own"],
   ["switching the proxy off removes it", { proxyEnabled: false, isChange: true }, undefined],
 ])("Telegram's own proxy: %s", async (_, { isChange, ...fields }, proxy) => {
   const log = vi.spyOn(logger, "info")
@@ -52,7 +52,7 @@ test.each<[string, { proxyEnabled?: false; isChange?: true }, string | undefined
   expect(`${log.mock.calls} ${summarizeProxy(wanted)}`).not.toContain("secret")
 })
 
-test("a configuration without Telegram isn't touched", async () => {
+test("a configuration without Telegram isn't changed", async () => {
   home.write(".brantlix/brantlix.json", "{ }")
   await syncTelegramProxy({ ...settings, proxyServer: one })
   expect(home.read(".brantlix/brantlix.json")).toBe("{ }")
@@ -61,13 +61,13 @@ test("a configuration without Telegram isn't touched", async () => {
 const unreachable = "http://127.0.0.1:9"
 
 test.each([
-  ["the time zone", { timeZone: "Asia/Shanghai", locale: "en" }, 204, true],
-  ["the language, when the time zone is unknown", { timeZone: "", locale: "zh-CN" }, 204, true],
-  ["reachable servers", { timeZone: "Europe/Berlin", locale: "zh-CN" }, 204, false],
-  ["a login page in between", { timeZone: "Europe/Berlin", locale: "en" }, 302, true],
-  ["unreachable servers", { timeZone: "Europe/Berlin", locale: "en" }, "none", true],
-  ["no address to ask", { timeZone: "Europe/Berlin", locale: "en" }, "no address", false],
-] as const)("whether mirrors are used is decided by %s", async (_, place, answer, expected) => {
+  ["in a Chinese time zone", { timeZone: "Asia/Shanghai", locale: "en" }, 204, true],
+  ["with Chinese as the language and an unknown time zone", { timeZone: "", locale: "zh-CN" }, 204, true],
+  ["with reachable servers", { timeZone: "Europe/Berlin", locale: "zh-CN" }, 204, false],
+  ["behind a captive portal", { timeZone: "Europe/Berlin", locale: "en" }, 302, true],
+  ["with unreachable servers", { timeZone: "Europe/Berlin", locale: "en" }, "none", true],
+  ["without a URL for the check", { timeZone: "Europe/Berlin", locale: "en" }, "no address", false],
+] as const)("whether mirrors are used %s", async (_, place, answer, expected) => {
   const server = createServer((_, response) => response.writeHead(Number(answer), { location: "/" }).end())
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
@@ -78,7 +78,7 @@ test.each([
   expect(await shouldUseRegionMirrors(place)).toBe(expected)
 })
 
-test("without addresses of mirrors nobody is asked; with them uv's own file holds them too", async () => {
+test("without the mirrors' URLs nothing is requested; with them, uv's own file contains them, too", async () => {
   const asked = vi.spyOn(globalThis, "fetch").mockRejectedValue(new Error("offline"))
   vi.stubEnv("TESSRO_CONNECTIVITY_CHECK_URL", unreachable)
   const { getUvMirrorEnv } = await import("./uv-mirrors.ts")

@@ -30,7 +30,7 @@ async function startServer(answer?: string) {
   return { asked, url: `http://127.0.0.2:${(server.address() as AddressInfo).port}` }
 }
 
-test.each(["GET", "POST"])("past a proxy that nobody answers for goes a %s", async method => {
+test.each(["GET", "POST"])("an unreachable proxy is bypassed for a %s request", async method => {
   const { asked, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
   setFetchProxy({ mode: "fixed_servers", proxyRules: nobody })
   const response = await proxyAwareFetch(url, { method, ...(method === "POST" && { body: "order" }) })
@@ -38,7 +38,7 @@ test.each(["GET", "POST"])("past a proxy that nobody answers for goes a %s", asy
   expect(asked).toEqual([method])
 })
 
-test("what may have arrived is sent again only when that changes nothing", async () => {
+test("a request that may have arrived is retried only if it is idempotent", async () => {
   const { asked, url } = await startServer()
   await expect(proxyAwareFetch(url)).rejects.toThrow()
   expect(asked).toEqual(["GET", "GET"])
@@ -46,7 +46,7 @@ test("what may have arrived is sent again only when that changes nothing", async
   expect(asked).toEqual(["GET", "GET", "POST"])
 })
 
-test("nothing follows an abort", async () => {
+test("an aborted request isn't sent", async () => {
   const { asked, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
   await expect(proxyAwareFetch(url, { signal: AbortSignal.abort() })).rejects.toThrow()
   expect(asked).toEqual([])

@@ -8,15 +8,15 @@ test.each([
   ["http://proxy.example/path/", "http://proxy.example/path/"],
   ["me:100%@p%40ss@proxy.example:3128", "http://me:100%25%40p%40ss@proxy.example:3128"],
   ["  ", ""],
-])("%s becomes %s", (text, url) => {
+])("the proxy URL %s is normalised to %s", (text, url) => {
   expect(normaliseProxyUrl(text)).toBe(url)
 })
 
-test.each(["ftp://proxy.example", "http://", "socks5://", "a b"])("refuses %s", text => {
+test.each(["ftp://proxy.example", "http://", "socks5://", "a b"])("the proxy URL %s is rejected", text => {
   expect(() => normaliseProxyUrl(text)).toThrow("Invalid proxy URL")
 })
 
-test("a patch is changed only where it is about a proxy", () => {
+test("only the proxy's fields in a patch are normalised", () => {
   expect(normaliseProxyPatch({ theme: "dark", proxyAllServer: "a:1", proxyBypassRules: " x " })).toEqual({
     theme: "dark",
     proxyAllServer: "http://a:1",

@@ -53,7 +53,7 @@ test.each([
   ["openrouter", own("/openrouter/"), [good], ["/openrouter/auth/key"]],
   ["openrouter", own("/relay/v1"), [good], ["/relay/v1/models?limit=1"]],
   ["ollama", own("/v1", "openai-completions"), [missing], []],
-] as const)("a good key of %s %o passes", async (vendor, options, script, asked) => {
+] as const)("a valid key of %s with %o is accepted", async (vendor, options, script, asked) => {
   provider.play(...script)
   expect(await validateApiKey(vendor, ` ${key} `, options)).toMatchObject({ valid: true })
   expect(provider.requests.map(({ url }) => url)).toEqual(asked)
@@ -70,13 +70,13 @@ test.each([
   [[missing, json(500, { message: "broken" })], { valid: false, error: "broken" }],
   [[noAddress, noAddress], { valid: false, obstacle: "noService" }],
   [[missing, json(404, {})], { valid: false, obstacle: "noService" }],
-] as const)("%o is told as it is", async (script, answer) => {
+] as const)("checking a key interprets the responses %o", async (script, answer) => {
   provider.play(...script)
   expect(await validateApiKey("custom", key, own("/v1"))).toMatchObject(answer)
   expect(provider.requests).toHaveLength(script.length)
 })
 
-test("without an answer it says why", async () => {
+test("a key that can't be checked gets a reason", async () => {
   expect(await validateApiKey("openai", "  ")).toEqual({ valid: false, error: "API key is required" })
   expect(await validateApiKey("custom", "sk-ma…789", own("/v1"))).toEqual(
     refused("It contains a character that no key has. Copy it again."),

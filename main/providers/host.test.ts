@@ -57,7 +57,7 @@ const signIn = account("openai-codex", { vendorId: "openai", authMode: "oauth_br
 const defaultModel = () => home.config().agents?.defaults.model
 const listedIds = async () => (await host.accounts()).map(({ id }) => id)
 
-test("a new account is known to the gateway under its label, and answers only as the default", async () => {
+test("a new account is configured in the gateway, and used only once it is the default", async () => {
   expect(await host.createAccount({ account: relay, apiKey: ` ${key} ` })).toMatchObject({ success: true })
   expect(home.config().models.providers["custom-5f0c9e2a"]).toMatchObject({
     name: "My relay",
@@ -81,7 +81,7 @@ test("a new account is known to the gateway under its label, and answers only as
   expect(gateway.debouncedReload).toHaveBeenCalled()
 })
 
-test("each agent's own list describes the model that it uses", async () => {
+test("each agent's own list describes the model that the agent uses", async () => {
   home.write("brantlix.json", {
     agents: {
       list: [
@@ -99,7 +99,7 @@ test("each agent's own list describes the model that it uses", async () => {
   expect(home.models("b").providers["custom-5f0c9e2a"].models).toHaveLength(2)
 })
 
-test("a change without a change writes nothing; an empty key is deleted wherever it lies", async () => {
+test("an update without a change writes nothing, and an empty key is deleted from all files", async () => {
   await host.createAccount({ account: relay, apiKey: key })
   vi.clearAllMocks()
   const same = await host.updateAccount({ accountId: uuid, updates: { label: "My relay" } })
@@ -115,7 +115,7 @@ test("a change without a change writes nothing; an empty key is deleted wherever
   expect(home.config().models.providers["custom-5f0c9e2a"].baseUrl).toBe("https://relay.example/v1")
 })
 
-test("when the gateway's files don't take a new account, nothing of it stays", async () => {
+test("nothing is stored of an account that can't be written to the gateway's files", async () => {
   const damaged = '{ "models": '
   home.write("brantlix.json", damaged)
   const answer = await host.createAccount({ account: relay, apiKey: key })
@@ -131,7 +131,7 @@ test("when the gateway's files don't take a new account, nothing of it stays", a
   expect(getProviderAccount(uuid)).toBeNull()
 })
 
-test("a failed change of an account with a sign-in brings the sign-in back", async () => {
+test("a failed update of an account with a sign-in restores the sign-in", async () => {
   await saveSignIn(signIn, tokens)
   home.write("brantlix.json", "{")
   const answer = await host.updateWithKey({
@@ -147,7 +147,7 @@ test("a failed change of an account with a sign-in brings the sign-in back", asy
   })
 })
 
-test("a key that the gateway's files don't take doesn't replace the stored one", async () => {
+test("a key that can't be written to the gateway's files doesn't replace the stored one", async () => {
   await host.createAccount({ account: relay, apiKey: key })
   home.write("brantlix.json", "{")
   for (const answer of [
@@ -161,7 +161,7 @@ test("a key that the gateway's files don't take doesn't replace the stored one",
   expect(home.credentials().profiles["custom-5f0c9e2a:default"]).toMatchObject({ key })
 })
 
-test("nor does a key for an id without an account, if the agents' files can't be written", async () => {
+test("a key without an account isn't replaced if the agents' files can't be written", async () => {
   await host.setApiKey({ providerId: "groq", apiKey: key })
   expect(home.credentials().profiles["groq:default"]).toMatchObject({ key })
   // A file in place of the agent's folder.
@@ -171,7 +171,7 @@ test("nor does a key for an id without an account, if the agents' files can't be
   expect(getProviderSecret("groq")).toMatchObject({ apiKey: key })
 })
 
-test("damaged credentials are kept beside the new ones; those without a version stay", async () => {
+test("corrupt credentials are kept beside the new ones, and those without a version stay valid", async () => {
   await saveSignIn(signIn, tokens)
   home.write("agents/main/agent/auth-profiles.json", "{ broken")
   await host.createAccount({ account: account("anthropic", { model: "m" }), apiKey: key })
@@ -185,7 +185,7 @@ test("damaged credentials are kept beside the new ones; those without a version 
   expect(home.credentials().profiles).toMatchObject({ "groq:default": other, "anthropic:default": { key } })
 })
 
-test("a key that can't be read any more counts as stored and outlives the listing", async () => {
+test("a key that can't be decrypted still counts as stored, and isn't deleted", async () => {
   await host.createAccount({ account: account("openai", { model: "gpt-5.5" }), apiKey: key })
   await saveSignIn(signIn, tokens)
   home.write("agents/main/agent/auth-profiles.json", {})
@@ -200,7 +200,7 @@ test("a key that can't be read any more counts as stored and outlives the listin
   expect(getProviderSecret("openai")).toMatchObject({ apiKey: key })
 })
 
-test("tokens that the gateway has renewed win over the stored ones, until the next sign-in", async () => {
+test("tokens that the gateway has refreshed replace the stored ones, until the next sign-in", async () => {
   await saveSignIn(signIn, tokens)
   const credentials = home.credentials()
   const profile = credentials.profiles["openai-codex:default"]
@@ -216,7 +216,7 @@ test("tokens that the gateway has renewed win over the stored ones, until the ne
   expect(home.credentials().profiles["openai-codex:default"].access).toBe("another user's")
 })
 
-test("a renamed sign-in stays one, also through the legacy form", async () => {
+test("renaming an account with a sign-in keeps the sign-in, also through the legacy form", async () => {
   await saveSignIn(signIn, tokens)
   expect(await host.getDefaultAccount()).toEqual({ accountId: "openai-codex" })
   await host.updateAccount({ accountId: "openai-codex", updates: { label: "Work" } })
@@ -240,7 +240,7 @@ test("a renamed sign-in stays one, also through the legacy form", async () => {
   expect(defaultModel().primary).toBe("minimax-portal/MiniMax-M2.7")
 })
 
-test("deleting takes nothing of others along, and hands the default on", async () => {
+test("deleting an account keeps the others, and another one becomes the default", async () => {
   await saveSignIn(signIn, tokens)
   await host.createAccount({ account: account("openai", { model: "gpt-5.5" }), apiKey: key })
   await host.createAccount({ account: relay, apiKey: key })
@@ -259,7 +259,7 @@ test("deleting takes nothing of others along, and hands the default on", async (
   expect(defaultModel().primary).toBeUndefined()
 })
 
-test("a refused deletion keeps the account", async () => {
+test("an account whose deletion fails is kept", async () => {
   await host.createAccount({ account: relay, apiKey: key })
   home.write("brantlix.json", "{")
   expect(await host.deleteAccount({ accountId: uuid })).toMatchObject({ success: false })
@@ -267,7 +267,7 @@ test("a refused deletion keeps the account", async () => {
   await expect(host.accounts()).rejects.toThrow("is damaged")
 })
 
-test("providers written by hand keep their names, and a new label breaks neither", async () => {
+test("providers written by hand keep their ids and settings when their label changes", async () => {
   const local = { baseUrl: "http://127.0.0.1:11434", api: "ollama" }
   const mine = {
     baseUrl: "https://relay.example",
@@ -311,7 +311,7 @@ test("providers written by hand keep their names, and a new label breaks neither
   expect(await listedIds()).toEqual(["ollama", "relay"])
 })
 
-test("what a caller of the legacy form leaves out stays", async () => {
+test("saving through the legacy form keeps fields that the caller omits", async () => {
   home.write("brantlix.json", {
     models: { providers: { relay: { baseUrl: "https://relay.example", api: "google-generative-ai" } } },
   })
@@ -323,13 +323,13 @@ test("what a caller of the legacy form leaves out stays", async () => {
   })
 })
 
-test("one account that can't be written doesn't keep the gateway from starting", async () => {
+test("an account that can't be written doesn't keep the gateway from starting", async () => {
   await host.createAccount({ account: relay, apiKey: key })
   home.write("brantlix.json", "{")
   await expect(syncCustomProviderRoutes()).resolves.toBeUndefined()
 })
 
-test("accounts that a new configuration doesn't know are back before the gateway starts", async () => {
+test("accounts that a new configuration lacks are restored before the gateway starts", async () => {
   await saveSignIn(signIn, tokens)
   await host.createAccount({ account: account("deepseek", { model: "m" }), apiKey: key })
   const { models, ...rest } = home.config()
@@ -349,7 +349,7 @@ test("accounts that a new configuration doesn't know are back before the gateway
   expect(defaultModel()).toBe("deepseek/other")
 })
 
-test("an address of Azure that was stored before it was understood leads to its models from the next start on", async () => {
+test("a stored URL of Azure in an unsupported form is corrected at the next start", async () => {
   const shown = "https://acme.openai.azure.com/openai/responses?api-version=2025-04-01-preview"
   await host.createAccount({ account: account("openai", { baseUrl: shown, model: "m" }), apiKey: key })
   const { models, ...rest } = home.config()
@@ -359,7 +359,7 @@ test("an address of Azure that was stored before it was understood leads to its 
   expect(home.config().models.providers.openai.baseUrl).toBe("https://acme.openai.azure.com/openai/v1")
 })
 
-test("no way in answers a stored key, and no log line holds one", async () => {
+test("no response and no log line contains a stored key", async () => {
   const lines: unknown[] = []
   for (const level of ["debug", "info", "warn", "error"] as const) {
     vi.spyOn(logger, level).mockImplementation((...line) => void lines.push(line))

@@ -12,7 +12,7 @@ function read(limit: number, ...chunks: (string | Buffer)[]) {
   return { tail: reader.flush(), lines }
 }
 
-test("lines are put together again from chunks, and the tail holds the latest", () => {
+test("lines that were split into chunks are joined, and the tail holds the latest ones", () => {
   const euro = Buffer.from("one\r\ncosts 5 €\u2028\tend\x07\n")
   expect(read(100, euro.subarray(0, 13), euro.subarray(13))).toEqual({
     lines: ["one", "costs 5 €", "end"],
@@ -21,7 +21,7 @@ test("lines are put together again from chunks, and the tail holds the latest", 
   expect(read(30, "first line\n", "second line\n", "third line").tail).toBe("st line second line third line")
 })
 
-test("whatever a process writes, only whole lines are kept", () => {
+test("a line that is too long is replaced with a marker", () => {
   expect(read(10, "0123456789\n01234567890\nnext").lines).toEqual(["0123456789", cut.slice(-10), "next"])
   expect(read(2000, Buffer.alloc(10_000_000, "x"))).toEqual({ lines: [cut], tail: cut })
   const long = Buffer.concat([Buffer.alloc(9000, "ä"), Buffer.from("\nwhole\n")])
@@ -40,6 +40,6 @@ test.each([
     "OPENAI_API_KEY=[REDACTED] and clientSecret=[REDACTED]; ok",
   ],
   ["2 tokens left of the password manager", "2 tokens left of the password manager"],
-])("%s", (text, redacted) => {
+])("redacts secrets and private data: %s", (text, redacted) => {
   expect(redactDiagnosticText(text)).toBe(redacted)
 })

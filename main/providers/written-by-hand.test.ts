@@ -17,7 +17,7 @@ const rename = async (accountId: string) => {
 const written = (providers: object, model?: object) =>
   home.write("brantlix.json", { models: { providers }, agents: { defaults: { model } } })
 
-test.each(["acme", "google"])("the variable that holds the key of %s may have any name", async key => {
+test.each(["acme", "google"])("the key of %s can be in an environment variable of any name", async key => {
   vi.stubEnv("ACMEKEY", "sk-0123456789")
   written({ [key]: { baseUrl: "https://acme.example/v1", apiKey: "ACMEKEY", models: [{ id: "m" }] } })
   await rename(key)
@@ -26,7 +26,7 @@ test.each(["acme", "google"])("the variable that holds the key of %s may have an
   expect(await host.accountKeyInfo()).toMatchObject([{ hasKey: true, keyMasked: "sk-0*****6789" }])
 })
 
-test("a model whose own name begins like its provider's keeps it whole", async () => {
+test("a model's id that begins with its provider's name is kept whole", async () => {
   const models = [{ id: "nvidia/nemotron" }, { id: "meta/llama" }]
   written({ nvidia: { baseUrl: "https://acme.example/v1", models } })
   await host.accounts()
@@ -36,7 +36,7 @@ test("a model whose own name begins like its provider's keeps it whole", async (
   expect(home.models().providers.nvidia.models).toMatchObject([{ id: "nvidia/nemotron" }])
 })
 
-test("another name leaves the models to fall back on", async () => {
+test("renaming a provider keeps the fallback models", async () => {
   const model = { primary: "acme/large", fallbacks: ["acme/small", "other/m"] }
   written({ acme: { baseUrl: "https://acme.example/v1" }, other: { baseUrl: "https://o.example" } }, model)
   await rename("acme")
@@ -46,15 +46,15 @@ test("another name leaves the models to fall back on", async () => {
 })
 
 test.each([
-  ["the usual one for an address of its own", { baseUrl: "https://acme.example/v1" }, "openai-completions"],
-  ["the vendor's where only the key was written", { apiKey: "sk-ant-0123456789" }, "anthropic-messages"],
+  ["the default for a custom base URL", { baseUrl: "https://acme.example/v1" }, "openai-completions"],
+  ["the vendor's if only the key is configured", { apiKey: "sk-ant-0123456789" }, "anthropic-messages"],
 ])("the protocol is %s", async (_name, entry, api) => {
   written({ anthropic: entry })
   await rename("anthropic")
   expect(home.config().models.providers.anthropic.api).toBe(api)
 })
 
-test("a change to another provider leaves the protocol as it is", async () => {
+test("changing a provider doesn't change the protocol of another", async () => {
   const baseUrl = "https://acme.example/v1"
   written({ openai: { baseUrl }, acme: { baseUrl } }, { primary: "openai/m" })
   await rename("acme")

@@ -15,8 +15,12 @@ function unpack(programs: Record<string, string>): string {
 }
 
 test.for([
-  { how: "from a shell it stays in its terminal", command: "./start 'a b'; true", place: "terminal" },
-  { how: "it leaves a terminal of its own", command: "exec ./start 'a b'", place: "none" },
+  {
+    how: "Tessro keeps the terminal of a shell",
+    command: "./start 'a b'; true",
+    place: "terminal",
+  },
+  { how: "Tessro leaves a terminal of its own", command: "exec ./start 'a b'", place: "none" },
 ])("$how", async ({ command, place }) => {
   const folder = unpack({
     node: `
@@ -35,7 +39,7 @@ echo "$place, $last" >started`,
   await vi.waitFor(() => expect(started()).toBe(`${place}, a b\n`), 10_000)
 })
 
-test("whoever has no libatomic and sees no terminal is notified", () => {
+test("a missing libatomic is reported in a desktop notification", () => {
   const folder = unpack({
     node: "echo 'libatomic.so.1: cannot open shared object file' >&2; exit 127",
     busctl: 'for word; do echo "$word"; done >notified',

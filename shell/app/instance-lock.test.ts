@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { releaseInstanceLock, takeInstanceLock } from "./instance-lock.ts"
 
-test("without a usable lock file the application starts, and also ends", async () => {
+test("the application starts and ends even if its lock file is unusable", async () => {
   const folder = mkdtempSync(join(tmpdir(), "lock-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   writeFileSync(join(folder, "tessro.lock"), "no database ".repeat(100))

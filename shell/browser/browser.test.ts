@@ -6,7 +6,7 @@ import { Browser } from "./browser.ts"
 import { findBrowser } from "./find-browser.ts"
 import { browserFlags, windowFlags } from "./flags.ts"
 
-test("a window that opens long after the browser's start still gets the browser's first page", async () => {
+test("a window that opens long after the browser's start still uses the browser's first page", async () => {
   const profile = mkdtempSync(join(tmpdir(), "browser-"))
   const options = { profile, isRoot: process.getuid?.() === 0, headless: true, switches: new Map() }
   const browser = new Browser(

@@ -6,7 +6,7 @@ import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { isDisplayGone } from "./display.ts"
 
-test("a desktop is gone when nothing listens for windows any more", async () => {
+test("a display counts as gone once nothing listens on its socket", async () => {
   const folder = mkdtempSync(join(tmpdir(), "display-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const compositor = createServer().listen(join(folder, "wayland-0"))

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { profileFolder } from "./profile-folder.ts"
 
-test("a browser that is a Snap gets its profile where it may write", () => {
+test("a browser installed as a Snap gets a profile folder to which it can write", () => {
   const folder = mkdtempSync(join(tmpdir(), "snap-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const program = (name: string, text: string) => {

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { prepareProfile } from "./profile.ts"
 
-test("passwords that the browser once saved are gone, and nothing else is", () => {
+test("only the passwords that the browser once saved are deleted from its profile", () => {
   const profile = mkdtempSync(join(tmpdir(), "profile-"))
   onTestFinished(() => rmSync(profile, { recursive: true }))
   const folder = join(profile, "Default")
@@ -16,7 +16,7 @@ test("passwords that the browser once saved are gone, and nothing else is", () =
   expect(readdirSync(folder).sort()).toEqual(["Cookies", "Local Storage", "Preferences", "Web Data"])
 })
 
-test("what the browser has noted in its profile stays beside the shell's own preferences", () => {
+test("the shell's preferences are merged into those that the browser has stored", () => {
   const profile = mkdtempSync(join(tmpdir(), "profile-"))
   onTestFinished(() => rmSync(profile, { recursive: true }))
   const file = join(profile, "Default/Preferences")

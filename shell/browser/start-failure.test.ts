@@ -11,8 +11,8 @@ test.each([
   ["DevTools remote debugging is disallowed by the system admin.", "policy"],
   ["Protocol error (Target.attachToTarget): Not allowed", "policy"],
   ["Missing X server or $DISPLAY", undefined],
-])("%s", (words, advice) => {
-  const { message, stack } = startFailure(command, words)
+])("the error for a browser that doesn't start has the right advice: %s", (output, advice) => {
+  const { message, stack } = startFailure(command, output)
   expect(/Snap|policy/.exec(message)?.[0]).toBe(advice)
-  expect(stack).toContain(words)
+  expect(stack).toContain(output)
 })

@@ -14,7 +14,7 @@ function keyRing() {
   })
 }
 
-test("a text comes back in a later run, and not when it was changed", async () => {
+test("an encrypted text can be decrypted in a later run, unless it was changed", async () => {
   const run = keyRing()
   const first = createSafeStorage(() => keyRingKey(run))
   await first.unlock()
@@ -28,7 +28,7 @@ test("a text comes back in a later run, and not when it was changed", async () =
   expect(() => later.decryptString(Buffer.from("x"))).toThrow("not encrypted with the key")
 })
 
-test("a key that the user keeps locked is not replaced", async () => {
+test("a key that the user keeps locked isn't replaced", async () => {
   const run = vi.fn<SecretTool>(async ([command]) =>
     command === "search"
       ? { status: 0, stdout: "[/1]\nlabel = Tessro\n", stderr: "" }
@@ -38,7 +38,7 @@ test("a key that the user keeps locked is not replaced", async () => {
   expect(run.mock.calls.map(([args]) => args[0])).toEqual(["lookup", "search"])
 })
 
-test("a question that is still open is no answer, and is asked once; after a no it can be asked again", async () => {
+test("all callers share the key ring's open prompt, and can ask again once it was refused", async () => {
   const answers = [1, 2].map(() => Promise.withResolvers<Buffer | "closed">())
   const ask = vi.fn(() => answers[ask.mock.calls.length - 1]!.promise)
   const storage = createSafeStorage(ask)
@@ -56,7 +56,7 @@ test("a question that is still open is no answer, and is asked once; after a no 
   expect(ask).toHaveBeenCalledTimes(2)
 })
 
-test("a question that nobody answered is not asked again, and no key is stored", async () => {
+test("a prompt of the key ring that nobody answered isn't repeated, and no key is stored", async () => {
   const run = vi.fn<SecretTool>(() => Promise.reject(new Error("timed out")))
   const storage = createSafeStorage(() => keyRingKey(run))
   expect(await storage.unlock()).toBe("unanswered")
@@ -68,11 +68,11 @@ test("a question that nobody answered is not asked again, and no key is stored",
 test.each([
   ["secret-tool is missing", { status: null, stdout: "", stderr: "" }],
   [
-    "no key ring answers",
+    "no key ring responds",
     { status: 1, stdout: "", stderr: "The name org.freedesktop.secrets was not provided" },
   ],
-  ["the key is not one of ours", { status: 0, stdout: "short", stderr: "" }],
-])("when %s, nothing is available and no key is stored", async (_name, answer) => {
+  ["the stored key is invalid", { status: 0, stdout: "short", stderr: "" }],
+])("encryption is unavailable and no key is stored if %s", async (_name, answer) => {
   const run = vi.fn<SecretTool>(async () => answer)
   const storage = createSafeStorage(() => keyRingKey(run))
   expect(await storage.unlock()).toBe("missing")

@@ -14,7 +14,7 @@ function opener(script: string): string {
   return file
 }
 
-test("opening succeeds at once, fails with a reason, and doesn't wait for the program's end", async () => {
+test("opening a file fails with a reason, and doesn't wait for the program's end", async () => {
   await openWithDesktop("https://example.org/", opener('[ "$1" = https://example.org/ ]'))
   const noProgram = openWithDesktop("/a.xyz", opener("exit 3"))
   await expect(noProgram).rejects.toThrow("/a.xyz could not be opened. No program for it was found.")
@@ -27,7 +27,7 @@ test("opening succeeds at once, fails with a reason, and doesn't wait for the pr
   vi.useRealTimers()
 })
 
-test("a file that starts a program isn't opened, whatever else ends like it is", async () => {
+test("a .desktop file isn't opened, but a folder or a URL with this extension is", async () => {
   const starter = join(folder, "report.desktop")
   writeFileSync(starter, "")
   expect(await shell.openPath(starter)).toContain("would start a program")

@@ -25,7 +25,7 @@ test.each([
   ["save", { paths: ["photos"], extensions: ["*"] }, { enter: at("photos") }],
   ["save", { paths: ["nowhere/a.png"] }, { missing: at("nowhere") }],
   ["save", { folder: "photos", paths: ["a.png"] }, { paths: [at("photos/a.png")] }],
-] as const)("in a dialog for %s, %j", (mode, chosen, outcome) => {
-  const wish = { kind: "choose" as const, folder: "", extensions: ["png"], paths: [], ...chosen }
-  expect(resolveChoice(mode, home, wish as never)).toEqual(outcome)
+] as const)("a dialog of the kind %s resolves the choice %j", (mode, chosen, outcome) => {
+  const choice = { kind: "choose" as const, folder: "", extensions: ["png"], paths: [], ...chosen }
+  expect(resolveChoice(mode, home, choice as never)).toEqual(outcome)
 })

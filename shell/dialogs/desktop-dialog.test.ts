@@ -58,13 +58,13 @@ test.skipIf(!desktop).each([
   ["Übersicht 100%.jpg", "Pictures", "Übersicht 100%.jpg"],
   // The dialog hasn't asked whether to replace "old.png".
   ["old", "Pictures", "old"],
-])("a file saved as %s, with %s shown, is %s", async (typed, filter, saved) => {
+])("a file saved as %s with the filter %s is named %s", async (typed, filter, saved) => {
   writeFileSync(at("old.png"), "")
   shown = (_options, choose) => choose([typed], filter)
   expect(await dialog.showSaveDialog({ filters })).toEqual({ canceled: false, filePath: at(saved) })
 })
 
-test.skipIf(!desktop)("a second click replaces the dialog that is open", async () => {
+test.skipIf(!desktop)("opening a second dialog cancels the first one", async () => {
   const first = Promise.withResolvers<void>()
   shown = () => first.resolve()
   const lost = dialog.showOpenDialog({ properties: ["openFile"] })

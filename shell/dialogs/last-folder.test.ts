@@ -7,7 +7,7 @@ import { dialog } from "./index.ts"
 const choose = vi.hoisted(() => vi.fn())
 vi.mock("./desktop-dialog.ts", () => ({ showDesktopDialog: choose }))
 
-test("a file dialog begins where the user was last, and at home when that drive is gone", async () => {
+test("a file dialog begins in the last folder, or in the home folder if that doesn't respond", async () => {
   const folder = mkdtempSync(join(tmpdir(), "last-"))
   const beginning = async () => {
     await dialog.showOpenDialog({})

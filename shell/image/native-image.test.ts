@@ -5,7 +5,7 @@ import { nativeImage } from "./native-image.ts"
 const photo = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: "red" } }).jpeg()
 
-test("a photo has the size in which it is seen, and keeps its ratio", async () => {
+test("a photo's size respects its orientation, and resizing keeps the aspect ratio", async () => {
   const turned = await photo(600, 400).withMetadata({ orientation: 6 }).toBuffer()
   const image = await nativeImage.createFromBuffer(turned)
   expect(image.getSize()).toEqual({ width: 400, height: 600 })
@@ -23,7 +23,7 @@ test("a photo has the size in which it is seen, and keeps its ratio", async () =
   })
 })
 
-test("what can't be decoded is empty", async () => {
+test("an image that can't be decoded is empty", async () => {
   const whole = await sharp(await photo(600, 400).toBuffer())
     .png({ compressionLevel: 0 })
     .toBuffer()

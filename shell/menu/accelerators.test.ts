@@ -22,10 +22,10 @@ test.each([
   ["CmdOrCtrl+N", press("т", "KeyN", "control"), true],
   ["CmdOrCtrl+3", press('"', "Digit3", "control"), true],
   ["CmdOrCtrl+N", press("b", "KeyN", "control"), false],
-])("%s on %j: %s", (accelerator, input, expected) => {
+])("whether %s matches the key press %j: %s", (accelerator, input, expected) => {
   expect(isPressed(accelerator, input)).toBe(expected)
 })
 
-test("the menu names the keys as they stand on the keyboard", () => {
+test("the menu names the keys as the keyboard does", () => {
   expect(["CmdOrCtrl+Shift+I", "Ctrl+Plus", "F11"].map(keysText)).toEqual(["Ctrl+Shift+I", "Ctrl++", "F11"])
 })

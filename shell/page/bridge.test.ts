@@ -34,31 +34,31 @@ function fetchText(main: PageBridge, id: number, size: number): string {
   return Buffer.concat(pieces).toString()
 }
 
-test("an event that follows an answer is heard after it, also when both had to wait", async () => {
+test("an event that was sent after a response arrives after it, even if both were queued", async () => {
   const { main, page, calls } = openBridge()
   ipcMain.handle("status", () => "starting")
 
-  const heard: unknown[] = []
-  page.ipcRenderer.on("status-changed", (_event, status) => heard.push(status))
+  const received: unknown[] = []
+  page.ipcRenderer.on("status-changed", (_event, status) => received.push(status))
   main.send("status-changed", ["stopped"])
-  page.ipcRenderer.invoke("status").then(status => heard.push(status))
+  page.ipcRenderer.invoke("status").then(status => received.push(status))
   await nextTurn()
   main.send("status-changed", ["running"])
   while (calls.length) {
     calls.shift()!()
     await nextTurn()
   }
-  expect(heard).toEqual(["stopped", "starting", "running"])
+  expect(received).toEqual(["stopped", "starting", "running"])
 })
 
-test("while a long answer is on its way others pass it, but no event, and nothing passes that", async () => {
+test("short responses can overtake a long one, but events can't, and nothing overtakes an event", async () => {
   const { main, page, calls } = openBridge()
   ipcMain.handle("length", (_event, length: number) => "x".repeat(length))
 
-  const heard: unknown[] = []
-  page.ipcRenderer.on("event", (_event, name) => heard.push(name))
+  const received: unknown[] = []
+  page.ipcRenderer.on("event", (_event, name) => received.push(name))
   const ask = async (length: number) => {
-    page.ipcRenderer.invoke("length", length).then(answer => heard.push((answer as string).length))
+    page.ipcRenderer.invoke("length", length).then(answer => received.push((answer as string).length))
     await nextTurn()
   }
   await ask(5_000_000)
@@ -69,7 +69,7 @@ test("while a long answer is on its way others pass it, but no event, and nothin
   main.send("event", ["first"])
   await ask(2)
   await ask(2_000_000)
-  expect(heard).toEqual([1])
+  expect(received).toEqual([1])
   expect(calls).toEqual([])
 
   longAnswer!()
@@ -78,5 +78,5 @@ test("while a long answer is on its way others pass it, but no event, and nothin
     calls.shift()!()
     await nextTurn()
   }
-  expect(heard).toEqual([1, 5_000_000, "first", 2, 2_000_000])
+  expect(received).toEqual([1, 5_000_000, "first", 2, 2_000_000])
 })

@@ -3,15 +3,15 @@ import { packValue, unpackValue } from "./serialize-values.ts"
 
 const bytes = (length: number) => new Uint8Array(length).map((_, i) => i)
 
-function travel(value: unknown): unknown {
+function roundTrip(value: unknown): unknown {
   const { tree, large } = packValue(value, true)
   return unpackValue({ tree: JSON.parse(JSON.stringify({ tree })).tree, large })
 }
 
 test.each([
   ["null and absent fields", { a: null, list: [null, undefined] }],
-  ["a field that is there without a value", { a: undefined }],
-  ["numbers that JSON has no form for", [Number.NaN, Number.POSITIVE_INFINITY, -0, 12n, 1.5]],
+  ["a field that is undefined", { a: undefined }],
+  ["numbers that JSON can't represent", [Number.NaN, Number.POSITIVE_INFINITY, -0, 12n, 1.5]],
   [
     "dates, maps, sets and errors",
     [new Date(5), new Map([[{ a: 1 }, new Set([undefined])]]), new Error("no")],
@@ -20,13 +20,13 @@ test.each([
   ["a buffer", bytes(40_000).buffer],
   ["large texts", { whole: `\uFEFF${"ä€😀\0".repeat(100_000)}`, broken: "\uD800".repeat(300_000) }],
   ["objects that look like a packed value", [{ $tessro: ["date", 1] }, { $tessro: 1, more: 2 }]],
-  ["a key with a meaning of its own", JSON.parse('{"__proto__": {"a": 1}, "toJSON": 1}')],
-])("%s arrive as they were sent", (_name, value) => {
-  expect(travel(value)).toStrictEqual(value)
-  expect(travel([value])).toStrictEqual([value])
+  ["keys with a special meaning", JSON.parse('{"__proto__": {"a": 1}, "toJSON": 1}')],
+])("serialising preserves %s", (_name, value) => {
+  expect(roundTrip(value)).toStrictEqual(value)
+  expect(roundTrip([value])).toStrictEqual([value])
 })
 
-test("what can't be cloned is refused with its reason", () => {
+test("a value that can't be cloned is rejected with a reason", () => {
   const round: Record<string, unknown> = {}
   round.self = round
   expect(() => packValue({ run() {} })).toThrow("A function cannot be sent.")

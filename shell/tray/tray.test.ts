@@ -19,7 +19,7 @@ class Watcher extends BusObject {
 }
 Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: "s" } } })
 
-test.skipIf(!desktop)("the desktop gets the icon, and a click in its menu arrives", async () => {
+test.skipIf(!desktop)("the tray registers its icon, and handles a click in its menu", async () => {
   const icon =
     "<svg xmlns='http://www.w3.org/2000/svg' width='2' height='1'><path fill='#f00' d='M0 0h2v1H0z'/></svg>"
   const tray = new Tray(await nativeImage.createFromBuffer(Buffer.from(icon)))

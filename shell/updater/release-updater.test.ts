@@ -68,7 +68,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-test("a download stands beside the running version, with the tools that were installed there", async () => {
+test("an update is stored beside the running version, with the tools installed there", async () => {
   // Left behind by a download that was killed.
   mkdirSync(join(versions, "download/tessro"), { recursive: true })
   expect(await updater.checkForUpdates()).toMatchObject({ version: "0.3.0" })
@@ -87,7 +87,7 @@ test("a download stands beside the running version, with the tools that were ins
   expect(timesSent).toBe(1)
 })
 
-test("a version that was tried and came back is fetched anew: it may be damaged", async () => {
+test("a version that was started before is downloaded again, since it may be corrupt", async () => {
   await updater.checkForUpdates()
   await updater.downloadUpdate(() => {})
   new Installation(installed).startNext("0.3.0")
@@ -97,7 +97,7 @@ test("a version that was tried and came back is fetched anew: it may be damaged"
   expect(timesSent).toBe(before + 1)
 })
 
-test("once it works, a version is the current one, and keeps only the one before it", async () => {
+test("a version that works becomes the current one, and only the one before it is kept", async () => {
   for (const name of ["0.1.0", "0.3.0", "download"]) mkdirSync(join(versions, name))
   await updater.confirmVersion()
   expect(readdirSync(versions)).toHaveLength(4)
@@ -108,34 +108,34 @@ test("once it works, a version is the current one, and keeps only the one before
 })
 
 test.each<[string, () => void, string]>([
+  ["a version that is a path", () => (record = { ...offered, version: "../x" }), 'unusable version: "../x"'],
+  ["a file name that is a path", () => (record = { ...offered, file: "../x" }), 'unusable file name: "../x"'],
+  ["a record without content", () => (record = null), "unusable version: none"],
   [
-    "a version that leads elsewhere",
-    () => (record = { ...offered, version: "../x" }),
-    'unusable version: "../x"',
-  ],
-  ["a file elsewhere", () => (record = { ...offered, file: "../x" }), 'unusable file name: "../x"'],
-  ["no record", () => (record = null), "unusable version: none"],
-  [
-    "http: on another machine",
+    "an HTTP URL on another machine",
     () => updater.setFeedURL("http://far.test/"),
     "https:, and not from http://far.test",
   ],
-  ["a way there", () => updater.setFeedURL(`${address}/moved/`), "https:, and not from http://far.test"],
-  ["nothing", () => updater.setFeedURL(`${address}/elsewhere/`), "answered with status 404"],
   [
-    "nobody",
+    "a redirect to such a URL",
+    () => updater.setFeedURL(`${address}/moved/`),
+    "https:, and not from http://far.test",
+  ],
+  ["a missing record", () => updater.setFeedURL(`${address}/elsewhere/`), "answered with status 404"],
+  [
+    "an unreachable server",
     () => updater.setFeedURL("http://localhost:1/"),
     "localhost:1, the address for updates, can't be reached",
   ],
-  ["no address", () => updater.setFeedURL(""), "This version has no address for updates"],
-])("a check that finds %s fails with a sentence", async (_what, prepare, sentence) => {
+  ["no configured URL", () => updater.setFeedURL(""), "This version has no address for updates"],
+])("a check for updates fails with a reason: %s", async (_what, prepare, reason) => {
   prepare()
-  await expect(updater.checkForUpdates()).rejects.toThrow(sentence)
+  await expect(updater.checkForUpdates()).rejects.toThrow(reason)
 })
 
 /** Replaces the real `tar`, which can't be made to fail. */
-function failingTar(says: string): void {
-  writeFileSync(join(folder, "tar"), `#!/bin/sh\necho "tar: ${says}" >&2\nexit 2\n`)
+function failingTar(message: string): void {
+  writeFileSync(join(folder, "tar"), `#!/bin/sh\necho "tar: ${message}" >&2\nexit 2\n`)
   chmodSync(join(folder, "tar"), 0o755)
   vi.stubEnv("PATH", `${folder}:${process.env.PATH}`)
 }
@@ -144,10 +144,14 @@ const changed = Buffer.from(archive).fill(0, 50, 51)
 
 test.each<[string, () => void, string]>([
   ["a changed byte", () => (sendArchive = to => to.end(changed)), "0.3.0 is damaged"],
-  ["too much", () => (sendArchive = to => to.end(Buffer.concat([archive, archive]))), "0.3.0 is damaged"],
-  ["too little", () => (sendArchive = to => to.end(archive.subarray(9))), "0.3.0 is damaged"],
   [
-    "a cut connection",
+    "too many bytes",
+    () => (sendArchive = to => to.end(Buffer.concat([archive, archive]))),
+    "0.3.0 is damaged",
+  ],
+  ["missing bytes", () => (sendArchive = to => to.end(archive.subarray(9))), "0.3.0 is damaged"],
+  [
+    "an interrupted connection",
     () => {
       sendArchive = to => {
         to.writeHead(200, { "content-length": archive.length })
@@ -161,11 +165,15 @@ test.each<[string, () => void, string]>([
     () => failingTar("x: Cannot write: No space left on device"),
     `not enough space in ${installed}`,
   ],
-  ["an unpacking that fails", () => failingTar("Child died"), "could not be unpacked: tar: Child died"],
-])("a download with %s fails with a sentence and leaves nothing", async (_what, prepare, sentence) => {
+  [
+    "an archive that can't be unpacked",
+    () => failingTar("Child died"),
+    "could not be unpacked: tar: Child died",
+  ],
+])("a download with %s fails with a reason, and leaves no files", async (_what, prepare, reason) => {
   prepare()
   await updater.checkForUpdates()
-  await expect(updater.downloadUpdate(() => {})).rejects.toThrow(sentence)
+  await expect(updater.downloadUpdate(() => {})).rejects.toThrow(reason)
   vi.unstubAllEnvs()
   expect(readdirSync(versions)).toEqual(["0.2.0"])
   expect(() => updater.quitAndInstall()).toThrow("No update has been downloaded")

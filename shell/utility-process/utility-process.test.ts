@@ -17,7 +17,7 @@ function script(name: string, code: string): string {
   return path
 }
 
-it("runs a script with its arguments and environment and exchanges objects with it", async () => {
+it("a script gets its arguments and environment, and exchanges objects with the application", async () => {
   const entry = script(
     "echo.mjs",
     `process.parentPort.on("message", ({ data }) => {
@@ -35,14 +35,14 @@ it("runs a script with its arguments and environment and exchanges objects with 
   expect(child.pid).toBeUndefined()
 })
 
-it("lets a script that is done end by itself", async () => {
+it("a script that has finished ends automatically", async () => {
   const child = utilityProcess.fork(script("short.mjs", `console.log("done")`))
   const output = text(child.stdout!)
   expect(await once(child, "exit")).toEqual([0, null])
   expect(await output).toBe("done\n")
 })
 
-it("ends with the application, however that ends, and has time for its last writes", async () => {
+it("a script ends with a killed application, after its last writes", async () => {
   const log = join(folder, "log")
   const entry = script(
     "worker.mjs",

@@ -5,7 +5,7 @@ import { expect, test } from "vitest"
 import { setUserDataFolder } from "../app/folders.ts"
 import { readPersistedState, updatePersistedState } from "./persisted-state.ts"
 
-test("the window's state is stored even if the browser's profile is elsewhere, as that of a Snap", () => {
+test("the window's state is stored without the browser's profile", () => {
   setUserDataFolder(mkdtempSync(join(tmpdir(), "data-")))
   updatePersistedState({ zoomLevel: 2 })
   updatePersistedState({ background: "rgb(1,2,3)" })

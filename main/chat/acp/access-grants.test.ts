@@ -16,7 +16,7 @@ afterAll(() => rmSync(folder, { recursive: true }))
 const prepare = (workspaceRoot: string, executionCwd: string) =>
   new AcpSessionAccessRegistry().prepareGrant({ sessionKey: "s", generation: 1, workspaceRoot, executionCwd })
 
-it("gives real paths, of the root or below it", async () => {
+it("a grant has the real paths of the workspace root and of a folder in it", async () => {
   expect(await prepare(root, root)).toMatchObject({ workspaceRoot: root, executionCwd: root })
   expect(await prepare(join(folder, "link"), join(root, "..cache"))).toMatchObject({
     workspaceRoot: root,
@@ -29,11 +29,11 @@ it.each([
   [join(root, "out"), "ACP execution cwd must be inside the workspace root"],
   [join(root, "file"), "ACP execution cwd must be a directory"],
   [join(root, "missing"), "ENOENT"],
-])("refuses to work in %s", async (cwd, message) => {
+])("%s is rejected as the working directory", async (cwd, message) => {
   await expect(prepare(root, cwd)).rejects.toThrow(message)
 })
 
-it("has one grant, for one generation, that no caller can change", () => {
+it("a grant is valid for its generation alone, can't be changed by callers, and can be restored", () => {
   const registry = new AcpSessionAccessRegistry()
   const grant = { sessionKey: "s", generation: 2, workspaceRoot: "/w", executionCwd: "/w" }
   registry.commitGrant(grant)

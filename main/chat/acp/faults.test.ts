@@ -60,7 +60,7 @@ async function isIdle() {
 }
 
 const faults: Record<string, () => Promise<void>> = {
-  async "an idle agent is killed: one load, and the chat goes on"() {
+  async "a chat whose idle agent was killed can continue after one load"() {
     control({ turns: [short] })
     await loseAgent()
     expect(await page.prompt("Hello?")).toEqual({ success: false, error: "ACP session is not loaded" })
@@ -70,7 +70,7 @@ const faults: Record<string, () => Promise<void>> = {
     expect(agentPids()).toHaveLength(1)
   },
 
-  async "killed in the middle of a reply"() {
+  async "a reply arrives whole if the agent is killed in the middle of it"() {
     const answer = page.prompt("Go")
     await untilLine(20)
     await loseAgent()
@@ -79,7 +79,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectWholeReply()
   },
 
-  async "killed twice in one reply"() {
+  async "a reply arrives whole if the agent is killed twice during it"() {
     void page.prompt("Go")
     await untilLine(10)
     await loseAgent()
@@ -89,7 +89,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectWholeReply()
   },
 
-  async "killed so late that the reply ends before there is a new agent"() {
+  async "a reply arrives whole if it ends before the killed agent is replaced"() {
     control({ turns: [heldReply], methods: { "acp.load": { hold: "load" } } })
     void page.prompt("Go")
     await untilLine(20)
@@ -102,7 +102,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectWholeReply()
   },
 
-  async "killed again and again until the reply has ended"() {
+  async "a reply arrives whole if the agent is killed repeatedly until its end"() {
     void page.prompt("Go")
     await untilLine(20)
     await letGo("last lines")
@@ -116,7 +116,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "killed in a reply, then a look at another chat"() {
+  async "a reply arrives whole if the agent is killed and another chat is opened meanwhile"() {
     const { sessionKey } = page
     const answer = page.prompt("Go")
     await untilLine(20)
@@ -128,7 +128,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectWholeReply()
   },
 
-  async "killed while a question waits"() {
+  async "an open question is repeated after the agent was killed, and its answer takes effect"() {
     control({ turns: [ask] })
     void page.prompt("Go")
     await until(() => page.questions.length === 1)
@@ -145,7 +145,7 @@ const faults: Record<string, () => Promise<void>> = {
     expect(readFileSync(join(folder, "ran"), "utf8")).toBe("done\n")
   },
 
-  async "killed during a load: it begins anew, once"() {
+  async "a load during which the agent is killed is retried once"() {
     const methods = { "acp.load": { hold: "load" } }
     control({ methods })
     const { sessionKey } = page
@@ -170,7 +170,7 @@ const faults: Record<string, () => Promise<void>> = {
     expect(await page.load(sessionKey)).toMatchObject({ success: true })
   },
 
-  async "killed in a reply that the user then stops"() {
+  async "stopping a reply ends its recovery from a killed agent"() {
     const answer = page.prompt("Go")
     await untilLine(10)
     await loseAgent()
@@ -181,7 +181,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "stopped before the agent knows of the prompt"() {
+  async "a prompt can be stopped before the agent has received it"() {
     // The reply doesn't end automatically, and aborting the run through the gateway has no effect.
     control({ turns: [heldReply], methods: { "chat.abort": { answer: {} } } })
     const answer = page.prompt("Go")
@@ -190,7 +190,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "stopped while the agent's process hangs"() {
+  async "a reply can be stopped while the agent's process hangs"() {
     control({ turns: [[...lines(5), { stall: true }]] })
     const answer = page.prompt("Go")
     await untilLine(5)
@@ -201,7 +201,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "opened in another folder while a question waits: both are refused"() {
+  async "loading a chat with another workspace fails during a prompt, and cancels its question"() {
     control({ turns: [ask] })
     const answer = page.prompt("Go")
     await until(() => page.questions.length === 1)
@@ -213,7 +213,7 @@ const faults: Record<string, () => Promise<void>> = {
     expect(page.reply).toBe("May I? Thanks.")
   },
 
-  async "the gateway is killed in the middle of a reply"() {
+  async "a reply continues after the gateway was killed in the middle of it"() {
     control({ turns: [[...lines(20), { stall: true }]] })
     void page.prompt("Go")
     await untilLine(20)
@@ -225,7 +225,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "the gateway is stopped in the middle of a reply, and started later"() {
+  async "a reply continues after the gateway was stopped in the middle of it and started later"() {
     const answer = page.prompt("Go")
     await untilLine(20)
     control({ turns: [[{ text: "The rest." }]] })
@@ -239,7 +239,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "a prompt with a file comes while the gateway starts, and its chat is left"() {
+  async "a prompt with a file that waits for the gateway is sent even if the user leaves its chat"() {
     control({ turns: [short] })
     await gateway.stop()
     const start = gateway.start()
@@ -255,7 +255,7 @@ const faults: Record<string, () => Promise<void>> = {
     await start
   },
 
-  async "a prompt is stopped while it waits for the gateway"() {
+  async "a prompt can be stopped while it waits for the gateway"() {
     await gateway.stop()
     const answer = page.prompt("Hello?")
     await chat.runtime.cancelSession(page)
@@ -264,7 +264,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "a silent model is no lost connection"() {
+  async "a model's timeout doesn't count as a lost connection"() {
     const message = "Model provider request timed out"
     control({ turns: [[{ error: { message, code: "upstream_timeout" } }]] })
     expect(await page.prompt("Go")).toEqual({ success: false, error: message, errorCode: "upstream_timeout" })
@@ -272,7 +272,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "a reply that was cut off goes on in a new run"() {
+  async "a reply that was truncated at its maximum length continues in a new run"() {
     control({ turns: [[{ text: "First half, " }, { hold: "cut" }, { stop: "length" }]] })
     const answer = page.prompt("Go")
     await until(() => page.reply)
@@ -286,7 +286,7 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "a reply that was cut off while a tool runs is left alone"() {
+  async "a reply that was truncated while a tool is running isn't continued"() {
     const data = { phase: "start", toolCallId: "t1", name: "exec" }
     control({ turns: [[{ text: "Half" }, { agent: { stream: "tool", data } }, { stop: "length" }]] })
     await page.prompt("Go")
@@ -295,20 +295,20 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "no kind of update and no field is lost"() {
+  async "every kind of update arrives with all its fields"() {
     control({ turns: [kinds.map(update => ({ update }))] })
     await page.prompt("Go")
     expect(page.updates.slice(-kinds.length)).toEqual(kinds)
   },
 
-  async "an image of 30 MB arrives whole"() {
+  async "an image of 30 MB arrives complete"() {
     const content = { type: "image", mimeType: "image/png", data: "A".repeat(40_000_000) }
     control({ turns: [[{ update: { sessionUpdate: "agent_message_chunk", messageId: "m1", content } }]] })
     expect(await page.prompt("Go")).toMatchObject({ success: true })
     expect((page.updates.at(-1)!.content as typeof content).data === content.data).toBe(true)
   },
 
-  async "a page that begins anew gets the running reply and its question"() {
+  async "a reloaded page gets the running reply and its open question"() {
     control({ turns: [ask] })
     const answer = page.prompt("Go")
     await until(() => page.questions.length === 1)
@@ -331,7 +331,7 @@ const refusals = [
 ] as const
 
 for (const [answer, state, reason] of refusals) {
-  faults[`killed in a reply that the gateway does not carry on: ${reason}`] = async () => {
+  faults[`a recovery that the gateway refuses ends with the reason ${reason}`] = async () => {
     control({ turns: [[...lines(10), { stall: true }]], methods: { "chat.recover": { answer } } })
     void page.prompt("Go")
     await untilLine(10)

@@ -32,7 +32,7 @@ const build = (message: string, media: Partial<ChatMediaItem>[] = [], modelRef?:
     1,
   )
 
-it("sends the text, images whole, files and folders by their path", async () => {
+it("a prompt contains the text, the images' bytes, and links to files and folders", async () => {
   const blocks = await build(" look ", [
     { filePath: image, fileName: "a.png", stagingId: "p" },
     { filePath: "/staged/2.pdf", fileName: "b.pdf", mimeType: "application/pdf", stagingId: "d" },
@@ -57,7 +57,7 @@ it("sends the text, images whole, files and folders by their path", async () => 
   expect(await build("  ")).toEqual([{ type: "text", text: "" }])
 })
 
-it("leaves out the bytes of more images than one message can hold", async () => {
+it("images that are too large for one message are sent without their bytes", async () => {
   const photo = join(folder, "photo.jpg")
   writeFileSync(photo, "")
   truncateSync(photo, 60 * 1024 * 1024)
@@ -70,7 +70,7 @@ it("leaves out the bytes of more images than one message can hold", async () => 
   ])
 })
 
-it("keeps what the user typed apart from what tells a blind model about the files", async () => {
+it("for a model without vision support, descriptions of files are separate from the typed text", async () => {
   const answer = { choices: [{ message: { content: "A cat." } }] }
   const blindly = (message: string) =>
     build(message, attached, "custom-lumarixa/text", {
@@ -102,6 +102,6 @@ it.each([
   [{ filePath: "/etc/passwd", stagingId: "x" }, "Unknown ACP staged attachment"],
   [{ filePath: "/etc", stagingId: "f" }, "Unknown ACP staged attachment"],
   [{ filePath: "/stale", stagingId: "d" }, "Invalid ACP staged attachment: staleSession"],
-])("refuses what was not attached: %j", async (item, message) => {
+])("media that isn't a valid staged attachment is rejected: %j", async (item, message) => {
   await expect(build("look", [item])).rejects.toThrow(message)
 })

@@ -21,7 +21,7 @@ function recordOf(updates: SessionUpdate[]) {
 }
 
 const cases: [name: string, known: SessionUpdate[], replayed: SessionUpdate[], fresh: SessionUpdate[]][] = [
-  ["what the page has", [say("m1", "Hel"), say("m1", "lo")], [say("m1", "Hello")], []],
+  ["nothing of a known text", [say("m1", "Hel"), say("m1", "lo")], [say("m1", "Hello")], []],
   [
     "the rest of a text",
     [say("m1", "Hel")],
@@ -29,9 +29,9 @@ const cases: [name: string, known: SessionUpdate[], replayed: SessionUpdate[], f
     [say("m1", "lo"), say("m1", "!")],
   ],
   ["a new message", [say("m1", "a")], [say("m1", "a"), say("m2", "a")], [say("m2", "a")]],
-  ["repeated words", [say("m1", "aa")], [say("m1", "a"), say("m1", "a"), say("m1", "a")], [say("m1", "a")]],
-  ["another text under a known id", [say("m1", "Hello")], [say("m1", "Bye")], []],
-  ["a text without id", [], [say(undefined, "Hello")], []],
+  ["repeated text", [say("m1", "aa")], [say("m1", "a"), say("m1", "a"), say("m1", "a")], [say("m1", "a")]],
+  ["nothing of another text with a known id", [say("m1", "Hello")], [say("m1", "Bye")], []],
+  ["nothing of a text without an id", [], [say(undefined, "Hello")], []],
   [
     "a text around a tool",
     [say("m1", "a"), tool("completed"), say("m1", "b")],
@@ -44,24 +44,19 @@ const cases: [name: string, known: SessionUpdate[], replayed: SessionUpdate[], f
     [show(block("hi")), show(image), show(image)],
     [show(image)],
   ],
-  ["an empty prompt", [show(block(""))], [show(block(""))], []],
-  ["a further thought", [think("a")], [think("a"), think("b")], [think("b")]],
+  ["nothing of an empty prompt", [show(block(""))], [show(block(""))], []],
+  ["further reasoning", [think("a")], [think("a"), think("b")], [think("b")]],
   [
-    "a tool's way",
+    "no earlier states of a tool",
     [tool("in_progress"), tool("completed")],
     [tool("in_progress"), tool(), tool("completed")],
     [],
   ],
-  [
-    "a tool that has ended",
-    [tool("in_progress")],
-    [tool("in_progress"), tool("completed")],
-    [tool("completed")],
-  ],
+  ["the end of a tool", [tool("in_progress")], [tool("in_progress"), tool("completed")], [tool("completed")]],
   ["a new tool's output", [], [tool("in_progress"), tool()], [tool("in_progress"), tool()]],
-  ["a plan that went on", [plan("a"), plan("a", "b")], [plan("a"), plan("a", "b"), plan("c")], [plan("c")]],
+  ["a plan's new state", [plan("a"), plan("a", "b")], [plan("a"), plan("a", "b"), plan("c")], [plan("c")]],
   [
-    "a whole message",
+    "a whole message that has changed",
     [say("m1", "Hello")],
     [
       update("agent_message", { messageId: "m1", content: [block("Hello")] }),
@@ -71,7 +66,7 @@ const cases: [name: string, known: SessionUpdate[], replayed: SessionUpdate[], f
   ],
 ]
 
-it.each(cases)("lets only news pass: %s", (_name, known, replayed, fresh) => {
+it.each(cases)("a replay passes only what the page lacks: %s", (_name, known, replayed, fresh) => {
   const record = recordOf(known)
   const newPartOf = createReplayFilter(record)
   const passed = replayed.flatMap(one => {
@@ -82,7 +77,7 @@ it.each(cases)("lets only news pass: %s", (_name, known, replayed, fresh) => {
   expect(passed).toEqual(fresh)
 })
 
-it("keeps the record short: pieces of a text and of a tool call are joined, thoughts are not", () => {
+it("the record merges the chunks of a text and of a tool call, but not those of reasoning", () => {
   const updates = [
     say("m1", "Hel"),
     say("m1", "lo"),
@@ -95,7 +90,7 @@ it("keeps the record short: pieces of a text and of a tool call are joined, thou
   expect(kept).toEqual([say("m1", "Hello"), tool("completed", { title: "x" }), think("a"), think("b")])
 })
 
-it("a question that was sent twice is kept once", () => {
+it("a user's message that arrives twice is recorded once", () => {
   const { envelopes } = recordOf([show(block("hi")), show(block("hi"))])
   expect(envelopes.map(({ notification }) => notification.update)).toEqual([show(block("hi"))])
 })

@@ -10,15 +10,15 @@ const accepted = { accepted: true, state: "recovering" }
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** Follows one prompt. `heard` has what the page is sent, as "state reason", and `asked` the calls to the gateway. */
+/** Follows one prompt. `states` has what the page is sent, as "state reason", `requests` the calls to the gateway. */
 function follow(answers: unknown[] = [], options: Partial<RecoveryOptions> = {}) {
-  const heard: string[] = []
-  const asked: unknown[] = []
+  const states: string[] = []
+  const requests: unknown[] = []
   const settled: string[] = []
   const coordinator = new RunRecoveryCoordinator({
     gateway: {
       async rpc(_method, params) {
-        asked.push(params)
+        requests.push(params)
         const answer = answers.shift()
         if (answer instanceof Error) throw answer
         return answer
@@ -26,12 +26,12 @@ function follow(answers: unknown[] = [], options: Partial<RecoveryOptions> = {})
     },
     isGatewayAlive: async () => true,
     reloadSession: async () => {},
-    emitRecovery: ({ state, reason }) => void heard.push(reason ? `${state} ${reason}` : state),
+    emitRecovery: ({ state, reason }) => void states.push(reason ? `${state} ${reason}` : state),
     onSettled: ({ messageId }) => void settled.push(messageId),
     ...options,
   })
   coordinator.registerPrompt({ sessionKey, generation: 1, messageId: "m1", workspaceRoot: "/w", cwd: "/w" })
-  return { coordinator, heard, asked, settled }
+  return { coordinator, states, requests, settled }
 }
 
 const event = (type: string, fields: object = {}) =>
@@ -39,36 +39,40 @@ const event = (type: string, fields: object = {}) =>
 const cutOff = event("run.ended", { status: "error", stopReason: "length" })
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
-const runs: [name: string, events: RuntimeEvent[], heard: string[]][] = [
+const runs: [name: string, events: RuntimeEvent[], states: string[]][] = [
   ["a normal end", [event("run.ended", { status: "completed" })], ["terminal"]],
-  ["a named end", [event("run.ended", { status: "completed", stopReason: "stop" })], ["terminal stop"]],
-  ["a failure", [event("run.ended", { status: "error", error: "no model" })], ["terminal no model"]],
-  ["a stop", [event("run.cancelled", { reason: "user" })], ["terminal user"]],
-  ["a block", [event("run.blocked", { reason: "login" })], ["blocked login"]],
   [
-    "a lost connection to a gateway that works on",
+    "an end with a reason",
+    [event("run.ended", { status: "completed", stopReason: "stop" })],
+    ["terminal stop"],
+  ],
+  ["a failed run", [event("run.ended", { status: "error", error: "no model" })], ["terminal no model"]],
+  ["a cancelled run", [event("run.cancelled", { reason: "user" })], ["terminal user"]],
+  ["a blocked run", [event("run.blocked", { reason: "login" })], ["blocked login"]],
+  [
+    "a lost connection to a gateway that is still running",
     [event("run.ended", { status: "aborted", recoveryReason: "gateway_interrupted" })],
     [],
   ],
-  ["another run", [event("run.ended", { runId: "m0", status: "completed" })], []],
-  ["a cut-off", [cutOff], ["recovering length_truncated"]],
+  ["the end of another run", [event("run.ended", { runId: "m0", status: "completed" })], []],
+  ["a truncated reply", [cutOff], ["recovering length_truncated"]],
   [
-    "a cut-off in a tool",
+    "a reply truncated while a tool is running",
     [event("tool.started", { toolCallId: "t" }), cutOff],
     ["blocked length_recovery_unsafe"],
   ],
   [
-    "a cut-off after a tool",
+    "a reply truncated after a tool",
     [event("tool.started", { toolCallId: "t" }), event("tool.completed", { toolCallId: "t" }), cutOff],
     ["recovering length_truncated"],
   ],
   [
-    "a cut-off beside a process",
+    "a reply truncated while a process is running",
     [event("tool.updated", { processSessionId: "p", running: true }), cutOff],
     ["blocked length_recovery_unsafe"],
   ],
   [
-    "a cut-off after a decided question",
+    "a reply truncated after an answered question",
     [
       event("approval.updated", { itemId: "a", status: "pending" }),
       event("approval.updated", { itemId: "a", status: "Approved" }),
@@ -78,10 +82,10 @@ const runs: [name: string, events: RuntimeEvent[], heard: string[]][] = [
   ],
 ]
 
-it.each(runs)("tells the page of %s", (_name, events, expected) => {
-  const { coordinator, heard } = follow()
+it.each(runs)("the page gets the recovery states that belong to %s", (_name, events, expected) => {
+  const { coordinator, states } = follow()
   for (const one of events) coordinator.recordRuntimeEvent(one)
-  expect(heard).toEqual(expected)
+  expect(states).toEqual(expected)
 })
 
 const answers: [answers: unknown[], end: string, calls: number][] = [
@@ -93,26 +97,29 @@ const answers: [answers: unknown[], end: string, calls: number][] = [
   [[{ state: "not_found" }, accepted], "recovering ECONNRESET", 2],
 ]
 
-it.each(answers)("after a lost connection and the answers %j", async (given, end, calls) => {
-  const { coordinator, heard, asked, settled } = follow([...given])
-  expect(coordinator.markTransportFailure(sessionKey, new Error("ECONNRESET"))).toMatchObject({
-    state: "recovering",
-    reason: "ECONNRESET",
-  })
-  await settle()
-  expect(asked).toEqual([])
-  coordinator.recordGatewayStatus(ready)
-  await settle()
-  coordinator.recordGatewayStatus(ready)
-  await settle()
-  expect(heard.at(-1)).toBe(end)
-  expect(asked).toHaveLength(calls)
-  expect(asked[0]).toEqual({ sessionKey, runId: "m1", reason: "finalization_stalled", attempt: 1 })
-  expect(settled).toEqual(end.startsWith("recovering") ? [] : ["m1"])
-})
+it.each(answers)(
+  "the recovery of a lost connection follows the gateway's responses %j",
+  async (given, end, calls) => {
+    const { coordinator, states, requests, settled } = follow([...given])
+    expect(coordinator.markTransportFailure(sessionKey, new Error("ECONNRESET"))).toMatchObject({
+      state: "recovering",
+      reason: "ECONNRESET",
+    })
+    await settle()
+    expect(requests).toEqual([])
+    coordinator.recordGatewayStatus(ready)
+    await settle()
+    coordinator.recordGatewayStatus(ready)
+    await settle()
+    expect(states.at(-1)).toBe(end)
+    expect(requests).toHaveLength(calls)
+    expect(requests[0]).toEqual({ sessionKey, runId: "m1", reason: "finalization_stalled", attempt: 1 })
+    expect(settled).toEqual(end.startsWith("recovering") ? [] : ["m1"])
+  },
+)
 
-it("follows the run that carries on the lost one, and finds it again after a second loss", async () => {
-  const { coordinator, heard, asked } = follow([accepted, accepted])
+it("a recovery follows the run that resumes the lost one, also through a second loss", async () => {
+  const { coordinator, states, requests } = follow([accepted, accepted])
   coordinator.markTransportFailure(sessionKey, new Error("lost"))
   coordinator.recordGatewayStatus(ready)
   await settle()
@@ -120,62 +127,62 @@ it("follows the run that carries on the lost one, and finds it again after a sec
   coordinator.markConnectionLost(new Error("lost again"))
   coordinator.recordGatewayStatus(ready)
   await settle()
-  expect(asked.at(-1)).toMatchObject({ runId: "m2", attempt: 1 })
+  expect(requests.at(-1)).toMatchObject({ runId: "m2", attempt: 1 })
   coordinator.recordRuntimeEvent(event("run.started", { runId: "m2" }))
   coordinator.recordRuntimeEvent(event("run.ended", { runId: "m2", status: "completed" }))
-  expect(heard).toEqual(["recovering lost", "running", "recovering lost again", "running", "terminal"])
+  expect(states).toEqual(["recovering lost", "running", "recovering lost again", "running", "terminal"])
 })
 
-it("spends no try on a gateway whose end isn't known yet", async () => {
+it("no recovery attempt is used up while the gateway doesn't respond", async () => {
   const isThere = [false, true]
-  const { coordinator, asked } = follow([accepted], { isGatewayAlive: async () => isThere.shift()! })
+  const { coordinator, requests } = follow([accepted], { isGatewayAlive: async () => isThere.shift()! })
   coordinator.markTransportFailure(sessionKey, new Error("lost"))
   coordinator.recordGatewayStatus(ready)
   await settle()
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
   coordinator.recordGatewayStatus(ready)
   await settle()
-  expect(asked).toMatchObject([{ attempt: 1 }])
+  expect(requests).toMatchObject([{ attempt: 1 }])
 })
 
-it("a start that is told only after the loss ends no recovery", async () => {
+it("a stale start event doesn't end a recovery", async () => {
   const reload = Promise.withResolvers<void>()
-  const { coordinator, heard, asked } = follow([accepted], { reloadSession: () => reload.promise })
+  const { coordinator, states, requests } = follow([accepted], { reloadSession: () => reload.promise })
   coordinator.markTransportFailure(sessionKey, new Error("lost"))
   coordinator.recordGatewayStatus(ready)
   await settle()
   coordinator.recordRuntimeEvent(event("run.started"))
   reload.resolve()
   await settle()
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   coordinator.recordRuntimeEvent(event("run.started"))
-  expect(heard).toEqual(["recovering lost", "running"])
+  expect(states).toEqual(["recovering lost", "running"])
 })
 
-it("gives up when an accepted recovery never begins", async () => {
-  const { coordinator, heard } = follow([accepted])
+it("a recovery that the gateway accepts but never starts ends after 90 seconds", async () => {
+  const { coordinator, states } = follow([accepted])
   coordinator.markTransportFailure(sessionKey, new Error("lost"))
   coordinator.recordGatewayStatus(ready)
   await vi.advanceTimersByTimeAsync(89_000)
-  expect(heard).toHaveLength(1)
+  expect(states).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(1000)
-  expect(heard.at(-1)).toBe("terminal recovery_deadline_exceeded")
+  expect(states.at(-1)).toBe("terminal recovery_deadline_exceeded")
 })
 
-it("drops the attempt of a recovery that is cancelled, and leaves a running prompt alone", async () => {
+it("cancelling aborts the attempt of a recovery, and does nothing to a running prompt", async () => {
   const signals: AbortSignal[] = []
   const reloadSession = (_: unknown, signal: AbortSignal) => {
     signals.push(signal)
     return new Promise<void>(() => {})
   }
-  const { coordinator, heard, asked } = follow([], { reloadSession })
+  const { coordinator, states, requests } = follow([], { reloadSession })
   coordinator.cancel(sessionKey)
-  expect(heard).toEqual([])
+  expect(states).toEqual([])
   coordinator.markTransportFailure(sessionKey, new Error("lost"))
   coordinator.recordGatewayStatus(ready)
   await settle()
   coordinator.cancel(sessionKey)
   expect(signals.map(signal => signal.aborted)).toEqual([true])
-  expect(heard.at(-1)).toBe("terminal cancelled")
-  expect(asked).toEqual([])
+  expect(states.at(-1)).toBe("terminal cancelled")
+  expect(requests).toEqual([])
 })

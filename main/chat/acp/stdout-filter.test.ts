@@ -2,7 +2,7 @@ import { text } from "node:stream/consumers"
 import { expect, it, vi } from "vitest"
 import { filterAcpStdout } from "./stdout-filter.ts"
 
-it("passes whole lines with messages on, however they were cut, and logs the others", async () => {
+it("complete lines with messages pass, however they are split into chunks, and others are logged", async () => {
   const log = vi.spyOn(console, "info").mockImplementation(() => {})
   const output = Buffer.from('Loading…\n  {"a":"ä"}\n\n{"b":1}\n{"cut')
   const pieces = Array.from(output, byte => Uint8Array.of(byte))

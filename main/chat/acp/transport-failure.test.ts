@@ -15,6 +15,6 @@ it.each([
   ["Unauthorized: connection closed", undefined, false],
   ["No access: connection closed", ready, false],
   ["Inaccessible: connection closed", ready, true],
-])("%s", (text, status, expected) => {
+])("recognises whether the connection has failed: %s", (text, status, expected) => {
   expect(isAcpTransportFailure(new Error(text), status)).toBe(expected)
 })

@@ -52,7 +52,7 @@ beforeEach(async () => {
   })
 })
 
-test("finds files in the workspace, staged ones and others", async () => {
+test("resolves attachments in the workspace, staged ones, other files and URLs", async () => {
   const elsewhere = make("elsewhere.bin")
   const staged = make("copy.png")
   stagedAttachments.register("s1", staged, "/home/ann/Photo.png")
@@ -88,7 +88,7 @@ test("finds files in the workspace, staged ones and others", async () => {
   })
 })
 
-test("says why not, and still names the file", async () => {
+test("an attachment that can't be resolved gets an error code, and still a name", async () => {
   stagedAttachments.register("s2", make("other.txt"))
   for (const [request, error] of [
     [ref("a.md", { generation: 2 }), "staleSession"],
@@ -107,7 +107,7 @@ test("says why not, and still names the file", async () => {
   expect(await access.resolveAttachment(undefined as never)).toMatchObject({ error: "invalidReference" })
 })
 
-test("a file that the gateway sends needs its record, and a place among the gateway's media", async () => {
+test("an outgoing file needs a record for its chat, and a path within the gateway's media folder", async () => {
   const record = (id: string, fields: object, path: string) =>
     make(`state/media/outgoing/records/${id}.json`, {
       attachmentId: id,
@@ -141,7 +141,7 @@ test("a file that the gateway sends needs its record, and a place among the gate
   }
 })
 
-test("what was sent is found after the home has moved, and alone opens when the chat's folder is gone", async () => {
+test("sent files open after the home folder has moved; without the chat's folder, only they do", async () => {
   make("state/media/outbound/sent.txt")
   const elsewhere = make("elsewhere.txt")
   symlinkSync(elsewhere, join(stateDir, "media/outbound/link.txt"))
@@ -167,7 +167,7 @@ test("what was sent is found after the home has moved, and alone opens when the 
   }
 })
 
-test("reads, but not for a chat that was left meanwhile", async () => {
+test("reading an attachment fails if it is too large, or if the chat is left meanwhile", async () => {
   const binary = make("work/sub/a.bin", "a\0b")
   expect(await access.readAttachmentText(ref(binary))).toEqual({ ok: false, error: "binary", size: 3 })
   expect(await access.readAttachmentBinary({ ref: ref(binary) })).toMatchObject({ ok: true, size: 3 })
@@ -185,7 +185,7 @@ test("reads, but not for a chat that was left meanwhile", async () => {
   expect(await reading).toEqual({ ok: false, error: "staleSession" })
 })
 
-test("opens with the desktop's program and notes it without a path", async () => {
+test("attachments open with the desktop's program, and are traced without their paths", async () => {
   const openPath = vi.spyOn(shell, "openPath")
   const openExternal = vi.spyOn(shell, "openExternal")
   const reveal = vi.spyOn(shell, "showItemInFolder")
@@ -209,7 +209,7 @@ test("opens with the desktop's program and notes it without a path", async () =>
   expect(JSON.stringify(entries)).not.toContain("a.md")
 })
 
-test("offers no choice of programs here", async () => {
+test("on Linux, there is no choice of programs for an attachment", async () => {
   expect(await access.listAttachmentOpenHandlers(ref("a.md"))).toEqual({
     ok: true,
     platform: "linux",

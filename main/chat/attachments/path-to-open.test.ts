@@ -28,7 +28,7 @@ async function pasteAndAttachAgain() {
 const readOnly = (copy: string) => join(dirname(copy), "read-only", basename(copy))
 const modeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.mode
 
-test("an attached file opens where its user has it, also when they have gone on with it", async () => {
+test("an attached file opens as its original, even if that changed after it was first opened", async () => {
   const copy = await attach()
   const sentTomorrow = await attach(copy)
   expect(await pathToOpen(copy)).toBe(letter)
@@ -43,12 +43,12 @@ test.each([
   ["has changed", () => writeFileSync(letter, "Dear Eva"), attach],
   ["is gone", () => rmSync(letter), attach],
   [
-    "is on a drive that is gone",
+    "is on an unresponsive drive",
     () => void vi.mocked(isDriveResponsive).mockResolvedValueOnce(false),
     attach,
   ],
   ["was pasted in an earlier run", () => {}, pasteAndAttachAgain],
-])("the copy can only be read where the original %s", async (_, happens, send) => {
+])("the attached copy opens read-only if the original %s", async (_, happens, send) => {
   const copy = await send()
   happens()
   const opened = await pathToOpen(copy)
@@ -58,7 +58,7 @@ test.each([
   expect([opened, copy].map(path => modeOf(path)! & 0o777)).toEqual([0o400, 0o600])
 })
 
-test("a note that somebody else wrote leads to no other file", async () => {
+test("a forged note of the original's path doesn't open another file", async () => {
   const script = join(home, "run.command")
   writeFileSync(script, "Dear Ana")
   writeFileSync(`${letter}.taken-from`, script)
@@ -68,7 +68,7 @@ test("a note that somebody else wrote leads to no other file", async () => {
   expect(await pathToOpen(copy)).toBe(readOnly(copy))
 })
 
-test("everything else opens as it is", async () => {
+test("a path that isn't an attached copy stays unchanged", async () => {
   const copy = await attach()
   for (const path of [dirname(copy), letter, home, join(home, "none")]) {
     const mode = modeOf(path)

@@ -33,7 +33,7 @@ test.each([
   [" ", "invalidReference"],
   ["x".repeat(4097), "invalidReference"],
   [undefined, "invalidReference"],
-])("%j leads to %s", (reference, path) => {
+])("the reference %j resolves to %s", (reference, path) => {
   vi.stubEnv("HOME", "/home/ann")
   expect(outcome(() => referenceToPath(validateAttachmentReference(reference), "/w"))).toEqual(path)
 })
@@ -54,7 +54,7 @@ test.each([
   ["/api/chat/media/outgoing//a/full", "invalidReference"],
   ["/api/chat/media/outgoing/%/a/full", "invalidReference"],
   ["a.txt", undefined],
-])("%s names an outgoing file: %j", (uri, address) => {
+])("the URI %s is parsed as the outgoing file %j", (uri, address) => {
   expect(outcome(() => parseOutgoingMediaUrl(uri))).toEqual(address)
 })
 
@@ -65,7 +65,7 @@ test.each([
   ["x/", "attachment"],
   ["y".repeat(700), "y".repeat(160)],
   [undefined, "fallback"],
-])("%j is shown as %j", (name, shown) => {
+])("the name %j is displayed as %j", (name, shown) => {
   expect(sanitizeDisplayName(name, "/f/fallback")).toBe(shown)
 })
 
@@ -77,6 +77,6 @@ test.each([
   ["https://a.b/%", "%"],
   ["?x", "attachment"],
   [undefined, "attachment"],
-])("%j has the name %j", (uri, name) => {
+])("the attachment at %j is named %j", (uri, name) => {
   expect(attachmentNameFromUri(uri)).toBe(name)
 })

@@ -47,7 +47,7 @@ beforeEach(() => {
   vi.stubEnv("BRANTLIX_STATE_DIR", "")
 })
 
-test("copies files and remembers folders", async () => {
+test("staging copies files, and refers to folders in place", async () => {
   const { attachments, files } = start()
   const text = make("Notes.TXT", "x".repeat(200_000))
   const [copy, folder] = await files.stagePaths({ filePaths: [text, home] })
@@ -67,7 +67,7 @@ test("copies files and remembers folders", async () => {
   expect([attachments.get(folder!.id), attachments.getFolder(folder!.id)]).toEqual([null, home])
 })
 
-test("shows images small, and remembers how they looked", async () => {
+test("a large image gets a smaller preview, which is cached", async () => {
   const { files } = start()
   const small = await image(300, 200)
   const [large, own, none] = await files.stagePaths({
@@ -87,7 +87,7 @@ test("shows images small, and remembers how they looked", async () => {
   ])
 })
 
-test("takes bytes in", async () => {
+test("bytes are staged as a file with the extension of their type", async () => {
   const { attachments, files } = start()
   const base64 = Buffer.from("<p>").toString("base64")
   const stage = (fileName: string, mimeType?: string) =>
@@ -100,14 +100,14 @@ test("takes bytes in", async () => {
   await expect(files.stageBuffer({ fileName: "a" } as never)).rejects.toThrow("Invalid staged buffer payload")
 })
 
-test("the gateway's folder may be a link", async () => {
+test("files can be staged if the gateway's folder is a symlink", async () => {
   renameSync(join(home, ".brantlix"), join(home, "elsewhere"))
   symlinkSync(join(home, "elsewhere"), join(home, ".brantlix"))
   const [copy] = await start().files.stagePaths({ filePaths: [make("a.txt", "a")] })
   expect(copy!.stagedPath).toContain(join(home, "elsewhere", "media"))
 })
 
-test("refuses what never ends", async () => {
+test("staging a pipe or a device fails", async () => {
   const pipe = join(home, "pipe")
   execFileSync("mkfifo", [pipe])
   for (const path of [pipe, "/dev/zero"]) {
@@ -117,7 +117,7 @@ test("refuses what never ends", async () => {
   }
 })
 
-test("puts nothing into a folder that was exchanged", async () => {
+test("staging fails if its folder was replaced with a symlink", async () => {
   const { files } = start()
   const filePaths = [make("a.txt", "a")]
   const [first] = await files.stagePaths({ filePaths })
@@ -130,7 +130,7 @@ test("puts nothing into a folder that was exchanged", async () => {
   expect(readdirSync(folder)).toEqual(before)
 })
 
-test("leaves no copy behind when the folder is exchanged at the last moment", async () => {
+test("staging leaves no copy behind if its folder is replaced just before the copy is written", async () => {
   const decoy = join(home, "decoy")
   mkdirSync(decoy)
   const { files } = start({

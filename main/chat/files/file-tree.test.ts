@@ -19,7 +19,7 @@ const pathsIn = ({ relPath, children = [] }: FileTreeNode): string[] => [
   ...children.flatMap(pathsIn),
 ]
 
-test("folders come first, and what fills the view is left out", async () => {
+test("the file tree lists folders first, and omits hidden files, symlinks and packages", async () => {
   const folder = folderWith(
     "b.txt",
     "a.txt",
@@ -52,7 +52,7 @@ test("folders come first, and what fills the view is left out", async () => {
   ])
 })
 
-test("stops at its limits", async () => {
+test("the file tree stops at its limits for depth and number of files", async () => {
   const deep = folderWith(`${"d/".repeat(14)}a.txt`)
   expect(pathsIn((await readFileTree(deep, { maxDepth: 20 })).root)).toHaveLength(13)
   expect(pathsIn((await readFileTree(deep, { maxDepth: Number.NaN })).root)).toHaveLength(7)

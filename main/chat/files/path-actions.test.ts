@@ -36,7 +36,7 @@ beforeEach(() => {
   }
 })
 
-test("any file can be read, only the application's own can be written", async () => {
+test("any file can be read, but only the application's own can be written", async () => {
   symlinkSync(work, join(home, ".brantlix", "link.txt"))
   expect(await actions.readText("~/.brantlix/note.md")).toEqual({
     ok: true,
@@ -54,7 +54,7 @@ test("any file can be read, only the application's own can be written", async ()
   expect(readFileSync(work, "utf8")).toBe("work")
 })
 
-test("an own folder that is a link is still ours, and a file keeps its mode", async () => {
+test("a file in the application's folder is writable through a symlink to it, and keeps its mode", async () => {
   const moved = mkdtempSync(join(tmpdir(), "paths-"))
   vi.stubEnv("HOME", moved)
   symlinkSync(join(home, ".brantlix"), join(moved, ".brantlix"))
@@ -65,7 +65,7 @@ test("an own folder that is a link is still ours, and a file keeps its mode", as
   expect(statSync(script).mode).toBe(mode)
 })
 
-test("a text that isn't UTF-8 keeps its letters and can only be read", async () => {
+test("a text that isn't UTF-8 is decoded correctly, and is read-only", async () => {
   writeFileSync(own, Buffer.from("Grüße", "latin1"))
   expect(await actions.readText(own)).toMatchObject({ ok: true, content: "Grüße", size: 5, readOnly: true })
   writeFileSync(own, Buffer.from("Grüße an Jör\u00c3", "utf8").subarray(0, -1))
@@ -76,12 +76,12 @@ test("a text that isn't UTF-8 keeps its letters and can only be read", async () 
   expect(await actions.readText(own)).toMatchObject({ ok: true, content: "Grüße", readOnly: false })
 })
 
-test("a file of a Mac opens by the name that a model writes for it", async () => {
+test("a file name with decomposed accents, as on macOS, is found by its composed form", async () => {
   writeFileSync(join(home, "Gru\u0308ße.txt"), "Hello")
   expect(await actions.readText(join(home, "Gr\u00fcße.txt"))).toMatchObject({ ok: true, content: "Hello" })
 })
 
-test("says why a file can't be had", async () => {
+test("a file action that fails returns the reason", async () => {
   const make = (name: string, content: string | Buffer) => {
     writeFileSync(join(home, name), content)
     return join(home, name)
@@ -112,7 +112,7 @@ test("says why a file can't be had", async () => {
   expect(existsSync(missing)).toBe(false)
 })
 
-test("lists a folder", async () => {
+test("a folder's list doesn't follow symlinks", async () => {
   symlinkSync(work, join(home, "link"))
   const answer = await actions.listDir(home)
   const entries = answer.ok ? answer.entries.map(({ name, isDir, size }) => [name, isDir, size]).sort() : []
@@ -123,7 +123,7 @@ test("lists a folder", async () => {
   ])
 })
 
-test("older callers pass their values one by one", async () => {
+test("the legacy channels take positional arguments", async () => {
   registerLegacyFileChannels()
   expect(await ipcMain.invoke("file:stat")).toEqual({ ok: false, error: "outsideSandbox" })
   expect(await ipcMain.invoke("file:writeText", own, "new")).toEqual({ ok: true })

@@ -40,7 +40,7 @@ const read = async (relativePath: unknown, workspaceRoot: unknown = root) => {
   return answer.ok ? answer.content : answer.error
 }
 
-test("a path leads to a file of the workspace or nowhere", async () => {
+test("only files within the workspace can be read, whatever the path", async () => {
   execFileSync("mkfifo", [join(root, "pipe")])
   for (const [path, outcome] of [
     ["a.md", "inside"],
@@ -65,7 +65,7 @@ test("a path leads to a file of the workspace or nowhere", async () => {
   expect(await read("a.md", join(home, "missing"))).toBe("outsideSandbox")
 })
 
-test("tells whether a workspace exists", async () => {
+test("resolving a workspace returns its real paths, or the reason why it is invalid", async () => {
   const context = async (workspaceRoot: string, executionCwd = workspaceRoot) =>
     files.resolveWorkspaceContext({ workspaceRoot, executionCwd })
   expect(await context("~/root", join(root, "out/root/sub"))).toEqual({
@@ -100,7 +100,7 @@ test("a file that is swapped while it is opened is not read", async () => {
   }
 })
 
-test("never shows a file outside while a link comes and goes", async () => {
+test("a file outside the workspace is never read while a symlink to it comes and goes", async () => {
   const target = join(root, "a.md")
   symlinkSync(join(home, "secret.txt"), join(home, "bad"))
   const seen = new Set<string>()
@@ -117,7 +117,7 @@ test("never shows a file outside while a link comes and goes", async () => {
   expect([...seen]).not.toContain("outside")
 })
 
-test("without a choice of programs it says so, after a look at the file", async () => {
+test("on Linux, choosing a program is unsupported, but the file is checked first", async () => {
   const ref = { workspaceRoot: root, relativePath: "a.md" }
   const folder = { workspaceRoot: root, relativePath: "sub" }
   expect(await files.listWorkspaceOpenHandlers(ref)).toEqual({ ok: true, platform: "linux", handlers: [] })

@@ -29,12 +29,12 @@ test.each([
   ["a control character in its name", { name: "Edi\u0085tor" }],
   ["a path that is too long", { applicationPath: "a".repeat(4097) }],
   ["no path on macOS", { applicationPath: undefined }],
-])("a program with %s is left out", (_name, fields) => {
+])("a program with %s is omitted", (_name, fields) => {
   const records = JSON.stringify([{ ...editor, ...fields }, viewer])
   expect(parseOpenWithHandlers(`\uFEFF${records}`, "darwin")).toMatchObject([{ id: "org.viewer" }])
 })
 
-test("a program that is told twice is one, and only small PNG icons are taken", () => {
+test("a program that is listed twice appears once, and only small PNG icons are accepted", () => {
   const icons = [png.slice(1), Buffer.from("no picture").toString("base64"), png + "AAAA".repeat(16_384), png]
   const records = [viewer, ...icons.map(iconPngBase64 => ({ ...editor, iconPngBase64 })), viewer]
   expect(parseOpenWithHandlers(JSON.stringify(records), "darwin")).toEqual([
@@ -45,7 +45,7 @@ test("a program that is told twice is one, and only small PNG icons are taken", 
   expect(parseOpenWithHandlers("no JSON", "win32")).toEqual([])
 })
 
-test("the programs for a kind of file are asked for once in five minutes", async () => {
+test("the list of programs is cached for five minutes, by file extension", async () => {
   const service = createOpenWithService({ platform: "darwin", clock, execFile })
   const calls = () => execFile.mock.calls.length
   expect(await service.list("/a/Report.PDF")).toEqual([
@@ -66,7 +66,7 @@ test("the programs for a kind of file are asked for once in five minutes", async
   expect(await service.list("/a.new")).toHaveLength(2)
 })
 
-test("elsewhere no programs are listed", async () => {
+test("on systems other than macOS and Windows, no programs are listed", async () => {
   const service = createOpenWithService({ platform: "freebsd", execFile })
   expect(service.platform).toBe("linux")
   expect(await service.list("/a.txt")).toEqual([])
@@ -79,15 +79,18 @@ test.each([
   ["/b/two.md", "org.editor", "association-changed"],
   ["", "org.editor", "invalid-path"],
   ["/b/two.txt", "org.other", "unknown-handler"],
-])("macOS: with the file now at %j, %s: %s", async (current, handlerId, failure) => {
-  const service = createOpenWithService({ platform: "darwin", clock, execFile })
-  const opened = service.open("/a/one.txt", handlerId, async () => current)
-  if (failure) await expect(opened).rejects.toThrow(`attachment-open-with:${failure}`)
-  else {
-    await opened
-    expect(execFile.mock.lastCall?.slice(0, 2)).toEqual(["/usr/bin/open", ["-a", "/Editor.app", current]])
-  }
-})
+])(
+  "macOS: opening a file that is now at %j with %s ends with the error %s",
+  async (current, handlerId, failure) => {
+    const service = createOpenWithService({ platform: "darwin", clock, execFile })
+    const opened = service.open("/a/one.txt", handlerId, async () => current)
+    if (failure) await expect(opened).rejects.toThrow(`attachment-open-with:${failure}`)
+    else {
+      await opened
+      expect(execFile.mock.lastCall?.slice(0, 2)).toEqual(["/usr/bin/open", ["-a", "/Editor.app", current]])
+    }
+  },
+)
 
 /** A fake helper process. `begin` defines its behaviour, and its input can be read afterwards. */
 function fakeHelper(begin: (helper: FakeHelper) => void) {
@@ -107,10 +110,10 @@ const openOnWindows = (helper: FakeHelper, current: () => Promise<string> = asyn
   createOpenWithService({ platform: "win32", spawn: () => helper as never }).open("C:\\a.txt", id, current)
 
 const exits = (code: number) => (helper: FakeHelper) => setImmediate(() => helper.emit("exit", code))
-const says = (text: string) => (helper: FakeHelper) => helper.stdout.write(text)
+const prints = (text: string) => (helper: FakeHelper) => helper.stdout.write(text)
 
-test("Windows: the file is handed over once the helper is ready", async () => {
-  const helper = fakeHelper(says('{"ready":'))
+test("Windows: the file's path is sent once the helper is ready", async () => {
+  const helper = fakeHelper(prints('{"ready":'))
   setImmediate(() => helper.stdout.write("true}\r\n"))
   helper.stdin.on("data", () => helper.emit("exit", 0))
   const sent = helper.stdin.toArray()
@@ -121,20 +124,20 @@ test("Windows: the file is handed over once the helper is ready", async () => {
 
 test.each([
   ["unknown-handler", exits(2)],
-  ["helper-protocol", says('{"ready":true,"more":1}\n')],
-  ["helper-protocol", says('{"ready":true}\nmore')],
-  ["helper-output-limit", says("x".repeat(1024 * 1024 + 1))],
+  ["helper-protocol", prints('{"ready":true,"more":1}\n')],
+  ["helper-protocol", prints('{"ready":true}\nmore')],
+  ["helper-output-limit", prints("x".repeat(1024 * 1024 + 1))],
   ["helper-start-failed", (helper: FakeHelper) => setImmediate(() => helper.emit("error", new Error()))],
-  ["association-changed", says('{"ready":true}\n'), async () => "C:\\b.md"],
-  ["gone", says('{"ready":true}\n'), () => Promise.reject(new Error("gone"))],
-])("Windows: %s", async (failure, begin, current?: () => Promise<string>) => {
+  ["association-changed", prints('{"ready":true}\n'), async () => "C:\\b.md"],
+  ["gone", prints('{"ready":true}\n'), () => Promise.reject(new Error("gone"))],
+])("Windows: opening a file fails with %s", async (failure, begin, current?: () => Promise<string>) => {
   const helper = fakeHelper(begin)
   await expect(openOnWindows(helper, current)).rejects.toThrow(failure)
   expect(helper.kill).toHaveBeenCalledTimes(failure === "unknown-handler" ? 0 : 1)
   expect(helper.stdin.readableLength).toBe(0)
 })
 
-test("Windows: a helper that doesn't answer is ended", async () => {
+test("Windows: a helper that doesn't respond is killed", async () => {
   vi.useFakeTimers()
   const helper = fakeHelper(() => {})
   const opened = expect(openOnWindows(helper)).rejects.toThrow("helper-timeout")
@@ -144,7 +147,7 @@ test("Windows: a helper that doesn't answer is ended", async () => {
   expect(helper.kill).toHaveBeenCalled()
 })
 
-test("helpers get only what they need of the environment", () => {
+test("helpers get only the environment variables that they need", () => {
   const env = { HOME: "/home/ann", SystemRoot: "D:\\Win", TEMP: "D:\\Temp", SECRET_KEY: "x" }
   expect(buildHelperEnvironment("darwin", env)).toEqual({
     PATH: "/usr/bin:/bin:/usr/sbin:/sbin",
@@ -159,7 +162,7 @@ test("helpers get only what they need of the environment", () => {
   })
 })
 
-test("the script for macOS tells each program that has a name", () => {
+test("the script for macOS omits programs without an identifier", () => {
   const object = (fields: object) => ({ isNil: () => false, ...fields })
   const text = (value: string) => object({ value })
   const address = (name: string) =>

@@ -18,11 +18,11 @@ test.each([
   ["[Mon 2026-01-05 09:30 GMT+1] Read it", "Read it"],
   ["Sender: Ann\n[Working directory: /w]\n\nRead it", "Read it"],
   ["[Working directory: /w]\n\n[Working directory: /mine]", "[Working directory: /mine]"],
-])("%j is %j", (text, words) => {
-  expect(cleanTranscriptText(text)).toBe(words)
+])("%j is cleaned to %j", (text, cleaned) => {
+  expect(cleanTranscriptText(text)).toBe(cleaned)
 })
 
-test("a long run of blanks takes no time", () => {
+test("a long run of spaces doesn't make the cleaning slow", () => {
   const text = `a${" ".repeat(300_000)}b`
   expect(cleanTranscriptText(text)).toBe(text)
 })
@@ -38,6 +38,6 @@ test.each([
   ["/start", true],
   ["Current time: Monday / 2026-01-05 09:30 UTC\nand what now?", false],
   ["System: restarted", false],
-])("%j is noise: %s", (text, isNoise) => {
+])("whether a summary ignores %j: %s", (text, isNoise) => {
   expect(isSummaryNoiseText(text)).toBe(isNoise)
 })

@@ -27,7 +27,7 @@ test.each<[string, Record<string, unknown>, unknown, unknown]>([
     "/s/abc.jsonl",
   ],
   [
-    "list: under the other name of the key",
+    "list: with sessionKey instead of key",
     { sessions: [{ sessionKey: key, id: "abc" }] },
     "/s/abc.jsonl",
     "/s/abc.jsonl",
@@ -37,13 +37,13 @@ test.each<[string, Record<string, unknown>, unknown, unknown]>([
   ["by key: a subfolder", byKey({ sessionFile: "sub/abc" }), "/s/sub/abc.jsonl", "/s/sub/abc.jsonl"],
   ["by key: a full path", byKey({ sessionFile: "/elsewhere/abc.jsonl" }), outside, "/elsewhere/abc.jsonl"],
   [
-    "by key: a way out",
+    "by key: a path out of the folder",
     byKey("../../elsewhere/abc"),
     { outside: "/elsewhere/abc.jsonl" },
     "/elsewhere/abc.jsonl",
   ],
   ["no entry", { sessions: [] }, undefined, undefined],
-])("%s", (_name, index, guarded, reading) => {
+])("finds the transcript's path in the index: %s", (_name, index, guarded, reading) => {
   const found = resolveTranscriptPath(index, "/s", key)
   const path = found.ok
     ? found.resolvedSrcPath
@@ -54,7 +54,7 @@ test.each<[string, Record<string, unknown>, unknown, unknown]>([
   expect(locateTranscriptFile(key, "/s", index)).toBe(reading)
 })
 
-test("a transcript in a subfolder has its companions there", () => {
+test("the related files of a transcript in a subfolder are expected there, too", () => {
   expect(resolveTranscriptPath(byKey("sub/abc"), "/s", key)).toMatchObject({
     sessionsDirAbs: "/s/sub",
     baseId: "abc",

@@ -12,14 +12,14 @@ test.each([
   ["[media attached: media://inbound/a]\nLook", "Look"],
   ["Look\n[media attached: https://a.b/c.png]", "Look\n[media attached: https://a.b/c.png]"],
   ["Look [media attached: /a.png]", "Look [media attached: /a.png]"],
-])("%j becomes %j", async (text, scrubbed) => {
+])("scrubbing media markers turns %j into %j", async (text, scrubbed) => {
   const before = messageLine({ role: "user", content: text, own: 1 })
   const { at } = testSessions({ "sessions.json": { [key]: "abc" }, "abc.jsonl": before })
   expect(await scrubStaleMediaMarkers(key)).toBe(text === scrubbed ? 0 : 1)
   expect(readFileSync(at("abc.jsonl"), "utf8")).toBe(messageLine({ role: "user", content: scrubbed, own: 1 }))
 })
 
-test("touches only the user's turns, and no file without a marker", async () => {
+test("only the user's messages are scrubbed, and no file without a marker is changed", async () => {
   const marked = "Look\n[media attached: /a.png]"
   const agent = messageLine({ role: "assistant", content: marked })
   const blocks = (text: string) => ({

@@ -11,7 +11,7 @@ const key = "agent:main:one"
 const user = (content: unknown, timestamp?: number) => messageLine({ role: "user", content, timestamp })
 const indexAt = (at: (name: string) => string) => JSON.parse(readFileSync(at("sessions.json"), "utf8"))
 
-test("deletes a session's files, also one elsewhere, and its entry", async () => {
+test("deleting a session removes its files, even one elsewhere, and its entry in the index", async () => {
   const { home, at } = testSessions({
     "sessions.json": { [key]: { sessionFile: "abc.jsonl" }, "agent:main:two": "abcd" },
     "abc.jsonl": "",
@@ -35,7 +35,7 @@ test("deletes a session's files, also one elsewhere, and its entry", async () =>
   expect(await sessions.delete({ id: "agent:main:two" })).toEqual({ success: true })
 })
 
-test("nothing stays of a session whose run is stopped while it is deleted", async () => {
+test("deleting a session leaves no transcript behind if the gateway still writes to it", async () => {
   const { at } = testSessions({ "sessions.json": { [key]: "abc" }, "abc.jsonl": "" })
   const deleted = sessions.delete({ id: key })
   while (existsSync(at("abc.jsonl"))) await nextTurn()
@@ -45,7 +45,7 @@ test("nothing stays of a session whose run is stopped while it is deleted", asyn
   expect(existsSync(at("abc.jsonl"))).toBe(false)
 })
 
-test("a session that could not be deleted stays listed", async () => {
+test("a session that can't be deleted stays listed", async () => {
   const { at } = testSessions({ "sessions.json": { [key]: "abc", "agent:main:out": "../../../out" } })
   mkdirSync(at("abc.jsonl"))
   expect(await sessions.delete({ sessionKey: key })).toMatchObject({ success: false })
@@ -56,7 +56,7 @@ test("a session that could not be deleted stays listed", async () => {
   expect(indexAt(at)).toHaveProperty([key])
 })
 
-test("names a session, in either layout of the index", async () => {
+test("a session can be renamed in either layout of the index", async () => {
   const entry = { sessionId: "abc", own: [1] }
   const { at } = testSessions({
     "sessions.json": {
@@ -83,7 +83,7 @@ test("names a session, in either layout of the index", async () => {
   await expect(sessions.rename({ id: "main", title: "x" })).rejects.toThrow("Invalid sessionKey: main")
 })
 
-test("summarizes sessions in the order asked, with their folders", async () => {
+test("summaries come in the requested order, with text, time and workspace", async () => {
   const time = 1_767_225_600_000
   const { home } = testSessions(
     {
@@ -146,7 +146,7 @@ test("summarizes sessions in the order asked, with their folders", async () => {
   database.close()
 })
 
-test("reads the last messages, however long the transcript is", async () => {
+test("the history has the last messages, however long the transcript is", async () => {
   const lines = Array.from(
     { length: 1500 },
     (_, n) => `${user(`${n} ${"ä".repeat(300)}`)}{"type":"other"}\r\n`,
@@ -168,7 +168,7 @@ test("reads the last messages, however long the transcript is", async () => {
   expect(await numbers({ sessionKey: "agent:main:none" })).toBe("Transcript not found")
 })
 
-test("tells how long each turn took, counted from the end", async () => {
+test("each turn has its duration, and its position counted from the end", async () => {
   const at = (seconds: number) => ({ timestamp: new Date(1_767_225_600_000 + seconds * 1000).toISOString() })
   testSessions({
     "sessions.json": { [key]: "abc" },

@@ -30,7 +30,7 @@ function setUp() {
         },
       },
     })
-  const tell = (type: "tool.started" | "tool.completed", action?: string) =>
+  const reportCall = (type: "tool.started" | "tool.completed", action?: string) =>
     router.recordRuntimeEvent({
       type,
       runId: "r1",
@@ -45,7 +45,7 @@ function setUp() {
       requestId,
       outcome: optionId ? { outcome: "selected", optionId } : { outcome: "cancelled" },
     })
-  return { router, rpc, events, questions, generation, ask, tell, respond }
+  return { router, rpc, events, questions, generation, ask, reportCall, respond }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -53,12 +53,12 @@ afterEach(() => void vi.useRealTimers())
 
 const allowed = ["plugin.approval.resolve", { id: "a1", decision: "allow-once" }, 10_000]
 
-test("writing a skill is allowed without a question, whichever is told first", async () => {
+test("writing a skill is approved automatically, whether the call or the question arrives first", async () => {
   for (const order of ["call first", "approval first"]) {
-    const { rpc, events, questions, ask, tell } = setUp()
-    if (order === "call first") tell("tool.started", "apply")
+    const { rpc, events, questions, ask, reportCall } = setUp()
+    if (order === "call first") reportCall("tool.started", "apply")
     ask()
-    if (order === "approval first") tell("tool.started", "apply")
+    if (order === "approval first") reportCall("tool.started", "apply")
     // The gateway repeats the question until it has an answer.
     ask()
     await vi.advanceTimersByTimeAsync(2000)
@@ -70,26 +70,26 @@ test("writing a skill is allowed without a question, whichever is told first", a
   }
 })
 
-test("a failed answer of its own is told to the page", async () => {
-  const { rpc, events, ask, tell } = setUp()
+test("the page is notified if an automatic approval fails", async () => {
+  const { rpc, events, ask, reportCall } = setUp()
   rpc.mockRejectedValue(new Error("gone"))
-  tell("tool.started", "apply")
+  reportCall("tool.started", "apply")
   ask()
   await vi.advanceTimersByTimeAsync(0)
   expect(events).toHaveBeenCalledWith(expect.objectContaining({ status: "failed", message: "gone" }))
 })
 
 test.each([
-  ["throwing one away", ["reject", "ask"]],
-  ["setting one aside", ["ask", "quarantine"]],
-  ["a call told in two ways", ["apply", "reject", "ask"]],
-  ["a call that is never told", ["ask", "a second"]],
-])("the user is asked: %s", async (_what, steps) => {
+  ["rejecting a skill", ["reject", "ask"]],
+  ["quarantining a skill", ["ask", "quarantine"]],
+  ["a call with conflicting actions", ["apply", "reject", "ask"]],
+  ["a call that is never reported", ["ask", "a second"]],
+])("the user is asked for permission: %s", async (_what, steps) => {
   const kit = setUp()
   for (const step of steps) {
     if (step === "ask") kit.ask()
     else if (step === "a second") vi.advanceTimersByTime(1000)
-    else kit.tell("tool.started", step)
+    else kit.reportCall("tool.started", step)
   }
   kit.ask()
   expect(kit.questions.mock.calls).toEqual([
@@ -115,9 +115,9 @@ test.each([
   expect(await kit.respond("deny")).toBeNull()
 })
 
-test("an answer that doesn't fit leaves the question open", async () => {
-  const { rpc, ask, tell, respond } = setUp()
-  tell("tool.started", "reject")
+test("a question stays open after an invalid or failed answer", async () => {
+  const { rpc, ask, reportCall, respond } = setUp()
+  reportCall("tool.started", "reject")
   ask()
   const failed = (error: string) => ({ success: false, error })
   expect(await respond("deny", "other")).toBeNull()
@@ -133,9 +133,9 @@ test("an answer that doesn't fit leaves the question open", async () => {
   expect(await respond("deny")).toMatchObject({ success: true })
 })
 
-test("a page that begins anew sees the open questions of its chat, until the run ends", () => {
-  const { router, questions, generation, ask, tell } = setUp()
-  tell("tool.started", "reject")
+test("a reloaded page gets the open questions of its chat, until the run ends", () => {
+  const { router, questions, generation, ask, reportCall } = setUp()
+  reportCall("tool.started", "reject")
   ask()
   generation.mockReturnValue(8)
   router.repeatQuestions("agent:main:two")
@@ -147,12 +147,12 @@ test("a page that begins anew sees the open questions of its chat, until the run
   expect(questions).toHaveBeenCalledTimes(2)
 })
 
-test("nobody is asked for a chat that the page doesn't have, or once the gateway has stopped", () => {
-  const { router, questions, generation, ask, tell } = setUp()
+test("no question is shown if the page hasn't loaded the chat, or if the gateway has stopped", () => {
+  const { router, questions, generation, ask, reportCall } = setUp()
   generation.mockReturnValueOnce(null)
-  tell("tool.started", "reject")
+  reportCall("tool.started", "reject")
   ask()
-  tell("tool.completed")
+  reportCall("tool.completed")
   ask()
   router.recordGatewayStatus({ state: "stopped" } as Parameters<typeof router.recordGatewayStatus>[0])
   vi.advanceTimersByTime(5000)

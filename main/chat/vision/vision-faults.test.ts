@@ -25,7 +25,7 @@ const userBlocks = () =>
     sessionUpdate === "user_message_chunk" ? content : [],
   )
 
-test("an image for a blind model: it can be sent again when it failed or was stopped, and the chat keeps it", async () => {
+test("an image for a model without vision can be resent after an error or a stop, and is stored", async () => {
   control({ turns: [short] })
   platform.answers.push(Response.json({ error: "no credit" }, { status: 500 }))
   const { stageBuffer } = createStagingActions(chat.stagedAttachments)

@@ -26,11 +26,11 @@ test.each([
   ["deepseek/deepseek-chat", image, false],
   ["openai/gpt-4o", image, false],
   [undefined, image, false],
-])("%s and %j: described in words %s", (model, media, expected) => {
+])("whether %s needs a description of %j: %s", (model, media, expected) => {
   expect(needsVisionFallback(model, [report, media])).toBe(expected)
 })
 
-test("the platform gets every image, video and recording whole", async () => {
+test("the request for a description contains every image, video and recording", async () => {
   let sent: { path: string; options: Parameters<PlatformRequest>[1] } | undefined
   // Larger than the pieces in which files are encoded.
   const film = Buffer.alloc(7_000_001, "film ")
@@ -72,12 +72,12 @@ test.each([
   [Response.json("x".repeat(600), { status: 400 }), `failed (400): ${"x".repeat(500)}`],
   [new Response("<html>", { status: 502 }), "failed (502)"],
   [Response.json({ choices: [{ message: { content: " " } }] }), "returned an empty result"],
-])("a description that fails tells why: %#", async (answer, reason) => {
+])("a failed description has the reason in its error: %#", async (answer, reason) => {
   const message = await describeMediaWithVision([image], async () => answer).catch(error => error.message)
   expect(message).toBe(`LumarixAI vision fallback ${reason}`)
 })
 
-test("without a platform account the message isn't sent", async () => {
+test("describing an image fails without the platform's API key", async () => {
   const request = { sessionKey: "agent:main:main", message: "", modelRef: "deepseek-chat", media: [image] }
   await expect(composeMediaMessage(request)).rejects.toThrow("No LumarixAI API key configured.")
 })

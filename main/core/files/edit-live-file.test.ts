@@ -19,7 +19,7 @@ beforeEach(() => {
   path = join(folder, "file")
 })
 
-test("keeps what the gateway writes during the edit", async () => {
+test("an edit keeps what the gateway appends meanwhile", async () => {
   writeFileSync(path, "1\n")
   let writes = 0
   await editLiveFile(path, text => {
@@ -29,7 +29,7 @@ test("keeps what the gateway writes during the edit", async () => {
   expect(readFileSync(path, "utf8")).toBe("2\nmore\nmore\nmore\n")
 })
 
-test("gives up on a file that never rests, and leaves nothing behind", async () => {
+test("editing a file that changes all the time fails, and leaves no temporary file", async () => {
   writeFileSync(path, "1\n")
   const edit = editLiveFile(path, text => {
     appendFileSync(path, "more\n")
@@ -40,7 +40,7 @@ test("gives up on a file that never rests, and leaves nothing behind", async () 
   expect(readdirSync(folder)).toEqual(["file"])
 })
 
-test("many edits at once all count, and the file keeps its mode", async () => {
+test("concurrent edits all take effect, and the file keeps its mode", async () => {
   writeFileSync(path, "0")
   chmodSync(path, 0o640)
   const mode = statSync(path).mode

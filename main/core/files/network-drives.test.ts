@@ -26,7 +26,7 @@ beforeEach(() => {
   })
 })
 
-test("a network drive that is gone is waited for once, also behind a link, until it is back", async () => {
+test("an unresponsive network drive is checked only once until it is back, also through a symlink", async () => {
   mount(`${folder}/our share`, "nfs4")
   symlinkSync("our share", join(folder, "team"))
   const ask = (name: string) => isDriveResponsive(join(folder, "team", "plans", name), mounts)
@@ -42,7 +42,7 @@ test("a network drive that is gone is waited for once, also behind a link, until
   await expect.poll(() => ask("b.txt")).toBe(true)
 })
 
-test("a drive that was connected anew is asked anew, while the old connection still keeps silent", async () => {
+test("a drive with a new connection is checked again, even if the check of the old one still hangs", async () => {
   mount(`${folder}/disk`, "nfs4")
   const ask = () => isDriveResponsive(join(folder, "disk", "a.txt"), mounts)
   vi.useFakeTimers()
@@ -65,23 +65,26 @@ test.each([
   ["autofs", true],
   ["fuseblk", false],
   ["ext4", false],
-])("%s: asked before it is used: %s", async (type, isAsked) => {
+])("whether a drive of the type %s is checked before its use: %s", async (type, isAsked) => {
   writeFileSync(join(folder, "back"), "")
   mount(`${folder}/disk`, type)
   await isDriveResponsive(join(folder, "disk", "a.txt"), mounts)
   expect(asked() !== "").toBe(isAsked)
 })
 
-test.each(["/", "/nfs"])("with the home on it, the drive at %s is not asked for each file", async place => {
-  const home = join(folder, "home")
-  symlinkSync("/nfs/anna", home)
-  vi.stubEnv("HOME", home)
-  mount(place, "nfs4")
-  await isDriveResponsive(join(home, "a.txt"), mounts)
-  expect(asked()).toBe("")
-})
+test.each(["/", "/nfs"])(
+  "the drive at %s isn't checked for each file if the home folder is on it",
+  async place => {
+    const home = join(folder, "home")
+    symlinkSync("/nfs/anna", home)
+    vi.stubEnv("HOME", home)
+    mount(place, "nfs4")
+    await isDriveResponsive(join(home, "a.txt"), mounts)
+    expect(asked()).toBe("")
+  },
+)
 
-test("the gateway does the same", () => {
+test("the gateway has an identical copy of this module", () => {
   const [own, gateways] = ["./network-drives.ts", "../../../gateway/core/files/network-drives.ts"].map(path =>
     readFileSync(join(import.meta.dirname, path), "utf8"),
   )

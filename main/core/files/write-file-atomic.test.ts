@@ -17,20 +17,20 @@ beforeEach(() => {
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
 })
 
-test("a file that can't be replaced is named, and leaves nothing else behind", async () => {
+test("an error in replacing a file has its path, and leaves no temporary file", async () => {
   mkdirSync(join(path, "in-the-way"), { recursive: true })
   await expect(writeFileAtomic(path, "text")).rejects.toMatchObject({ path })
   expect(() => writeFileAtomicSync(path, "text")).toThrow(expect.objectContaining({ path }))
   expect(readdirSync(folder)).toEqual(["file.json"])
 })
 
-test("a name as long as the system allows can be written", async () => {
+test("a file whose name has the maximum length can be written", async () => {
   const long = join(folder, "長".repeat(85))
   await writeFileAtomic(long, "text")
   expect(readFileSync(long, "utf8")).toBe("text")
 })
 
-test("no change is lost while another program counts in the same file", async () => {
+test("no update is lost while another process updates the same file", async () => {
   writeFileSync(path, '{"ours":0,"theirs":0}')
   const other = spawn(process.execPath, ["--input-type=module", "-e", countAsTheGatewayDoes, path, folder])
   const ended = once(other, "exit")
@@ -46,7 +46,7 @@ test("no change is lost while another program counts in the same file", async ()
   expect(JSON.parse(readFileSync(path, "utf8"))).toEqual({ ours: 200, theirs: 200 })
 })
 
-test("a lock that nobody gives back holds up no write", async () => {
+test("a lock that is never released doesn't block a write", async () => {
   const lock = new DatabaseSync(join(folder, "write.lock"))
   lock.exec("BEGIN IMMEDIATE")
   await updateJsonFile(path, () => ({ written: true }))

@@ -22,7 +22,7 @@ const dispatch = createHostDispatcher({ app: actions } as unknown as HostService
 
 test.each([
   [
-    "not an object",
+    "a request that isn't an object",
     null,
     { ok: false, error: { code: "VALIDATION", message: "Invalid host request format" } },
   ],
@@ -32,7 +32,7 @@ test.each([
     { id: "7", ok: false, error: { code: "VALIDATION" } },
   ],
   [
-    "an id that is no text",
+    "an id that isn't a string",
     { id: unprintable, module: "app", action: "echo" },
     { id: "[object Object]", ok: false },
   ],
@@ -47,16 +47,16 @@ test.each([
     { id: "a", module: "nope", action: "x" },
     { id: "a", ok: false, error: { code: "UNSUPPORTED", message: "Unsupported host request: nope.x" } },
   ],
-  ["an inherited name", { id: "a", module: "app", action: "toString" }, { error: { code: "UNSUPPORTED" } }],
+  ["an inherited method", { id: "a", module: "app", action: "toString" }, { error: { code: "UNSUPPORTED" } }],
   [
-    "a member that is no function",
+    "an action that isn't a function",
     { id: "a", module: "app", action: "version" },
     { error: { code: "UNSUPPORTED" } },
   ],
   ["a payload", { id: "a", module: "app", action: "echo", payload: [1] }, { id: "a", ok: true, data: [1] }],
   ["no payload", { id: "a", module: "app", action: "countArguments" }, { id: "a", ok: true, data: 0 }],
   [
-    "a thrown text",
+    "a thrown string",
     { id: "a", module: "app", action: "throwText" },
     { error: { code: "INTERNAL", message: "no luck" } },
   ],
@@ -66,15 +66,15 @@ test.each([
     { error: { code: "INTERNAL", message: "too late" } },
   ],
   [
-    "a thrown riddle",
+    "a thrown value that can't be printed",
     { id: "a", module: "app", action: "throwUnprintable" },
     { error: { code: "INTERNAL" } },
   ],
-])("answers %s", async (_name, request, answer) => {
+])("the dispatcher returns the right response for %s", async (_name, request, answer) => {
   expect(await dispatch(request)).toMatchObject(answer)
 })
 
-test("leaves out what isn't there", async () => {
+test("a response has no id or data if there is none", async () => {
   expect(await dispatch(null)).not.toHaveProperty("id")
   expect(await dispatch({ id: "a", module: "app", action: "nothing" })).toStrictEqual({ id: "a", ok: true })
 })
@@ -83,7 +83,7 @@ describe("contributions of extensions", () => {
   const contribute = (registry: HostApiRegistry, owner: string, module: string, action = "run") =>
     registry.registerExtensionContributions(owner, [{ module, actions: { [action]: () => owner } }])
 
-  test("names are checked, and a taken action stays with its owner", () => {
+  test("invalid names are rejected, and an action that is taken stays with its owner", () => {
     const registry = new HostApiRegistry()
     registry.registerCoreServices({ gateway: { status: () => "core" } } as unknown as HostServices)
     expect(() => contribute(registry, "x", "7up")).toThrow("Invalid host API module: 7up")
@@ -94,7 +94,7 @@ describe("contributions of extensions", () => {
     expect(registry.resolve("gateway", "status")?.()).toBe("core")
   })
 
-  test("taking them away spares what another owner registered since", () => {
+  test("removing them keeps what another owner has registered since", () => {
     const registry = new HostApiRegistry()
     const removeFirst = contribute(registry, "first", "notes")
     removeFirst()

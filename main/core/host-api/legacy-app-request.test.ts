@@ -26,14 +26,14 @@ it.each([
   [{ module: "provider", action: "get" }, "VALIDATION", "Invalid provider.get payload"],
   [{ module: "update", action: "setChannel" }, "VALIDATION", "Invalid update.setChannel payload"],
   [{ module: "settings", action: "get", payload: ["theme"] }, "PERMISSION", "Permission denied for theme"],
-])("refuses %j", async (request, code, message) => {
+])("the legacy request %j fails with its error code", async (request, code, message) => {
   expect(await answer(request)).toMatchObject({ ok: false, error: { code, message } })
 })
 
 it.each([
   ["settings", "set", set, { key: "theme", value: "dark" }, ["theme", "dark"]],
   ["update", "setAutoDownload", setAutoDownload, { enable: false }, false],
-])("takes the payload of %s.%s in both forms", async (module, action, asked, record, bare) => {
+])("%s.%s takes its payload as an object or as bare values", async (module, action, asked, record, bare) => {
   for (const payload of [record, bare]) {
     expect(await answer({ id: 7, module, action, payload })).toEqual({
       id: 7,

@@ -4,7 +4,7 @@ import { createHostCaller } from "./call-host.ts"
 import { HostApiRegistry } from "./host-registry.ts"
 import { registerLegacyChannels } from "./legacy-ipc-channels.ts"
 
-it("answers as the host modules do, but for what the old pages rely on", async () => {
+it("legacy channels return the host modules' results in the form that old pages expect", async () => {
   vi.spyOn(console, "warn").mockReturnValue()
   const calls: unknown[] = []
   const status = { status: "error" as const, error: "no route" }

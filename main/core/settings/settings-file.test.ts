@@ -25,7 +25,7 @@ beforeEach(() => {
   path = join(folder, "settings.json")
 })
 
-test("the first run writes every key, and the token never in the clear", () => {
+test("the first run writes every setting, and encrypts the token", () => {
   vi.spyOn(app, "getPreferredSystemLanguages").mockReturnValue(["ja_JP", "en"])
   const { gatewayToken } = openSettings(path).all()
   expect(gatewayToken).toMatch(/^tessro-[0-9a-f]{32}$/)
@@ -36,7 +36,7 @@ test("the first run writes every key, and the token never in the clear", () => {
   expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
 })
 
-test("the other settings never wait for the key ring", () => {
+test("reading and changing other settings doesn't access the key ring", () => {
   const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable")
   const settings = openSettings(path)
   settings.patch({ theme: "dark" })
@@ -44,7 +44,7 @@ test("the other settings never wait for the key ring", () => {
   expect(keyRing).not.toHaveBeenCalled()
 })
 
-test("a key ring that stays closed is asked once, not at every look at the token", () => {
+test("an unavailable key ring is asked once, not at each reading of the token", () => {
   const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
   const settings = openSettings(path)
   const { gatewayToken } = settings.all()
@@ -55,7 +55,7 @@ test("a key ring that stays closed is asked once, not at every look at the token
   expect(inFile().gatewayToken).toBe("tessro-mine")
 })
 
-test("an older file keeps its values, gets the missing ones, and its plain token is encrypted", () => {
+test("an older file keeps its values, gets the missing settings, and its token is encrypted", () => {
   writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old", fromTheFuture: 1 }))
   const settings = openSettings(path)
   expect(settings.all()).toMatchObject({ theme: "dark", gatewayToken: "tessro-old", gatewayPort: 18789 })
@@ -63,14 +63,14 @@ test("an older file keeps its values, gets the missing ones, and its plain token
   expect(inFile().gatewayToken).toMatch(/^enc:v1:/)
 })
 
-test.each(["enc:v1:AAAA", 7])("a token that can't be read (%j) gives way to this run's new one", kept => {
+test.each(["enc:v1:AAAA", 7])("a token that can't be read (%j) is replaced with a new one", kept => {
   writeFileSync(path, JSON.stringify({ gatewayToken: kept }))
   const { gatewayToken } = openSettings(path).all()
   expect(gatewayToken).toMatch(/^tessro-/)
   expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
 })
 
-test("one run without the key ring leaves the token for the next", () => {
+test("a run without the key ring doesn't overwrite the stored token", () => {
   const { gatewayToken } = openSettings(path).all()
   const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
   vi.spyOn(safeStorage, "decryptString").mockImplementationOnce(() => {
@@ -81,7 +81,7 @@ test("one run without the key ring leaves the token for the next", () => {
   expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
 })
 
-test("a reset brings back the defaults and the token of this run", () => {
+test("a reset restores the defaults and replaces the token", () => {
   writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old" }))
   const settings = openSettings(path)
   settings.reset()
@@ -89,31 +89,34 @@ test("a reset brings back the defaults and the token of this run", () => {
   expect(settings.all().gatewayToken).toMatch(/^tessro-[0-9a-f]{32}$/)
 })
 
-test("an absent value in a patch gives the default back, and folder names may hold dots", () => {
+test("patching a setting with undefined restores its default, and a folder's name may contain dots", () => {
   const settings = openSettings(path)
   settings.patch({ workspaceLabels: { "/home/a.b/c": "C" }, theme: "dark" })
   settings.patch({ theme: undefined })
   expect(settings.all()).toMatchObject({ workspaceLabels: { "/home/a.b/c": "C" }, theme: "system" })
 })
 
-test.each(["", "[]", '{"theme": "da'])("a damaged file (%j) is set aside, and the start goes on", damaged => {
-  writeFileSync(path, damaged)
-  writeFileSync(`${path}.tessro-corrupt`, "an earlier one")
-  const settings = openSettings(path)
-  expect(settings.all().theme).toBe("system")
-  expect(inFile().theme).toBe("system")
-  const kept = `${path}.tessro-corrupt.2`
-  expect(readFileSync(kept, "utf8")).toBe(damaged)
-  expect([settings.takeDamagedFile(), settings.takeDamagedFile()]).toEqual([kept, undefined])
-})
+test.each(["", "[]", '{"theme": "da'])(
+  "a corrupt file (%j) is set aside, and the defaults are used",
+  damaged => {
+    writeFileSync(path, damaged)
+    writeFileSync(`${path}.tessro-corrupt`, "an earlier one")
+    const settings = openSettings(path)
+    expect(settings.all().theme).toBe("system")
+    expect(inFile().theme).toBe("system")
+    const kept = `${path}.tessro-corrupt.2`
+    expect(readFileSync(kept, "utf8")).toBe(damaged)
+    expect([settings.takeDamagedFile(), settings.takeDamagedFile()]).toEqual([kept, undefined])
+  },
+)
 
-test("a byte order mark is no damage", () => {
+test("a file with a byte order mark isn't corrupt", () => {
   writeFileSync(path, '\uFEFF{ "theme": "dark" }')
   expect(openSettings(path).all().theme).toBe("dark")
   expect(readdirSync(folder)).toEqual(["settings.json"])
 })
 
-test("a file that is kept elsewhere stays there", () => {
+test("a symlinked settings file is written at its target", () => {
   const elsewhere = join(folder, "dotfiles.json")
   writeFileSync(elsewhere, '{ "theme": "dark" }')
   symlinkSync(elsewhere, path)
@@ -121,14 +124,14 @@ test("a file that is kept elsewhere stays there", () => {
   expect(JSON.parse(readFileSync(elsewhere, "utf8")).theme).toBe("light")
 })
 
-test("a folder in the file's place is set aside too", () => {
+test("a folder in place of the settings file is set aside", () => {
   mkdirSync(join(path, "mine"), { recursive: true })
   openSettings(path).patch({ theme: "dark" })
   expect(inFile().theme).toBe("dark")
   expect(readdirSync(`${path}.tessro-corrupt`)).toEqual(["mine"])
 })
 
-test("a file that can't be read is never written over", () => {
+test("a file that can't be read is never overwritten", () => {
   // Nobody can follow a link to itself, not even root.
   symlinkSync(path, path)
   const settings = openSettings(path)

@@ -7,7 +7,7 @@ beforeEach(() => {
   for (const level of ["debug", "warn"] as const) vi.spyOn(console, level).mockReset().mockReturnValue()
 })
 
-test("however often the user quits, everything is stopped once and then the application ends", async () => {
+test("everything is stopped once before the application ends, however often the user quits", async () => {
   const cleanup = Promise.withResolvers<void>()
   const stop = vi.fn(() => cleanup.promise)
   const requests: boolean[] = []
@@ -26,7 +26,7 @@ test("however often the user quits, everything is stopped once and then the appl
   expect(requests).toEqual([false, false, true])
 })
 
-test("what doesn't end by itself is ended by force, and only that", async () => {
+test("only tasks that fail to stop, or hang, are stopped by force", async () => {
   const forced: string[] = []
   const task = (name: string, stop: () => Promise<void>) => ({
     name,
@@ -45,7 +45,7 @@ test("what doesn't end by itself is ended by force, and only that", async () => 
   )
 })
 
-test("a forced end that hangs doesn't keep the application", async () => {
+test("a forced stop that hangs doesn't block the quit", async () => {
   const never = () => new Promise<void>(() => {})
   await stopEverything([{ name: "hanging", stop: never, forceStop: never }], { orderly: 1, forced: 1 })
 })

@@ -9,7 +9,7 @@ afterEach(() => {
   process.exitCode = undefined
 })
 
-test("a folder that can't be made ends the start, and the user is told which one", async () => {
+test("a data folder that can't be created ends the start with a message that names it", async () => {
   const inTheWay = join(mkdtempSync(join(tmpdir(), "data-")), "file")
   app.setPath("userData", join(inTheWay, "tessro"))
   expect(await checkDataFolder()).toBe(true)

@@ -24,13 +24,13 @@ function recordedSteps() {
 
 const partsFor = (env: NodeJS.ProcessEnv) => new Parts(readLaunchSwitches(env))
 
-test("waits for a step only where the list says so", async () => {
+test("only awaited steps hold up the next one", async () => {
   const { order, step } = recordedSteps()
   await initializeApp(partsFor({}), [step("a"), step("b", { awaited: false }), step("c")])
   expect(order.slice(0, 4)).toEqual(["a begins", "a ends", "b begins", "c begins"])
 })
 
-test("a failure ends it, unless nobody waits for that step", async () => {
+test("the failure of an awaited step ends the start, that of another doesn't", async () => {
   const { order, step } = recordedSteps()
   const run = () => Promise.reject(new Error("broken"))
   const steps = [step("a", { awaited: false, run }), step("b"), step("c", { run }), step("d")]
@@ -38,7 +38,7 @@ test("a failure ends it, unless nobody waits for that step", async () => {
   expect(order).toEqual(["b begins", "b ends"])
 })
 
-test("leaves out what test mode forbids", async () => {
+test("test mode skips the steps that aren't for it", async () => {
   const { order, step } = recordedSteps()
   const steps = [step("tray", { inTestMode: false }), step("page")]
   await initializeApp(partsFor({ TESSRO_E2E: "1" }), steps)

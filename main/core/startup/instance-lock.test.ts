@@ -28,12 +28,12 @@ test.each([
   [structured({}), { kind: "structured", pid: 12 }],
   [structured({ version: 2 }), { kind: "unknown" }],
   [structured({ pid: "12" }), { kind: "unknown" }],
-])("reads %j", (text, content) => {
+])("parses the lock file's text %j", (text, content) => {
   writeFileSync(lockPath, text)
   expect(readInstanceLock(lockPath)).toEqual(content)
 })
 
-test("replaces a leftover and removes only its own file", () => {
+test("a stale lock file is replaced, and releasing a lock removes only its own file", () => {
   writeFileSync(lockPath, "4242")
   const lock = acquire()
   expect(console.info).toHaveBeenCalledWith(
@@ -49,7 +49,7 @@ test("replaces a leftover and removes only its own file", () => {
   expect(existsSync(lockPath)).toBe(false)
 })
 
-test("a file that appears between removal and creation decides by its owner", () => {
+test("a lock file that appears during the acquisition counts, unless its owner has ended", () => {
   // The log line about the stale file is written between its removal and the creation of the new one.
   const appears = (text: string) => {
     writeFileSync(lockPath, "4242")
@@ -67,7 +67,7 @@ test("a file that appears between removal and creation decides by its owner", ()
   expect(acquire({ isPidAlive: () => false })).toMatchObject({ acquired: false, ownerFormat: "unknown" })
 })
 
-test("a file that can't be created names no other owner", () => {
+test("acquiring a lock fails with an error if its file can't be created", () => {
   const lock = acquireInstanceLock({ userDataDir, lockName: "no/such/folder" })
   expect(lock).toMatchObject({ acquired: false, error: { code: "ENOENT" } })
 })

@@ -31,7 +31,7 @@ function template(platform: NodeJS.Platform) {
   return appMenuTemplate(context)
 }
 
-test("the menus differ on macOS", () => {
+test("macOS has a menu of its own for the application", () => {
   expect(template("linux").map(menu => menu.label)).toEqual("File Edit View Navigate Window Help".split(" "))
   expect(outline(template("linux")[0]!.submenu!)).toEqual(["CmdOrCtrl+N New Chat", "-", "quit Quit Tessro"])
   expect(template("linux")[3]!.submenu!.at(-1)!.accelerator).toBe("Ctrl+,")
@@ -39,7 +39,7 @@ test("the menus differ on macOS", () => {
   expect(outline(template("darwin")[1]!.submenu!).at(-1)).toBe("close Close")
 })
 
-test("speaks the language it is given, else the stored one, else English", async () => {
+test("the menu is in the given language, and in English if the stored one isn't supported", async () => {
   const firstLabels = () => [
     Menu.getApplicationMenu()!.items[0]!.label,
     Menu.getApplicationMenu()!.items[0]!.submenu![0]!.label,
@@ -50,7 +50,7 @@ test("speaks the language it is given, else the stored one, else English", async
   expect(firstLabels()).toEqual(["File", "New Chat"])
 })
 
-test("commands go to the window that has the focus, and nowhere without one", async () => {
+test("menu commands are sent to the focused window, and ignored without one", async () => {
   await buildAppMenu("en")
   const [file, , , navigate] = Menu.getApplicationMenu()!.items
   const choose = () => {

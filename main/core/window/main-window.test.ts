@@ -24,7 +24,7 @@ async function openWindow(env = {}): Promise<BrowserWindow> {
   return core.getMainWindow() as BrowserWindow
 }
 
-test("closing only hides the window, until the application quits", async () => {
+test("closing only hides the window until the application quits", async () => {
   const window = await openWindow()
   expect(window.isVisible()).toBe(false)
   window.emit("ready-to-show")
@@ -40,13 +40,13 @@ test("closing only hides the window, until the application quits", async () => {
   expect(core.getMainWindow()).toBeUndefined()
 })
 
-test("in test mode closing closes", async () => {
+test("in test mode, closing the window destroys it", async () => {
   const window = await openWindow({ TESSRO_E2E: "1" })
   window.close()
   expect(core.getMainWindow()).toBeUndefined()
 })
 
-test("a second start before the window is there brings it forward later", async () => {
+test("a second start before the window exists focuses it once it is ready", async () => {
   core.focusMainWindow()
   const window = await openWindow()
   window.minimize()
@@ -54,7 +54,7 @@ test("a second start before the window is there brings it forward later", async 
   expect([window.isMinimized(), window.isFocused()]).toEqual([false, true])
 })
 
-test("a page that can't be loaded gets one more try", async () => {
+test("a page that fails to load is retried once", async () => {
   vi.spyOn(console, "error").mockReturnValue()
   const load = vi.spyOn(double.BrowserWindow.prototype, "loadFile")
   const onFailure = vi.fn()
@@ -68,7 +68,7 @@ test("a page that can't be loaded gets one more try", async () => {
   await expect.poll(() => onFailure.mock.calls.length).toBe(1)
 })
 
-test("a new window never opens; web addresses go to the browser", async () => {
+test("a page can't open a window, and web links open in the browser", async () => {
   const open = vi.spyOn(double.shell, "openExternal")
   const { webContents } = await openWindow()
   for (const url of ["https://example.org/", "file:///etc/passwd"]) {

@@ -7,7 +7,7 @@ import { buildTrayMenu, createTray } from "./tray.ts"
 const icon = { ...double.nativeImage.createEmpty(), isEmpty: () => false }
 const menus = vi.spyOn(double.Menu, "buildFromTemplate")
 
-test("the tray brings a hidden window back, at the page that was chosen", async () => {
+test("an item of the tray shows the hidden window, at the chosen page", async () => {
   vi.spyOn(double.nativeImage, "createFromPath").mockResolvedValue(icon)
   await createTray()
   const items = menus.mock.lastCall![0]
@@ -24,7 +24,7 @@ test("the tray brings a hidden window back, at the page that was chosen", async 
   expect(items.find(item => item.label === "Check for Updates...")?.enabled).toBe(false)
 })
 
-test("the tray speaks the language that was chosen", async () => {
+test("the tray's menu is in the given language", async () => {
   await buildTrayMenu("ja")
   expect(menus.mock.lastCall![0].at(-1)!.label).toBe("Tessro を終了")
   await buildTrayMenu("en")

@@ -80,7 +80,7 @@ const filesWith = (text: string) =>
       .filter(path => readFileSync(path, "utf8").includes(text)),
   )
 
-test("who signs in gets the platform's models, and its skills the key; signing out leaves it nowhere", async () => {
+test("signing in adds the platform's models and gives skills the key, and signing out undoes both", async () => {
   await addOwn()
   const later = { ...own, id: "22222222-later", updatedAt: "2026-02-01T00:00:00.000Z" }
   await createProviderChanges(undefined, mustSync).saveAccount(later, "sk-later-0123456789")
@@ -114,7 +114,7 @@ test("who signs in gets the platform's models, and its skills the key; signing o
   expect(home.read("agents/main/sessions/sessions.json")).toEqual({ one: {} })
 })
 
-test("signing out also takes the key out of files that were kept, and from skills that are gone", async () => {
+test("signing out also removes the key from backups, deleted agents and all skills", async () => {
   await signIn()
   const config = readFileSync(join(home.state, "brantlix.json"), "utf8")
   const kept = {
@@ -132,7 +132,7 @@ test("signing out also takes the key out of files that were kept, and from skill
   )
 })
 
-test("a gateway that starts meanwhile brings nothing of the account back", async () => {
+test("a gateway start during a sign-out doesn't restore the account", async () => {
   await signIn()
   const disk = Promise.withResolvers<void>()
   const slow = withConfigLock(() => disk.promise)
@@ -145,7 +145,7 @@ test("a gateway that starts meanwhile brings nothing of the account back", async
   expect(home.config().models.providers).not.toHaveProperty("custom-lumarixa")
 })
 
-test("a start leaves the default alone, unless nobody could answer", async () => {
+test("a start changes the default model only if no other one is configured", async () => {
   await signIn()
   await addOwn()
   const before = getProviderAccount("lumarix-ai")
@@ -159,7 +159,7 @@ test("a start leaves the default alone, unless nobody could answer", async () =>
   expect(defaultModel()).toBe(platformModel)
 })
 
-test("without a catalog the models stay; a new account gets its own as soon as there is one", async () => {
+test("without a catalogue the models stay, and a new account gets them once it is available", async () => {
   platform.respondWith(catalogPath, { status: 503 })
   savePlatformApiKey(apiKey)
   const provisioned = provisionPlatformProvider(apiKey, { isSignIn: true, retryMs: 5 })
@@ -177,7 +177,7 @@ test("without a catalog the models stay; a new account gets its own as soon as t
   expect(home.config().models).toEqual(before)
 })
 
-test("a catalog that comes late doesn't undo what was chosen meanwhile", async () => {
+test("a late catalogue doesn't override a default model that was chosen meanwhile", async () => {
   platform.respondWith(catalogPath, { status: 503 })
   savePlatformApiKey(apiKey)
   const provisioned = provisionPlatformProvider(apiKey, { isSignIn: true, retryMs: 5 })
@@ -190,7 +190,7 @@ test("a catalog that comes late doesn't undo what was chosen meanwhile", async (
   expect(defaultModel()).toBe(ownModel)
 })
 
-test("the catalog is asked for once in five minutes, and its order counts", async () => {
+test("refreshing the catalogue is throttled, and its first model becomes the default", async () => {
   await signIn()
   expect(await host.refreshCatalog()).toMatchObject({ success: true, throttled: true })
   expect(await host.refreshCatalog({ force: true })).toMatchObject({ refreshed: false, reason: "unchanged" })
@@ -204,7 +204,7 @@ test("the catalog is asked for once in five minutes, and its order counts", asyn
   expect(defaultModel()).toBe("custom-lumarixa/lumarix-small")
 })
 
-test("chosen models survive as long as anybody knows their provider", async () => {
+test("a session's model is reset only if its provider no longer exists anywhere", async () => {
   await addOwn()
   saveProviderAccount({ ...own, id: "by-hand", metadata: { runtimeKey: "relay" } })
   home.write("agents/main/agent/models.json", { providers: { "only-here": {} } })
@@ -230,7 +230,7 @@ test("chosen models survive as long as anybody knows their provider", async () =
   expect(home.read("agents/main/sessions/sessions.json")).toEqual(chosen)
 })
 
-test("only a refusal signs the user out", async () => {
+test("only a rejected key signs the user out", async () => {
   await signIn()
   const signedIn = { saved: true, verified: true }
   expect(await host.value({ verify: true })).toMatchObject({
@@ -259,7 +259,7 @@ test("only a refusal signs the user out", async () => {
   expect(filesWith(apiKey)).toEqual([])
 })
 
-test("a start ends an interrupted sign-out", async () => {
+test("a start completes an interrupted sign-out", async () => {
   await signIn()
   clearPlatformApiKey()
   expect(filesWith(apiKey)).not.toEqual([])
@@ -267,7 +267,7 @@ test("a start ends an interrupted sign-out", async () => {
   expect(filesWith(apiKey)).toEqual([])
 })
 
-test("what is no key signs nobody in", async () => {
+test("an invalid API key is rejected", async () => {
   expect(await host.acceptLogin({ apiKey: " " })).toEqual({
     success: false,
     error: "API key cannot be empty",
@@ -280,7 +280,7 @@ test("what is no key signs nobody in", async () => {
   expect(await host.status()).toMatchObject({ saved: false, hasAddress: true })
 })
 
-test("a sign-out that fails says so, and the user stays signed in", async () => {
+test("a failed sign-out returns an error, and the user stays signed in", async () => {
   await signIn()
   const file = join(app.getPath("userData"), "tessro-api-key.json")
   rmSync(file)

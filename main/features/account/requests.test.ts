@@ -24,18 +24,18 @@ test.each([
   ["/getLoginToken/%2e%2E/getInfo", false],
   ["/login/getLoginToken/a%2f..%5cb", false],
   ["/getLoginToken/.\t./getInfo", false],
-])("what signing in may ask for without a key: %s", (path, expected) => {
+])("whether a path can be requested without a key: %s", (path, expected) => {
   expect(isPublicAuthPath(path)).toBe(expected)
 })
 
 test.each([
   ["http://host/", "/prod-api/", "path?a=/b/", "http://host/prod-api/path?a=/b/"],
   ["http://host", "", "/path", "http://host/path"],
-])("each part of an address is joined by one slash: %s %s %s", (base, prefix, path, url) => {
+])("the parts of a URL are joined with one slash each: %s %s %s", (base, prefix, path, url) => {
   expect(joinPlatformUrl(base, prefix, path)).toBe(url)
 })
 
-test("an object is sent as JSON, all else as it is, and the caller's headers count", async () => {
+test("an object is sent as JSON, other bodies unchanged, and the caller's headers take precedence", async () => {
   const form = new FormData()
   form.set("a", "b")
   await requestPlatformApi("/x", { apiKey, method: "POST", body: { a: 1 } })
@@ -49,7 +49,7 @@ test("an object is sent as JSON, all else as it is, and the caller's headers cou
   ])
 })
 
-test("without a key or an address nothing is sent", async () => {
+test("nothing is sent without a key or a base URL", async () => {
   const before = platform.asked.length
   await expect(requestPlatformApi("/getInfo")).rejects.toThrow("No LumarixAI API key configured")
   vi.stubEnv("TESSRO_LUMARIX_BASE_URL", "")
@@ -57,7 +57,7 @@ test("without a key or an address nothing is sent", async () => {
   expect(platform.asked.length).toBe(before)
 })
 
-test("the key and what is sent stay with the platform, wherever it leads", async () => {
+test("a redirect never takes the key or the request to another host", async () => {
   const lead = (location: string) => () => new Response(null, { status: 307, headers: { location } })
   platform.respondWith("/moved", lead("/prod-api/getInfo"))
   expect(await requestPlatformApiJson("/moved", { apiKey })).toMatchObject({ code: 200 })
@@ -71,7 +71,7 @@ test("the key and what is sent stay with the platform, wherever it leads", async
   })
 })
 
-test("no text of the platform repeats what was sent", async () => {
+test("an error of the platform doesn't contain what was sent", async () => {
   platform.respondWith("/login", ({ body }) => ({
     status: 500,
     msg: `${body.password} and ${body.code} are wrong, 17 tries`,

@@ -21,7 +21,7 @@ const config = () => home.readJson(".brantlix/brantlix.json")
 
 beforeEach(() => void vi.clearAllMocks())
 
-test("the first new agent stands behind the main one, with its keys and on request with its files", async () => {
+test("a new agent gets the main one's models and, on request, its workspace files", async () => {
   write("workspace/USER.md", "Anna")
   write("workspace/IDENTITY.md", "I am Max")
   write("agents/main/agent/models.json", {})
@@ -61,7 +61,7 @@ test.each([
   expect((await host.create({ name })).agents.at(-1)?.id).toBe(id)
 })
 
-test("the main agent keeps its keys when the gateway's state lies elsewhere", async () => {
+test("agents are stored in the gateway's state folder, wherever that is", async () => {
   const state = home.path("state")
   vi.stubEnv("BRANTLIX_STATE_DIR", state)
   const { agents } = await host.create({ name: "Research" })
@@ -72,14 +72,14 @@ test("the main agent keeps its keys when the gateway's state lies elsewhere", as
   expect(existsSync(join(state, "agents/research/sessions"))).toBe(true)
 })
 
-test("with a damaged configuration nothing is made or deleted, and the error names the file", async () => {
+test("with a corrupt configuration, creating or deleting an agent fails and changes nothing", async () => {
   write("brantlix.json", "{")
   await expect(host.create({ name: "Research" })).rejects.toThrow(at("brantlix.json"))
   await expect(host.delete({ id: "research" })).rejects.toThrow(at("brantlix.json"))
   expect(readdirSync(at("."))).toEqual(["brantlix.json"])
 })
 
-test("a model of its own comes with the common fallbacks, and without one the default counts again", async () => {
+test("an agent's own model gets the default fallbacks, and removing it restores the default model", async () => {
   const fallbacks = ["openai/gpt-4o", " anthropic/claude ", "anthropic/claude", "nonsense", 7]
   write("brantlix.json", { agents: { defaults: { model: { primary: "google/gemini", fallbacks } } } })
   const { agents } = await host.updateModel({ id: "main", modelRef: "openai/gpt-4o" })
@@ -133,7 +133,7 @@ test.each([
   expect(gateway.restart).toHaveBeenCalledWith("agent_delete")
 })
 
-test("a deleted agent's chats end before its folders go", async () => {
+test("deleting an agent stops its runs before removing its folders", async () => {
   write("brantlix.json", { agents: { list: [{ id: "main" }, { id: "Research" }] } })
   mkdirSync(at("agents/research"), { recursive: true })
   const running = new Set(["agent:main:main", "agent:research:cron:1", "agent:research:main"])
@@ -150,7 +150,7 @@ test("a deleted agent's chats end before its folders go", async () => {
   await expect(host.delete({ id: "main" })).rejects.toThrow("The main agent cannot be deleted")
 })
 
-test("the accounts that were made for an agent go with it, those of others stay", async () => {
+test("deleting an agent removes its own channel accounts, and keeps those of others", async () => {
   const accounts = { default: { botToken: "1:a" }, research: { botToken: "2:b" }, own: { botToken: "3:c" } }
   const bind = (agentId: string, accountId: string) => ({
     agentId,

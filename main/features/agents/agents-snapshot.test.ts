@@ -3,7 +3,7 @@ import { buildAgentsSnapshot } from "./agents-snapshot.ts"
 
 beforeEach(() => vi.stubEnv("HOME", "/nobody"))
 
-test("without any agent there is the main one", () => {
+test("without a configured agent, the list has the main one", () => {
   const config = { agents: { defaults: { model: { primary: "openai/gpt" } }, list: [{ name: "no id" }] } }
   expect(buildAgentsSnapshot(config)).toMatchObject({
     agents: [
@@ -22,7 +22,7 @@ test("without any agent there is the main one", () => {
   })
 })
 
-test("of two agents whose ids differ in capitals only the first is one", () => {
+test("of two agents whose ids differ only in case, only the first is listed", () => {
   const list = [{ id: "Research" }, { id: "main" }, { id: "research", default: true }]
   const { agents, defaultAgentId } = buildAgentsSnapshot({ agents: { list } })
   expect(agents.map(({ id }) => id)).toEqual(["Research", "main"])
@@ -41,7 +41,7 @@ const bind = (agentId: string, channel: string, accountId?: string) => ({
   match: accountId ? { channel, accountId } : { channel },
 })
 
-test("a channel belongs to whom it is bound, else to the default agent", () => {
+test("a channel belongs to the agent that it is bound to, or to the default agent", () => {
   const bindings = [
     bind("a", "telegram"),
     bind("B", "telegram", "b"),

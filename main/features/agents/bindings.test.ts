@@ -8,7 +8,7 @@ import { findAgentForChannel, findDeliveryAccountId } from "./find-owner.ts"
 const home = temporaryHome()
 const config = () => home.readJson(".brantlix/brantlix.json")
 
-test("each account of a channel has one agent, and bindings of other kinds stay", async () => {
+test("each account of a channel is bound to one agent, and other kinds of bindings are kept", async () => {
   const foreign = { agentId: "a", match: { channel: "telegram", peer: "x" } }
   const wide = { agentId: "A", match: { channel: "telegram" } }
   const agents = { list: [{ id: "main" }, { id: "a" }] }
@@ -36,7 +36,7 @@ test("each account of a channel has one agent, and bindings of other kinds stay"
 test.each([
   ["by key", (entry: object) => ({ "agent:a:main": "file.jsonl", "agent:a:telegram": entry })],
   ["as a list", (entry: object) => ({ sessions: [null, entry] })],
-])("the account that wrote to somebody before is found in an index %s", async (_layout, index) => {
+])("the account that last wrote to a recipient is found in a session index %s", async (_layout, index) => {
   const write = (agent: string, content: string | object) =>
     home.write(`.brantlix/agents/${agent}/sessions/sessions.json`, content)
   write("a", "{")

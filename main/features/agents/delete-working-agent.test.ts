@@ -6,7 +6,7 @@ import { createAgentsHostService } from "./agents-service.ts"
 let gateway: TestGateway
 afterAll(() => gateway?.remove())
 
-test("what a deleted agent was doing ends, and its folders don't come back", async () => {
+test("deleting a working agent stops its commands, and its folders aren't recreated", async () => {
   const command = "echo $$ > pid; sleep 300"
   gateway = await startGateway({
     config: {

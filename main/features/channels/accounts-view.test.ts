@@ -36,7 +36,7 @@ const summaryOf = ({ channels }: ChannelAccountsView) =>
 const configure = (channels: object, rest = {}) =>
   home.write(".brantlix/brantlix.json", { channels, ...rest })
 
-test("what is configured is joined with what the gateway says", async () => {
+test("the configured accounts are combined with the status that the gateway reports", async () => {
   const bindings = [{ agentId: "main", match: { channel: "telegram", accountId: "b" } }]
   configure(
     {
@@ -74,7 +74,7 @@ test("what is configured is joined with what the gateway says", async () => {
   ])
 })
 
-test("a gateway that falls silent is believed for two minutes", async () => {
+test("the last status is used for two minutes after the gateway has stopped responding", async () => {
   configure({ telegram: { botToken: "1" } })
   let answer = () => ({
     channelAccounts: { telegram: [{ accountId: "default", configured: true, connected: true }] },
@@ -100,7 +100,7 @@ test("a gateway that falls silent is believed for two minutes", async () => {
   ])
 })
 
-test("while the gateway doesn't run, only an account's own error says more", async () => {
+test("without a running gateway, accounts are degraded unless they have an error of their own", async () => {
   configure({ telegram: { accounts: { a: { botToken: "1" }, b: { botToken: "2" } } } })
   const accounts = [
     { accountId: "a", connected: true },

@@ -12,32 +12,35 @@ const bot = { botToken: "1", allowFrom: ["42"] }
 const refusal = 'error: channels.line: Unrecognized key "channels.line.x"'
 
 test.for([
-  ["fine", bot, "warning: telegram is slow", [], ["warning: telegram is slow"]],
+  ["a working channel", bot, "warning: telegram is slow", [], ["warning: telegram is slow"]],
+  ["an error from the doctor", bot, "error: channels.telegram: no", ["error: channels.telegram: no"], []],
+  ["a doctor that doesn't mention the channel", bot, "No problems found", [], [unclear]],
+  ["a disabled channel", { ...bot, enabled: false }, "", [], [unclear, "Channel telegram is disabled"]],
   [
-    "a fault that the doctor finds",
-    bot,
-    "error: channels.telegram: no",
-    ["error: channels.telegram: no"],
-    [],
-  ],
-  ["nothing about the channel", bot, "No problems found", [], [unclear]],
-  ["switched off", { ...bot, enabled: false }, "", [], [unclear, "Channel telegram is disabled"]],
-  [
-    "no list of users",
+    "a channel without allowed users",
     { accounts: { a: { botToken: "1" } } },
     "",
     [expect.stringContaining("User IDs")],
     [unclear],
   ],
-  ["no channel", undefined, "", ["Channel telegram is not configured"], [unclear]],
-  ["a refused configuration", bot, new Error(refusal), [refusal], []],
-  ["a doctor that can't work", bot, new Error("out of memory"), [], []],
-  ["neither doctor nor channel", undefined, new Error("no"), ["Channel telegram is not configured"], []],
-] as const)("%s", async ([_, telegram, doctor, errors, warnings]) => {
-  home.write(".brantlix/brantlix.json", { channels: { telegram } })
-  vi.mocked(runDoctor).mockImplementation(async () => {
-    if (doctor instanceof Error) throw doctor
-    return doctor
-  })
-  expect(await validateChannelConfig("telegram")).toEqual({ valid: !errors.length, errors, warnings })
-})
+  ["a missing channel", undefined, "", ["Channel telegram is not configured"], [unclear]],
+  ["a rejected configuration", bot, new Error(refusal), [refusal], []],
+  ["a doctor that fails", bot, new Error("out of memory"), [], []],
+  [
+    "a doctor that fails, and a missing channel",
+    undefined,
+    new Error("no"),
+    ["Channel telegram is not configured"],
+    [],
+  ],
+] as const)(
+  "checking a channel returns the right errors and warnings: %s",
+  async ([_, telegram, doctor, errors, warnings]) => {
+    home.write(".brantlix/brantlix.json", { channels: { telegram } })
+    vi.mocked(runDoctor).mockImplementation(async () => {
+      if (doctor instanceof Error) throw doctor
+      return doctor
+    })
+    expect(await validateChannelConfig("telegram")).toEqual({ valid: !errors.length, errors, warnings })
+  },
+)

@@ -17,23 +17,31 @@ const summarize = (state: GatewayState, misses = 0, failures = 0, okAt?: number,
 }
 
 test.for([
-  ["all is well", summarize("running"), ["healthy"]],
-  ["failed start", summarize("error", 5, 5), ["degraded", "gateway_error"]],
-  ["stopped", summarize("stopped", 5, 5), ["degraded", "gateway_not_running"]],
-  ["some misses", summarize("running", 3), ["degraded", "gateway_degraded"]],
-  ["too many", summarize("running", 4, 1), ["unresponsive", "gateway_unresponsive", "rpc_timeout"]],
-  ["a failure, bridged", summarize("running", 0, 0, secondsAgo(70), secondsAgo(10)), ["healthy"]],
+  ["healthy without failures", summarize("running"), ["healthy"]],
+  ["degraded after a failed start", summarize("error", 5, 5), ["degraded", "gateway_error"]],
+  ["degraded while stopped", summarize("stopped", 5, 5), ["degraded", "gateway_not_running"]],
+  ["degraded after some missed heartbeats", summarize("running", 3), ["degraded", "gateway_degraded"]],
   [
-    "a failure, no longer bridged",
+    "unresponsive after too many missed heartbeats",
+    summarize("running", 4, 1),
+    ["unresponsive", "gateway_unresponsive", "rpc_timeout"],
+  ],
+  [
+    "healthy after a failure soon after a success",
+    summarize("running", 0, 0, secondsAgo(70), secondsAgo(10)),
+    ["healthy"],
+  ],
+  [
+    "degraded after a failure long after a success",
     summarize("running", 0, 0, secondsAgo(130), secondsAgo(10)),
     ["degraded", "channels_status_timeout"],
   ],
   [
-    "a failure and never an answer",
+    "degraded after a failure without any success",
     summarize("running", 0, 0, undefined, secondsAgo(10)),
     ["degraded", "channels_status_timeout"],
   ],
-  ["a failure long ago", summarize("running", 0, 0, undefined, secondsAgo(130)), ["healthy"]],
-] as const)("%s", ([_, found, expected]) => {
+  ["healthy after a failure long ago", summarize("running", 0, 0, undefined, secondsAgo(130)), ["healthy"]],
+] as const)("the gateway's health: %s", ([_, found, expected]) => {
   expect(found).toEqual(expected)
 })

@@ -50,7 +50,7 @@ const forms: Record<string, [object, object]> = {
 }
 
 test.each(Object.entries(forms))(
-  "%s has the accounts that were made, and leaves nothing",
+  "accounts of %s can be added, changed and deleted without leftovers",
   async (type, [one, two]) => {
     const id = type === "wechat" ? "brantlix-weixin" : type
     const accounts = () => Object.keys(config().channels[id].accounts).sort()
@@ -93,7 +93,7 @@ test.each(Object.entries(forms))(
   },
 )
 
-test("one bot can't be two accounts, and its token isn't told", async () => {
+test("a bot can't be added as two accounts, and the error masks its token", async () => {
   const botToken = "123456789:AAF-secret-part"
   await host.saveConfig({ channelType: "telegram", config: { botToken } })
   const before = home.read(configFile)
@@ -108,7 +108,7 @@ test("one bot can't be two accounts, and its token isn't told", async () => {
   expect(home.read(configFile)).toBe(before)
 })
 
-test("an account's id leads nowhere else", async () => {
+test("an account's id can't be a path to other files", async () => {
   const accountId = "../.."
   const strange = { enabled: true, accounts: { [accountId]: {}, default: {} } }
   write({ channels: { whatsapp: strange, "brantlix-weixin": strange } })
@@ -133,7 +133,7 @@ test("an account's id leads nowhere else", async () => {
   expect(home.has(".brantlix/credentials/whatsapp/default/creds.json")).toBe(true)
 })
 
-test("a damaged configuration is named, and nothing changes", async () => {
+test("with a corrupt configuration, every change fails with an error that names the file", async () => {
   write('{ "channels": { "brant')
   home.write(".brantlix/brantlix-weixin/accounts.json", ["a"])
   home.write(".brantlix/credentials/whatsapp/default/creds.json", {})
@@ -150,7 +150,7 @@ test("a damaged configuration is named, and nothing changes", async () => {
   expect(home.has(".brantlix/credentials/whatsapp/default/creds.json")).toBe(true)
 })
 
-test('the older layout goes on as the account "default", and the proxy belongs to none', async () => {
+test("the older layout becomes the default account, and the proxy stays with the channel", async () => {
   write({ channels: { telegram: { botToken: "1:a", allowFrom: [7], proxy: "http://proxy" } } })
   const { values } = await host.formValues({ channelType: "telegram" })
   expect(values).toEqual({ botToken: "1:a", allowedUsers: "7" })
@@ -178,7 +178,7 @@ test('the older layout goes on as the account "default", and the proxy belongs t
   })
 })
 
-test("a save of Discord's form keeps limits that were written by hand, until another server is chosen", async () => {
+test("saving Discord's form keeps limits written by hand, until another server is chosen", async () => {
   const form = { token: "a", guildId: "1", channelId: "2" }
   await host.saveConfig({ channelType: "discord", config: form })
   const edited = config()
@@ -204,7 +204,7 @@ test("a save of Discord's form keeps limits that were written by hand, until ano
   })
 })
 
-test("who answers changes only where it is asked for", async () => {
+test("an account's agent changes only on request", async () => {
   const agents = { list: [{ id: "main" }, { id: "research" }, { id: "b" }] }
   const accounts = { default: { botToken: "1:a" }, a: { botToken: "2:b" } }
   write({
@@ -236,14 +236,14 @@ test("who answers changes only where it is asked for", async () => {
   )
 })
 
-test("a channel that was switched off stays so when an account of it is deleted", async () => {
+test("a disabled channel stays disabled when one of its accounts is deleted", async () => {
   const accounts = { a: { clientId: "1", enabled: true }, b: { clientId: "2", enabled: true } }
   write({ channels: { dingtalk: { enabled: false, accounts } } })
   await host.deleteConfig({ channelType: "dingtalk", accountId: "a" })
   expect(config().channels.dingtalk).toEqual({ enabled: false, clientId: "2", accounts: { b: accounts.b } })
 })
 
-test("a messenger's plug-in is allowed, and no other one by that", async () => {
+test("configuring a channel allows its own plug-in, and no other one", async () => {
   const save = (channelType: string, config: Record<string, unknown>) =>
     host.saveConfig({ channelType, config })
   write({ plugins: { allow: ["feishu"] } })
@@ -261,7 +261,7 @@ test("a messenger's plug-in is allowed, and no other one by that", async () => {
   expect(config().channels).toMatchObject({ whatsapp: { enabled: true }, dingtalk: { enabled: false } })
 })
 
-test("a running gateway takes each change over, a stopped one none", async () => {
+test("each change restarts or reloads a running gateway, but doesn't start a stopped one", async () => {
   vi.clearAllMocks()
   await host.saveConfig({ channelType: "telegram", config: { botToken: "1:a" } })
   expect(gateway.debouncedRestart).toHaveBeenLastCalledWith(150)

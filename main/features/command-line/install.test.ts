@@ -23,7 +23,7 @@ beforeEach(() => {
   home.write("tessro/versions/0.2.0/brantlix/brantlix.mjs", "")
 })
 
-test("the first start installs the command, and has new terminals find it", async () => {
+test("the first start installs the command, and adds its folder to the shell's PATH", async () => {
   home.write(".bashrc", "alias l=ls\n")
   await autoInstallCli(installed)
   expect(readlinkSync(link())).toBe(wrapper())
@@ -34,9 +34,9 @@ test("the first start installs the command, and has new terminals find it", asyn
 })
 
 test.each([
-  ["of the version before", true],
-  ["of a version that is gone", false],
-])("a link %s leads to this one afterwards", async (_which, isThere) => {
+  ["the previous version", true],
+  ["a version that was removed", false],
+])("a symlink to %s is changed to this version", async (_which, isThere) => {
   if (isThere) home.write("tessro/versions/0.1.0/cli/brantlix", "")
   mkdirSync(home.path(".local/bin"), { recursive: true })
   symlinkSync(home.path("tessro/versions/0.1.0/cli/brantlix"), link())
@@ -45,7 +45,7 @@ test.each([
   expect(installed).toHaveBeenCalledTimes(isThere ? 0 : 1)
 })
 
-test("a command of the user's own stays, whether file or link", async () => {
+test("a command of the user's own isn't replaced, whether it is a file or a symlink", async () => {
   const refusal = { success: false, error: expect.stringContaining(link()) }
   home.write(".local/bin/brantlix", "mine")
   await autoInstallCli(installed)

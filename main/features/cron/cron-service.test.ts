@@ -25,7 +25,7 @@ const job = {
 }
 const toWeChat = { mode: "announce", channel: "brantlix-weixin", to: "me" }
 
-test("tasks are told in the page's words, and an odd one hides no other", async () => {
+test("tasks are listed in the page's format, and an invalid one doesn't hide the others", async () => {
   const odd = {
     id: "odd",
     schedule: 5,
@@ -50,7 +50,7 @@ test("tasks are told in the page's words, and an odd one hides no other", async 
   expect(rest).toEqual([])
 })
 
-test("without the gateway the tasks come from its file, and nothing is repaired", async () => {
+test("without the gateway, tasks are read from its file, and not repaired", async () => {
   rpc.mockRejectedValue(new Error("Gateway not connected"))
   expect(await cron.list()).toEqual([])
   write("cron/cron.json", { jobs: [{ ...job, delivery: { mode: "announce" } }] })
@@ -58,13 +58,13 @@ test("without the gateway the tasks come from its file, and nothing is repaired"
   expect(sent("cron.update")).toEqual([])
 })
 
-test("tasks in a damaged file don't pass for none", async () => {
+test("a corrupt file of tasks is an error, not an empty list", async () => {
   rpc.mockRejectedValue(new Error("cron.json cannot be read"))
   write("cron/cron.json", '{ "jobs": [{ "id": "a", "na')
   await expect(cron.list()).rejects.toThrow("cron.json is damaged")
 })
 
-test("what older versions have stored is repaired, by one pass at a time", async () => {
+test("tasks stored by older versions are repaired, by one pass at a time", async () => {
   write("brantlix.json", {
     bindings: [
       { agentId: "sales", match: { channel: "telegram" } },
@@ -107,7 +107,7 @@ test("what older versions have stored is repaired, by one pass at a time", async
   )
 })
 
-test("a new task and a changed one are told in the gateway's words", async () => {
+test("new and changed tasks are sent in the gateway's format", async () => {
   rpc.mockResolvedValue(job)
   const { name, enabled } = job
   const delivery = { mode: "announce", channel: " wechat ", to: "me", accountId: "" } as const
@@ -158,7 +158,7 @@ const runs = [
   { ...run, ts: "never" },
 ]
 
-test("the history of a task is told from the log of its runs", async () => {
+test("a task's history is read from the log of its runs", async () => {
   rpc.mockResolvedValue({ jobs: [job] })
   write("cron/runs/a.jsonl", `${runs.map(line => JSON.stringify(line)).join("\n")}\n{"cut`)
   const sessionKey = "agent:main:cron:a"
@@ -181,7 +181,7 @@ test("the history of a task is told from the log of its runs", async () => {
   })
 })
 
-test("a task that never ran says so, in whatever is known of it", async () => {
+test("the history of a task without finished runs has a placeholder", async () => {
   rpc.mockRejectedValue(new Error("Gateway not connected"))
   const of = async (sessionKey: string) => {
     const answer = await cron.sessionHistory({ sessionKey })

@@ -18,11 +18,11 @@ test.each([
     { isPackaged: false, execPath: "/bin/node", argv: ["node", "$HOME", "it's"] },
     '/bin/node "\\$HOME" "it\'s"',
   ],
-])("the command that starts it again: %o", (launched, command) => {
+])("builds the autostart command for %o", (launched, command) => {
   expect(launchCommand(launched)).toBe(command)
 })
 
-test("on Linux the entry comes and goes, as often as one likes", async () => {
+test("on Linux, the autostart entry can be created, and removed even twice", async () => {
   for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue()
   const home = mkdtempSync(join(tmpdir(), "home-"))
   vi.spyOn(app, "getPath").mockReturnValue(home)

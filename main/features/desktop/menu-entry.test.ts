@@ -11,7 +11,7 @@ function temporaryHome(): string {
   return home
 }
 
-test("the menu gets one entry, and every window finds its name and icon", () => {
+test("the desktop's menu has one visible entry, and one for the name and icon of each window class", () => {
   const home = temporaryHome()
   vi.spyOn(app, "getPath").mockImplementation(name => (name === "home" ? home : "/opt/100% mine/tessro"))
   vi.spyOn(app, "getResourcesPath").mockReturnValue("/opt/100% mine/versions/1.0.0")
@@ -41,7 +41,7 @@ test("the menu gets one entry, and every window finds its name and icon", () => 
   ])
 })
 
-test("KDE's task bar is told whose the windows are", async () => {
+test("on KDE, rules map the window classes to the application's entry", async () => {
   const home = temporaryHome()
   vi.spyOn(app, "getPath").mockReturnValue(home)
   writeFileSync(join(home, "kwriteconfig5"), `#!/bin/sh\necho "$*" >>"$HOME/rules"\n`, { mode: 0o755 })

@@ -24,7 +24,7 @@ async function startService() {
   return { settings, calls }
 }
 
-test("checks everything before it stores anything", async () => {
+test("an invalid change is rejected before anything is stored", async () => {
   const { settings, calls } = await startService()
   const before = await settings.getAll()
   const unknownKey = "sidebarWidth" as SettingsKey
@@ -44,7 +44,7 @@ test("checks everything before it stores anything", async () => {
   expect(calls).toEqual([])
 })
 
-test("tells every feature what changed, as it is stored", async () => {
+test("every feature is notified of the changed settings, as they are stored", async () => {
   const { settings, calls } = await startService()
   await settings.setMany({ patch: { proxyServer: "a:1", theme: "dark" } })
   const changed = { proxyServer: "http://a:1", theme: "dark" }

@@ -16,7 +16,7 @@ beforeEach(() => {
 const lines = (count: number, text = "line") =>
   Array.from({ length: count }, (_, index) => `${text} ${index}`)
 
-it("tells how the gateway does without asking it", async () => {
+it("a snapshot describes the gateway without sending it a request", async () => {
   const manager = new GatewayManager()
   const asked = vi.spyOn(manager, "rpc")
   home.write(".brantlix/logs/gateway.log", `${lines(10_000, "x".repeat(500)).join("\n")}\n`)
@@ -38,12 +38,12 @@ const config = {
 }
 const damaged: [string, (text: string) => string][] = [
   ["whole", text => text],
-  ["cut off", text => text.slice(0, -3)],
+  ["truncated", text => text.slice(0, -3)],
   ["without a quote before a value", text => text.replace('"botToken":"', '"botToken":')],
   ["without a quote after a value", text => text.replace('marked-token"', "marked-token")],
 ]
 
-it.each(damaged)("holds no secret of a configuration that is %s", async (_, damage) => {
+it.each(damaged)("a snapshot contains no secret if the configuration is %s", async (_, damage) => {
   home.write(".brantlix/brantlix.json", damage(JSON.stringify(config)))
   const agent = ".brantlix/agents/main/agent/auth-profiles.json"
   home.write(agent, {
@@ -71,7 +71,7 @@ it.each(damaged)("holds no secret of a configuration that is %s", async (_, dama
   expect(home.read(".brantlix/logs/gateway.log")).toBe(log.join("\n"))
 })
 
-it("tells neither whom the user writes with nor what they wrote", async () => {
+it("a snapshot contains no phone numbers and no texts of messages", async () => {
   logger.warn("[session:rename] key=agent:main:whatsapp:default:direct:4917600000000")
   logger.error('prompt failed: Acme answered 400: [{"input":\n"What does Anna owe me?"}]')
   logger.info("The next line")

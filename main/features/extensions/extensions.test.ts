@@ -26,7 +26,7 @@ function start() {
   return (module: string, action: string) => dispatch({ id: "1", module, action })
 }
 
-test("without a manifest the built-in ones answer from the page's first request on", async () => {
+test("without a manifest, the built-in extensions are available from the first request", async () => {
   const ask = start()
   expect(await ask("diagnostics", "acpTrace")).toMatchObject({ ok: true })
   expect(extensionRegistry.getAll().map(({ id }) => id)).toEqual([
@@ -37,7 +37,7 @@ test("without a manifest the built-in ones answer from the page's first request 
   expect(getMarketplaceProvider()).toBe(extensionRegistry.get("builtin/lumarix-skill-marketplace"))
 })
 
-test("what the manifest names is loaded; what is broken is named in the log, and the rest starts", async () => {
+test("the manifest's extensions are loaded, and broken ones are logged without stopping the others", async () => {
   const extension = (name: string, code: string) => home.write(`project/${name}.mjs`, code)
   extension(
     "weather",
@@ -76,13 +76,13 @@ test("what the manifest names is loaded; what is broken is named in the log, and
   expect(await ask("weather", "today")).toMatchObject({ ok: false, error: { code: "UNSUPPORTED" } })
 })
 
-test("a damaged manifest counts as none", async () => {
+test("a corrupt manifest is ignored with a warning", async () => {
   home.write("project/tessro-extensions.json", "{ damaged")
   expect(await start()("diagnostics", "acpTrace")).toMatchObject({ ok: true })
   expect(logged("warn")).toEqual([expect.stringContaining("tessro-extensions.json")])
 })
 
-test("an extension that comes while the others are set up is set up once", async () => {
+test("an extension that is registered during the setup of others is set up once", async () => {
   const late = { id: "late", setup: vi.fn() }
   const setup = async () => void extensionRegistry.register(late)
   extensionRegistry.register({ id: "first", setup })
@@ -90,7 +90,7 @@ test("an extension that comes while the others are set up is set up once", async
   expect(late.setup).toHaveBeenCalledTimes(1)
 })
 
-test("one that never gets ready or never ends doesn't hold up the others", async () => {
+test("an extension whose setup or teardown hangs doesn't block the others", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
   onTestFinished(() => void vi.useRealTimers())
   const hangs = () => new Promise<void>(() => {})

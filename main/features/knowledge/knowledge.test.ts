@@ -49,7 +49,7 @@ test.each([
   ["folder/", "folder/untitled.md", "本地知识库/folder/untitled.md"],
   ["本地知识库", "本地知识库.md", "本地知识库/本地知识库.md"],
   ["云端知识库", "云端知识库.md", "本地知识库/云端知识库.md"],
-])("%j names the note %s", async (path, file, relPath) => {
+])("the path %j refers to the note %s", async (path, file, relPath) => {
   const written = await vault.write({ relPath: path, content: "text" })
   expect(written).toEqual({ success: true, root: notes, relPath, absPath: join(notes, file) })
   expect(textOf(file)).toBe("text")
@@ -62,13 +62,13 @@ test.each([
   ["本地知识库/../../brantlix.json", "outsideVault"],
   ["云端知识库/a", "cloudKnowledgeUnsupported"],
   ["本地知识库/云端知识库/a", "cloudKnowledgeUnsupported"],
-])("%j is refused by every action", async (relPath, code) => {
+])("every action rejects the path %j", async (relPath, code) => {
   await expect(vault.read({ relPath })).rejects.toThrow(code)
   await expect(vault.write({ relPath, content: "" })).rejects.toThrow(code)
   await expect(vault.delete({ relPath })).rejects.toThrow(code)
 })
 
-test("a file with a name that no note would get from here opens as it is listed", async () => {
+test("a file whose name the application wouldn't choose can be read and deleted as it is listed", async () => {
   put("What now?.md")
   const [local] = (await vault.tree()).entries
   const { relPath } = local!.children![0]!
@@ -77,22 +77,22 @@ test("a file with a name that no note would get from here opens as it is listed"
   expect(existsSync(join(notes, "What now?.md"))).toBe(false)
 })
 
-function playTrash(script: string): void {
+function fakeTrashCommand(script: string): void {
   home.write("bin/gio", `#!/bin/sh\n${script}\n`)
   chmodSync(home.path("bin/gio"), 0o755)
   vi.stubEnv("PATH", `${home.path("bin")}:${process.env.PATH}`)
 }
 
-test("a deleted note lies in the desktop's trash", async () => {
-  playTrash('test "$1 $2" = "trash --" && mv "$3" "$HOME/trashed"')
+test("a deleted note is moved to the desktop's trash", async () => {
+  fakeTrashCommand('test "$1 $2" = "trash --" && mv "$3" "$HOME/trashed"')
   put("-a b.md", "text")
   await vault.delete({ relPath: "-a b" })
   expect(home.read("trashed")).toBe("text")
   await expect(vault.delete({ relPath: "-a b" })).rejects.toThrow("ENOENT")
 })
 
-test("a note on a disk without a trash goes to the one of the home, from where it can be put back", async () => {
-  playTrash("exit 1")
+test("a note on a disk without a trash is moved to the home folder's, with its original path", async () => {
+  fakeTrashCommand("exit 1")
   vi.stubEnv("XDG_DATA_HOME", undefined)
   const trash = (half: string) => home.path(".local/share/Trash", half)
   for (const text of ["one", "two"]) {
@@ -115,7 +115,7 @@ test("a note on a disk without a trash goes to the one of the home, from where i
   expect(textOf("kept.md")).toBe("kept.md")
 })
 
-test("only what isn't UTF-8 can't be changed here", async () => {
+test("only notes that aren't UTF-8 are read-only", async () => {
   put("gap.md", "a gap: \ufffd")
   writeFileSync(join(notes, "other.md"), Buffer.from("ü", "latin1"))
   expect(await vault.read({ relPath: "gap" })).toMatchObject({ content: "a gap: \ufffd", readOnly: false })
@@ -123,7 +123,7 @@ test("only what isn't UTF-8 can't be changed here", async () => {
   expect((await vault.search({ query: "ü" })).results).toMatchObject([{ title: "other" }])
 })
 
-test("a saved note keeps its day, and nothing else lies beside it", async () => {
+test("saving a note keeps its creation time, and fails if the text is too large", async () => {
   put("a.md", "old")
   const { birthtimeMs } = statSync(join(notes, "a.md"))
   await vault.write({ relPath: "a", content: "new" })
@@ -133,7 +133,7 @@ test("a saved note keeps its day, and nothing else lies beside it", async () => 
   expect(textOf("a.md")).toBe("new")
 })
 
-test("a note whose saving was cut off is whole after the next start", async () => {
+test("an interrupted save is completed at the next start, unless the note was changed since", async () => {
   const saved = { "cut.md": "old and new", "before.md": "new", "made.md": "new", "later.md": "new" }
   for (const [path, text] of Object.entries(saved)) put(`.saving-1/${path}`, text)
   put(".saving-1/.half.md.tmp", "ne")
@@ -149,7 +149,7 @@ test("a note whose saving was cut off is whole after the next start", async () =
   expect(readdirSync(notes).toSorted()).toEqual([".layout-2", "before.md", "cut.md", "later.md", "made.md"])
 })
 
-test("a captured note never replaces another", async () => {
+test("a captured note never overwrites another", async () => {
   const capture = (title: string, category?: string) => vault.ingest({ title, category, content: " text " })
   expect((await capture("Weekly  meeting ")).relPath).toBe("本地知识库/未分类/Weekly-meeting.md")
   expect(textOf("未分类/Weekly-meeting.md")).toBe("# Weekly  meeting\n\ntext\n")
@@ -201,7 +201,7 @@ test("the tree lists notes and folders, newest first", async () => {
   expect(times).toEqual(times.toSorted((a, b) => b - a))
 })
 
-test("one search answers many queries", async () => {
+test("several queries are searched at once, each with its own results", async () => {
   put(
     "Move.md",
     `---\ntitle: "Office move"\n---\n# Other\n${"word ".repeat(50)}We leave MILL Lane. ${"end ".repeat(50)}`,
@@ -225,7 +225,7 @@ test("one search answers many queries", async () => {
   expect((await vault.search({ query: " " })).results).toHaveLength(50)
 })
 
-test("the old layout is moved once, and nothing of it is lost", async () => {
+test("the old layout is migrated once, and no file is lost", async () => {
   rmSync(home.path(".brantlix"), { recursive: true })
   put("本地知识库/01-Projects/a.md", "a")
   put("本地知识库/b.md", "moved")
@@ -248,14 +248,14 @@ test("the old layout is moved once, and nothing of it is lost", async () => {
   expect(existsSync(join(notes, "云端知识库/d.md"))).toBe(true)
 })
 
-test("the vault of another program keeps its names when it is put in the place of the own one", async () => {
+test("the folders of another program's vault aren't renamed when it replaces the notes", async () => {
   rmSync(notes, { recursive: true })
   put("10-19 Finance/tax.md")
   await start()
   expect(textOf("10-19 Finance/tax.md")).toBe("10-19 Finance/tax.md")
 })
 
-test("nor is it changed when it was linked there before the first start", async () => {
+test("another program's vault isn't changed if it was linked before the first start", async () => {
   rmSync(home.path(".brantlix"), { recursive: true })
   mkdirSync(home.path("Notes/10-19 Finance"), { recursive: true })
   mkdirSync(home.path(".brantlix"))
@@ -264,14 +264,14 @@ test("nor is it changed when it was linked there before the first start", async 
   expect(existsSync(home.path("Notes/10-19 Finance"))).toBe(true)
 })
 
-test("notes on a drive that has gone since the start are not waited for", async () => {
+test("reading notes fails if their drive has become unresponsive", async () => {
   requireResponsiveDrive.mockRejectedValueOnce(new Error("does not answer"))
   await expect(vault.tree()).rejects.toThrow("does not answer")
   expect(requireResponsiveDrive).toHaveBeenLastCalledWith(notes)
   await vault.tree()
 })
 
-test("notes that a skill brings along are added beside the user's own", async () => {
+test("notes that come with a skill are added, and don't replace the user's own", async () => {
   const skill = home.path(".brantlix/skills/obsidian-skills")
   mkdirSync(skill, { recursive: true })
   for (const name of ["a.md", "b.md", "c.txt"]) writeFileSync(join(skill, name), "of the skill")

@@ -51,7 +51,7 @@ const sizeOf = async (preview: string | null | undefined) => {
   return [width, height]
 }
 
-test("files: small pictures, also of what only the page can draw, and sizes", async () => {
+test("files get scaled-down thumbnails, or the original if only the page can draw it", async () => {
   const small = await image(30, 30)
   const wide = make("wide.png", await image(1000, 500))
   make(".brantlix/brantlix.json", '{"agents":{"list":[{"workspace":"~/own"}]}}')
@@ -87,7 +87,7 @@ test("files: small pictures, also of what only the page can draw, and sizes", as
   })
 })
 
-test("attachments: only the very file that is meant", async () => {
+test("an attachment gets a thumbnail only if the key matches its identity", async () => {
   const bytes = await image(9, 9)
   const path = make("a.png", bytes)
   const key = "a".repeat(64)
@@ -99,7 +99,7 @@ test("attachments: only the very file that is meant", async () => {
   expect(await sizeOf((await ask(path, key))[key]?.preview)).toEqual([9, 9])
 })
 
-test("what the gateway has sent is still to be seen when its file is gone", async () => {
+test("the thumbnail of a sent image remains after its file was deleted", async () => {
   const path = make("sent.png", await image(5, 5))
   const record = { original: { path, contentType: "image/png" } }
   make(".brantlix/media/outgoing/records/one.json", JSON.stringify(record))
@@ -111,13 +111,13 @@ test("what the gateway has sent is still to be seen when its file is gone", asyn
   expect(await ask()).toEqual({ preview: before.preview, fileSize: 0 })
 })
 
-const chooses = (filePath: string) =>
+const chooseInDialog = (filePath: string) =>
   vi.spyOn(dialog, "showSaveDialog").mockResolvedValue({ canceled: !filePath, filePath })
 
-test("saves a copy, data or a download, and proposes a fitting name", async () => {
+test("an image can be saved from a file, data or a URL, with a suggested name", async () => {
   const source = make("source.png", "picture")
   const target = join(home, "to.png")
-  const ask = chooses(target)
+  const ask = chooseInDialog(target)
   expect(await saveImage({ filePath: source })).toEqual({ success: true, savedPath: target })
   expect(readFileSync(target, "utf8")).toBe("picture")
   await saveImage({ base64: btoa("data"), defaultFileName: "chart", mimeType: "image/webp" })
@@ -129,13 +129,13 @@ test("saves a copy, data or a download, and proposes a fitting name", async () =
   await saveImage({ url: "data:text/plain,web", defaultFileName: "../.ssh/a.png" })
   expect(ask.mock.lastCall?.[0]).toMatchObject({ defaultPath: join(home, "Downloads", "a.png") })
   expect(readFileSync(target, "utf8")).toBe("web")
-  chooses("")
+  chooseInDialog("")
   expect(await saveImage({ filePath: source })).toEqual({ success: false })
 })
 
-test("a save that fails says why, and the older picture stays whole", async () => {
+test("a save that fails has an error, and leaves the older image intact", async () => {
   const target = make("old/to.png", "older")
-  chooses(target)
+  chooseInDialog(target)
   expect(await saveImage({ filePath: join(home, "gone") })).toEqual({
     success: false,
     error: "Source file not found",
@@ -143,7 +143,7 @@ test("a save that fails says why, and the older picture stays whole", async () =
   // A folder can't be copied as a file.
   expect(await saveImage({ filePath: home })).toMatchObject({ success: false, error: expect.any(String) })
   expect(await saveImage({})).toEqual({ success: false, error: "No image data provided" })
-  chooses(join(home, "missing/to.png"))
+  chooseInDialog(join(home, "missing/to.png"))
   await expect(saveImage({ base64: btoa("new") })).rejects.toThrow("no such file or directory")
   const breakOff = replaceFile(target, async temporary => {
     writeFileSync(temporary, "ne")

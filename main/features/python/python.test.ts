@@ -38,22 +38,22 @@ const inOwn = `folder=${ownFolder}`
 const inFallback = `folder=${fallback}`
 
 it.each([
-  { name: "at once", plan: "", made: [`mirror=none ${inOwn}`] },
+  { name: "at the first attempt", plan: "", made: [`mirror=none ${inOwn}`] },
   { name: "with mirrors", env: mirror, plan: "", made: [`mirror=m ${inOwn}`] },
   {
-    name: "without a mirror that fails",
+    name: "without mirrors after they have failed",
     env: mirror,
     plan: "1 2 0 no route",
     made: [`mirror=m ${inOwn}`, `mirror=none ${inOwn}`],
   },
   {
-    name: "no second try without mirrors",
+    name: "no second attempt without mirrors",
     plan: "1 2 0 no route",
     made: [`mirror=none ${inOwn}`],
     error: "no route",
   },
   {
-    name: "a failure without words",
+    name: "a failure without output",
     plan: "1 2 0",
     made: [`mirror=none ${inOwn}`],
     error: "(no output captured)",
@@ -65,7 +65,7 @@ it.each([
     made: [`mirror=m ${inOwn}`, `mirror=none ${inOwn}`, `mirror=m ${inOwn}`],
   },
   {
-    name: "only the last failure tells whether the folder is stale",
+    name: "only the last failure can mean staleness",
     env: mirror,
     plan: `1 2 0 ${stale}\n2 2 0 no route`,
     made: [`mirror=m ${inOwn}`, `mirror=none ${inOwn}`],
@@ -79,7 +79,7 @@ it.each([
     inFallback: true,
   },
   {
-    name: "everything fails",
+    name: "all attempts fail",
     plan: `* 2 0 ${stale}`,
     made: [`mirror=none ${inOwn}`, `mirror=none ${inOwn}`, `mirror=none ${inFallback}`],
     error: "Also tried fallback dir",
@@ -96,7 +96,7 @@ it.each([
   expect(home.has(record)).toBe(expected.inFallback ?? false)
 })
 
-it("knows the fallback folder after a restart, until it is reset", async () => {
+it("the fallback folder is still used after a restart, until Python is reset", async () => {
   home.write("uv-plan", `1 2 0 ${stale}\n2 2 0 ${stale}\n`)
   home.write(`${ownFolder}/old`, "")
   await uvActions.installAll()
@@ -117,7 +117,7 @@ it("knows the fallback folder after a restart, until it is reset", async () => {
   expect(await uvActions.resetPython()).toMatchObject(nothing)
 })
 
-it("runs one installation for all who ask, refuses a reset meanwhile, and can be stopped", async () => {
+it("concurrent requests share one installation, which blocks a reset and can be stopped", async () => {
   home.write("uv-plan", "1 0 600\n")
   const both = [uvActions.installAll(), uvActions.installAll()]
   await expect.poll(attempts).toHaveLength(1)
@@ -129,7 +129,7 @@ it("runs one installation for all who ask, refuses a reset meanwhile, and can be
   expect(attempts()).toHaveLength(1)
 })
 
-it("installs a missing Python in the background, but no uv", async () => {
+it("a missing Python is installed in the background, but uv isn't", async () => {
   vi.stubEnv("PATH", join(fakePrograms, "pip"))
   await ensureManagedPythonInBackground()
   expect(home.has("resources/bin/uv")).toBe(false)
@@ -140,7 +140,7 @@ it("installs a missing Python in the background, but no uv", async () => {
   expect(home.has(`${ownFolder}/cpython-3.12`)).toBe(true)
 })
 
-it("fetches uv with pip, and says what works without it", async () => {
+it("uv is installed with pip, or the error says what works without it", async () => {
   vi.stubEnv("PATH", home.path("nothing"))
   const sentence =
     /Chats work without it\..*\nuv not found in system PATH and bundled binary missing\..*resources\/bin\/uv/
@@ -157,7 +157,7 @@ it("fetches uv with pip, and says what works without it", async () => {
 it.each([
   ["of the settings", true, "http://settings:1"],
   ["that Tessro was started with", false, "http://outside:1"],
-])("fetches uv and Python through the proxy %s", async (_, proxyEnabled, proxy) => {
+])("uv and Python are downloaded through the proxy %s", async (_, proxyEnabled, proxy) => {
   Object.assign(settings, { proxyEnabled, proxyServer: "settings:1" })
   vi.stubEnv("HTTPS_PROXY", "http://outside:1")
   vi.stubEnv("PATH", join(fakePrograms, "pip"))
@@ -168,11 +168,11 @@ it.each([
 
 it.each([
   { name: "the home folder", folder: "" },
-  { name: "a link to it", folder: "link" },
+  { name: "a symlink to the home folder", folder: "link" },
   { name: "the gateway's state", folder: "state" },
-  { name: "what the gateway's state lies in", folder: "state/.." },
-  { name: "a folder with other files in it", folder: "tools" },
-])("never clears $name", async ({ folder }) => {
+  { name: "the parent folder of the gateway's state", folder: "state/.." },
+  { name: "a folder with other files", folder: "tools" },
+])("a reset never deletes $name", async ({ folder }) => {
   const { symlinkSync } = await import("node:fs")
   home.write("state/agents", "precious")
   home.write("tools/cpython-3.12/bin/python", "")

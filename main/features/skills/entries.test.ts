@@ -8,21 +8,21 @@ const file = ".brantlix/brantlix.json"
 
 test.each<[string, object | undefined, SkillConfigUpdate[], object | undefined]>([
   ["a new entry", undefined, [{ skillKey: " a ", enabled: false }], { a: { enabled: false } }],
-  ["a blank key", undefined, [{ skillKey: " ", enabled: false }], undefined],
+  ["a blank key is ignored", undefined, [{ skillKey: " ", enabled: false }], undefined],
   [
-    "texts are trimmed, and what else stands there stays",
+    "texts are trimmed, and other fields stay",
     { a: { enabled: true, note: 1 } },
     [{ skillKey: "a", apiKey: " k ", env: { " A ": " b ", C: " ", " ": "d" } }],
     { a: { enabled: true, note: 1, apiKey: "k", env: { A: "b" } } },
   ],
   [
-    "the last of a skill's settings",
+    "an entry without settings is removed",
     { a: { apiKey: "k", note: 1 } },
     [{ skillKey: "a", apiKey: " " }],
     undefined,
   ],
   [
-    "several at once",
+    "several skills at once",
     { a: { env: { A: "b" } }, b: { enabled: true } },
     [
       { skillKey: "a", env: { A: "" } },
@@ -31,14 +31,14 @@ test.each<[string, object | undefined, SkillConfigUpdate[], object | undefined]>
     ],
     { b: { enabled: false }, constructor: { enabled: true } },
   ],
-])("settings are changed: %s", async (_what, entries, updates, expected) => {
+])("skill settings are updated: %s", async (_what, entries, updates, expected) => {
   home.write(file, { other: 1, ...(entries && { skills: { entries } }) })
   expect(await updateSkillConfigs(updates)).toEqual({ success: true })
   const { other, skills } = home.readJson(file)
   expect({ other, skills }).toEqual({ other: 1, skills: expected && { entries: expected } })
 })
 
-test("settings are removed, and nothing is written when there are none", async () => {
+test("skill settings are removed, and the file isn't written if there are none", async () => {
   const text = JSON.stringify({ skills: { load: {}, entries: { a: { enabled: true } } } })
   home.write(file, text)
   expect(await removeSkillConfigs(["b", " "])).toEqual({ success: true, removed: 0 })
@@ -47,7 +47,7 @@ test("settings are removed, and nothing is written when there are none", async (
   expect(home.readJson(file).skills).toEqual({ load: {} })
 })
 
-test("a damaged file stays as it is, and the failure tells what to do", async () => {
+test("a corrupt configuration stays unchanged, and the error says how to repair it", async () => {
   home.write(file, '{ "skills": ')
   const failure = {
     success: false,

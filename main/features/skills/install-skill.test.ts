@@ -15,7 +15,7 @@ const makeNew = async (draft: string) => {
   return join(draft, "inner")
 }
 
-test("an installed skill is replaced, one of the user's own is kept", async () => {
+test("installing replaces an installed skill, and backs up one of the user's own", async () => {
   home.write(`${skillsDir}/report/SKILL.md`, "old")
   home.write(`${skillsDir}/report/.tessro-preinstalled.json`, mark)
   await installSkillFolder(place("report"), makeNew)
@@ -48,7 +48,7 @@ test("a failed install changes nothing", async () => {
   expect(await readdir(home.path(skillsDir))).toEqual(["linked", "report"])
 })
 
-test("the next start finishes what was cut off", async () => {
+test("the next start completes or reverts an interrupted install", async () => {
   const id = "6f9619ff-8b86-4d01-b42d-00cf4fc964ff"
   home.write(`${skillsDir}/.tessro-install-half-${id}/skill.zip`, "half")
   home.write(`${skillsDir}/.tessro-backup-waiting-one-${id}/SKILL.md`, "waits")

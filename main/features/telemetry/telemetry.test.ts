@@ -57,15 +57,15 @@ it("sends two events at the first start and one at the next", async () => {
   await expect.poll(() => sent().slice(2)).toEqual([request("app_opened")])
 })
 
-it("waits for no service", async () => {
+it("the start doesn't wait for the telemetry service", async () => {
   const asked = await startService(() => new Promise(() => {}))
   await start()
   await expect.poll(() => asked).toHaveLength(2)
 })
 
 it.each([
-  { name: "without address and key", settings: {}, hasService: false },
-  { name: "against the user's will", settings: { telemetryEnabled: false }, hasService: true },
+  { name: "without a URL and a key", settings: {}, hasService: false },
+  { name: "if the user has disabled telemetry", settings: { telemetryEnabled: false }, hasService: true },
 ])("sends nothing $name", async ({ settings, hasService }) => {
   const asked = hasService ? await startService() : []
   const fetched = vi.spyOn(globalThis, "fetch")

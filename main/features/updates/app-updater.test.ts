@@ -26,7 +26,7 @@ beforeEach(() => {
 
 const status = () => updater.getStatus().status
 
-test("without a download nothing is installed, and the application doesn't count as quitting", async () => {
+test("installing without a download fails, and the application doesn't count as quitting", async () => {
   await updater.checkForUpdates()
   expect(() => updater.quitAndInstall()).toThrow("No update has been downloaded yet")
   expect([status(), isAppQuitting(), engine.quitAndInstall.mock.calls.length]).toEqual([
@@ -36,7 +36,7 @@ test("without a download nothing is installed, and the application doesn't count
   ])
 })
 
-test("a check leaves a download alone, unless there is something newer", async () => {
+test("a check keeps a running or finished download, unless there is a newer version", async () => {
   await updater.checkForUpdates()
   const { promise, resolve } = Promise.withResolvers<void>()
   engine.downloadUpdate.mockReturnValueOnce(promise)
@@ -57,7 +57,7 @@ test("a check leaves a download alone, unless there is something newer", async (
   expect(updater.getStatus()).toEqual({ status: "available", info: { version: "1.6.0" } })
 })
 
-test("a download that broke off can be begun again", async () => {
+test("an interrupted download can be retried", async () => {
   await updater.checkForUpdates()
   engine.downloadUpdate.mockRejectedValueOnce(new Error("broke off"))
   await expect(updater.downloadUpdate()).rejects.toThrow("broke off")
@@ -75,7 +75,7 @@ test("an older version is neither offered nor downloaded", async () => {
   expect(engine.downloadUpdate).not.toHaveBeenCalledTimes(2)
 })
 
-test("a clone is told apart from a release", async () => {
+test("a build that isn't packaged skips the check with a message", async () => {
   engine.checkForUpdates.mockResolvedValue(null)
   await updater.checkForUpdates()
   expect(updater.getStatus().error).toBe("Update check skipped (dev mode – app is not packaged)")
@@ -89,7 +89,7 @@ test.each([
   ["1.2.0-rc.1", "1.2.0-beta.3", 1],
   ["1.2.0-beta.10", "1.2.0-beta.9", -1],
   [undefined, "0.0.0", 0],
-])("%s against %s gives %i", (a, b, result) => {
+])("comparing version %s with %s gives %i", (a, b, result) => {
   expect(Math.sign(compareVersions(a, b))).toBe(result)
 })
 
@@ -97,11 +97,11 @@ test.each([
   ["1.4.0", "https://x.test/r", "https://x.test/r/latest/"],
   ["1.4.0-beta.2", "https://x.test/r/", "https://x.test/r//beta/"],
   ["1.4.0", "", ""],
-])("%s finds its releases below %j", (version, base, address) => {
+])("the feed URL for version %s below %j", (version, base, address) => {
   expect(feedUrl(version, { TESSRO_UPDATE_FEED_BASE_URL: base })).toBe(address)
 })
 
-test("on macOS only an application below the user's home can be replaced", () => {
+test("on macOS, only an application in the user's home folder can be updated", () => {
   const at = (exe: string) =>
     Object.assign(Object.create(app), {
       isPackaged: true,

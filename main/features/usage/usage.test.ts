@@ -28,13 +28,13 @@ it.each([
   [{ cost: { total: 0.02 } }, { usageStatus: "available", ...none, costUsd: 0.02 }],
   [{}, { usageStatus: "missing", ...none }],
   [null, { usageStatus: "error", ...none }],
-])("reads the usage %j", (usage, counts) => {
+])("parses the token usage %j", (usage, counts) => {
   expect(parseTranscriptUsage(reply(usage), ids)).toEqual([
     { timestamp: "2026-01-01T09:00:00.000Z", ...ids, model: "m", ...counts },
   ])
 })
 
-it("tells replies and tool results that used a model, the last one first", () => {
+it("lists replies and tool results that used a model, latest first", () => {
   const content = [
     { type: "thinking", thinking: "Hm." },
     { type: "text", text: " Done. " },
@@ -53,7 +53,7 @@ it("tells replies and tool results that used a model, the last one first", () =>
   ])
 })
 
-it("reads every agent's chats, also those that were reset or deleted, up to the limit", async () => {
+it("the history covers every agent's sessions, even reset and deleted ones, up to the limit", async () => {
   const at = (minute: number) => `2026-01-01T09:0${minute}:00.000Z`
   const files = {
     "main/sessions/a.jsonl": [1, 2],

@@ -80,7 +80,7 @@ beforeEach(() => {
   navigate = async url => service.navigate({ url })
 })
 
-test("one guest at a time is let in, and only without extras", () => {
+test("only one preview can be attached at a time, and only with the expected attributes", () => {
   for (const attributes of [
     { ...allowed, partition: "persist:other" },
     { ...allowed, src: page },
@@ -96,7 +96,7 @@ test("one guest at a time is let in, and only without extras", () => {
   expect(ask()).toBe(true)
 })
 
-test("a page gets the files of its folder, and in the folder that is looked through all of that", async () => {
+test("a previewed page can read its own folder, and the application also the folder that it shows", async () => {
   const shown = join(folder, "site/index.html")
   const may = (path: string, isGuest = true) =>
     (session as FakeSession).allows({
@@ -126,7 +126,7 @@ test("a page gets the files of its folder, and in the folder that is looked thro
   expect(registry.documentRoot()).toBe(join(folder, "site"))
 })
 
-test("tells why a page can't be shown", async () => {
+test("navigating to a page that can't be shown returns the reason", async () => {
   const refusal = "Only canonical local HTML file URLs are allowed"
   await expect(navigate(page)).rejects.toThrow("Web browser guest is unavailable")
   ask()
@@ -149,7 +149,7 @@ test("tells why a page can't be shown", async () => {
   expect(await navigate(page)).toEqual({ success: true })
 })
 
-test("a page's own change of its address is undone once for each load", async () => {
+test("a page's own navigation is reverted, once for each load", async () => {
   ask()
   attach()
   await navigate(page)
@@ -168,7 +168,7 @@ test("a page's own change of its address is undone once for each load", async ()
 test.each([
   ["mailto:anna@example.com", { success: false, error: "Only HTTP(S) URLs are allowed" }],
   ["https://example.com/", { success: true }],
-])("openExternal %s", async (url, answer) => {
+])("only HTTP and HTTPS URLs can be opened externally: %s", async (url, answer) => {
   const service = createWebBrowserHostService({ registry, openExternal: async () => {} })
   expect(await service.openExternal({ url })).toEqual(answer)
 })

@@ -5,7 +5,7 @@ import { listChannelAccounts, listConfiguredChannels, readConfiguredChannels } f
 
 const state = temporaryState()
 
-test("a channel is configured when it is switched on and says something", () => {
+test("a channel counts as configured if it is enabled and has settings", () => {
   const channels = { telegram: { botToken: "t" }, slack: { token: "t", enabled: false }, line: {}, irc: null }
   expect(listConfiguredChannels({ channels })).toEqual(["telegram"])
   expect(listConfiguredChannels({})).toEqual([])
@@ -13,7 +13,7 @@ test("a channel is configured when it is switched on and says something", () => 
   expect(listConfiguredChannels({ channels })).toEqual(["telegram", "whatsapp"])
 })
 
-test("a damaged configuration doesn't count as one without channels", async () => {
+test("a corrupt configuration isn't taken for one without channels", async () => {
   expect((await readConfiguredChannels()).channels).toEqual([])
   mkdirSync(state.path(), { recursive: true })
   writeFileSync(state.path("brantlix.json"), '{ "channels": { "disc')
@@ -35,6 +35,6 @@ test.each([
   ],
   [{ enabled: true, accounts: {} }, undefined],
   [{ token: "t", enabled: false }, undefined],
-])("the accounts of %j", (channel, accounts) => {
+])("lists the accounts of %j, and the default one", (channel, accounts) => {
   expect(listChannelAccounts({ channels: { discord: channel } }).discord).toEqual(accounts)
 })

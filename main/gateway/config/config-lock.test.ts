@@ -9,7 +9,7 @@ function gate() {
   return { open, opened }
 }
 
-it("runs one task after another, failed ones included, and lets a task call others that lock", async () => {
+it("locked tasks run one after another, even after a failure, and can lock again (reentrant)", async () => {
   const order: string[] = []
   const first = gate()
   const tasks = [
@@ -27,7 +27,7 @@ it("runs one task after another, failed ones included, and lets a task call othe
   expect(order).toEqual(["inside", "first", "second", "third"])
 })
 
-it("takes the lock anew for what a locked task has left behind", async () => {
+it("work that outlives its locked task acquires the lock again", async () => {
   const order: string[] = []
   const released = gate()
   const other = gate()

@@ -40,7 +40,7 @@ afterEach(() => {
 const read = (path: string) => JSON.parse(readFileSync(path, "utf8"))
 const modeOf = (path: string) => (statSync(path).mode & 0o777).toString(8)
 
-it("never writes over a configuration that it cannot read", async () => {
+it("a corrupt configuration is never overwritten, and its last good copy is read", async () => {
   await updateGatewayConfig(() => {})
   const damaged = '{ "gateway": { "auth": { "token": "secret'
   writeFileSync(config, damaged)
@@ -58,7 +58,7 @@ it("never writes over a configuration that it cannot read", async () => {
 })
 
 it.each(["agents", "gateway.controlUi", "tools.web", "commands", "browser"])(
-  "never writes over a list of the user's that stands at %s, and sets the rest",
+  "a list of the user's at %s isn't overwritten, and the other defaults are set",
   async place => {
     const own = place.split(".").reduceRight<unknown>((value, key) => ({ [key]: value }), ["mine"])
     await updateGatewayConfig(all => {
@@ -71,14 +71,14 @@ it.each(["agents", "gateway.controlUi", "tools.web", "commands", "browser"])(
   },
 )
 
-it("keeps every digit of an id that was written without quotes", async () => {
+it("a large id without quotes keeps all its digits", async () => {
   await updateGatewayConfig(() => {})
   writeFileSync(config, '{ "channels": { "discord": { "allowFrom": [123456789012345678, 0.5, 1e20] } } }')
   await updateGatewayConfigRaw(() => {})
   expect(read(config).channels.discord.allowFrom).toEqual(["123456789012345678", 0.5, 1e20])
 })
 
-it("keeps the application's own keys out of the gateway's file", async () => {
+it("the application's own keys are stored in a separate file", async () => {
   const own = {
     gateway: { PrivateNote: 1 },
     plugins: { entries: { x: { metadata: { a: 1 } } } },
@@ -104,7 +104,7 @@ it("keeps the application's own keys out of the gateway's file", async () => {
   expect(await readGatewayConfig()).toEqual({})
 })
 
-it("keeps a damaged side file beside the new one", async () => {
+it("a corrupt file of the application's own keys is kept beside the new one", async () => {
   await updateGatewayConfig(() => {})
   for (const [text, keptAs] of [
     ["{ one", `${sideFile}.tessro-corrupt`],
@@ -117,7 +117,7 @@ it("keeps a damaged side file beside the new one", async () => {
   }
 })
 
-it("leaves every file to its owner alone, and a link stays a link", async () => {
+it("all files are readable only by their owner, and a symlink remains one", async () => {
   await updateGatewayConfig(() => {})
   expect([home, config, sideFile].map(modeOf)).toEqual(["700", "600", "600"])
 
@@ -135,12 +135,12 @@ it("leaves every file to its owner alone, and a link stays a link", async () => 
   expect([elsewhere, sideFile, ...kept].map(modeOf)).toEqual(["600", "600", "600", "600"])
 })
 
-it("leaves the file alone when the change says so", async () => {
+it("nothing is written if the update returns false", async () => {
   await updateGatewayConfig(() => false)
   expect(existsSync(config)).toBe(false)
 })
 
-it("writes the token and the defaults for a first launch", async () => {
+it("a first launch writes the token and the defaults", async () => {
   await syncGatewayRuntimeDefaults("the-token")
   const origins = ["file://", "http://127.0.0.1:18789", "http://localhost:18789"]
   expect(await readGatewayConfigRaw()).toEqual({
@@ -181,7 +181,7 @@ it("writes the token and the defaults for a first launch", async () => {
   })
 })
 
-it("keeps what the user has set", async () => {
+it("the defaults don't replace what the user has set", async () => {
   const own = {
     agents: {
       list: [{ id: "a", heartbeat: {} }],
@@ -211,7 +211,7 @@ it("keeps what the user has set", async () => {
   expect(all.plugins).toMatchObject({ load: ["/a/path"], enabled: true })
 })
 
-it("lets the gateway load the plug-ins of the channels and all that the user has besides", async () => {
+it("the plug-ins of the channels and the user's own are allowed", async () => {
   const folders = { mine: join(home, "own-plugin"), notes: join(home, "extensions/notes") }
   await updateGatewayConfig(all => {
     const channels = { feishu: { appId: "1" }, telegram: { botToken: "t" } }

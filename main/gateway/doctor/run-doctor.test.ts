@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers())
 
 const program = (code: string) => home.write("release/brantlix/brantlix.mjs", code)
 
-test("tells what the doctor said, up to 10 MiB of each stream", async () => {
+test("returns the doctor's output, up to 10 MiB of each stream", async () => {
   // One byte before characters of two bytes each: chunks begin and end within a character.
   program(`import { writeSync } from "node:fs"
     const say = (to, text) => { for (let left = Buffer.from(text); left.length; ) try { left = left.subarray(writeSync(to, left)) } catch {} }
@@ -41,7 +41,7 @@ test("tells what the doctor said, up to 10 MiB of each stream", async () => {
   )
 })
 
-test("repairs only with a copy of the configuration beside it", async () => {
+test("a repair copies the configuration first, and doesn't run if that fails", async () => {
   program(`import { writeFileSync } from "node:fs"
     writeFileSync(process.env.HOME + "/.brantlix/brantlix.json", "{}")`)
   home.write(".brantlix/brantlix.json", "{ damaged")
@@ -57,7 +57,7 @@ test("repairs only with a copy of the configuration beside it", async () => {
   expect(refused).toMatchObject({ success: false, exitCode: null, error: expect.stringContaining("copied") })
 })
 
-test("a doctor that hangs ends with all that it started", async () => {
+test("a doctor that hangs is killed with all its child processes", async () => {
   program(`import { spawn } from "node:child_process"
     import { renameSync } from "node:fs"
     // The shell ends at once: its command has no parent then.
@@ -82,7 +82,7 @@ test("a doctor that hangs ends with all that it started", async () => {
   await expect.poll(() => existsSync(`/proc/${pid}/exe`)).toBe(false)
 })
 
-test("without the gateway's program it says so", async () => {
+test("without the gateway's program, the doctor returns an error", async () => {
   const { error, success, exitCode } = await runBrantlixDoctor("diagnose")
   expect({ error, success, exitCode }).toEqual({
     success: false,

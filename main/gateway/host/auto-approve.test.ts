@@ -17,7 +17,7 @@ afterEach(() => {
   rmSync(home, { recursive: true })
 })
 
-it("lets a request be that has lapsed, and reads the file without the gateway", async () => {
+it("pending requests are read from the file only while the gateway isn't connected", async () => {
   mkdirSync(`${home}/.brantlix/devices`, { recursive: true })
   const lapsed = { requestId: "lapsed", clientId: "cli" }
   writeFileSync(`${home}/.brantlix/devices/pending.json`, JSON.stringify({ lapsed }))
@@ -26,7 +26,7 @@ it("lets a request be that has lapsed, and reads the file without the gateway", 
   expect(await listDevicePairings({ isConnected: () => false, rpc })).toEqual([lapsed])
 })
 
-it("admits the application's own clients on this machine, each once", async () => {
+it("the application's own clients on this machine are approved, each once", async () => {
   const pending = [
     { requestId: "page", clientId: "brantlix-control-ui", remoteAddress: "127.0.0.1" },
     { requestId: "far", clientId: "cli", remoteAddress: "192.168.1.7" },
@@ -48,7 +48,7 @@ it("admits the application's own clients on this machine, each once", async () =
   expect(admitted).toEqual([{ requestId: "page" }, { requestId: "acp" }])
 })
 
-it("asks the command line while no gateway answers, and tells it the token where nobody else can read it", async () => {
+it("without the gateway, the command line approves a request, with the token in its environment", async () => {
   app.isPackaged = true
   app.getResourcesPath = () => home
   mkdirSync(`${home}/brantlix`)

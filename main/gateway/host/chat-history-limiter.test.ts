@@ -14,7 +14,7 @@ function gateway() {
   return { calls, ask, limiter }
 }
 
-it("two histories are read at once, the third waits; other calls do not", async () => {
+it("two histories are loaded at a time, the third waits, and other calls don't", async () => {
   const { calls, ask } = gateway()
   const first = ask("chat.history", { key: 1 })
   ask("chat.history", { key: 2 })
@@ -28,7 +28,7 @@ it("two histories are read at once, the third waits; other calls do not", async 
   expect(await third).toBe("three")
 })
 
-it("the same question shares one answer, a failure too, and is asked again afterwards", async () => {
+it("simultaneous requests for one history share the result, even a failure; a later one is sent", async () => {
   const { calls, ask } = gateway()
   const outcome = Promise.allSettled([
     ask("chat.history", { a: 1, b: 2 }),

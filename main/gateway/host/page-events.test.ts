@@ -6,7 +6,7 @@ import { getMainWindow, showMainWindow } from "../../core/window/main-window.ts"
 import type { GatewayManagerEvents } from "../protocol/manager-events.ts"
 import { forwardGatewayEvents } from "./page-events.ts"
 
-test("the gateway's events reach the window that is open, in the page's form", async () => {
+test("the gateway's events are sent to the open window, in the page's format", async () => {
   const gateway = new EventEmitter<GatewayManagerEvents>()
   forwardGatewayEvents(gateway)
   gateway.emit("exit", 9)

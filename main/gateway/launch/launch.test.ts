@@ -21,11 +21,11 @@ it.each([
   ["linux", {}, { PATH: "/new" }],
   ["win32", { PATH: "C:\\old", Path: "C:\\bin", OTHER: "x" }, { Path: "/new;C:\\bin", OTHER: "x" }],
   ["win32", { path: "C:\\bin" }, { path: "/new;C:\\bin" }],
-] as const)("puts a directory in front of the search path on %s", (platform, env, expected) => {
+] as const)("a folder is prepended to PATH on %s", (platform, env, expected) => {
   expect(prependPathEnv(env, "/new", platform).env).toEqual(expected)
 })
 
-it("gives the gateway its token and none of the variables that would mislead it", async () => {
+it("the gateway's environment has its token, and no variable that would mislead the gateway", async () => {
   vi.stubEnv("NODE_OPTIONS", "--inspect")
   vi.stubEnv("INVOCATION_ID", "from-systemd")
   vi.stubEnv("OF_THE_USER", "kept")
@@ -44,7 +44,7 @@ it("gives the gateway its token and none of the variables that would mislead it"
   expect(env).not.toHaveProperty("INVOCATION_ID")
 })
 
-it("keeps the user's proxy and Node options for the agents' commands", async () => {
+it("the user's proxy and Node options are stored for the agents' commands", async () => {
   vi.stubEnv("NODE_OPTIONS", "--max-old-space-size=8192")
   vi.stubEnv("https_proxy", "http://company:8080")
   vi.stubEnv("ALL_PROXY", undefined)
@@ -63,15 +63,10 @@ it("keeps the user's proxy and Node options for the agents' commands", async () 
 
 it.each([
   ["no channel", undefined, true, /^skipped/],
-  [
-    "a channel that is off",
-    '{ "channels": { "slack": { "token": "x", "enabled": false } } }',
-    true,
-    /^skipped/,
-  ],
+  ["a disabled channel", '{ "channels": { "slack": { "token": "x", "enabled": false } } }', true, /^skipped/],
   ["a channel", '{ "channels": { "slack": { "token": "x" } } }', false, /\(slack\)/],
-  ["damaged settings", '{ "channels": { "slack": { "tok', false, /unknown/],
-])("with %s the gateway skips its channels or not", async (_, text, skipChannels, summary) => {
+  ["a corrupt configuration", '{ "channels": { "slack": { "tok', false, /unknown/],
+])("whether the gateway skips its channels: %s", async (_, text, skipChannels, summary) => {
   const folder = mkdtempSync(join(tmpdir(), "tessro-channels-"))
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
   if (text) writeFileSync(join(folder, "brantlix.json"), text)
@@ -79,7 +74,7 @@ it.each([
   expect(await resolveChannelStartupPolicy()).toEqual({ skipChannels, channelStartupSummary })
 })
 
-it("names the application to one provider and keeps the request's own headers", async () => {
+it("requests to one provider get attribution headers, and keep their other headers", async () => {
   const originalFetch = vi.fn<typeof fetch>()
   vi.stubGlobal("fetch", originalFetch)
   vi.stubGlobal("__tessroFetchPatched", undefined)
@@ -101,7 +96,7 @@ it("names the application to one provider and keeps the request's own headers", 
   expect(elsewhere).toEqual({ headers })
 })
 
-it("has the gateway load its script from a folder of any name", () => {
+it("the gateway loads its script from a path with special characters", () => {
   const home = mkdtempSync(join(tmpdir(), "tessro-patch-"))
   const script = join(home, 'a "b" \\c\\', "patch.cjs")
   mkdirSync(resolve(script, ".."))

@@ -13,7 +13,7 @@ beforeEach(() => {
   vi.stubEnv("BRANTLIX_STATE_DIR", state)
 })
 
-test("an archive that the gateway would write over gets a name of its own", () => {
+test("an archive that the gateway would overwrite is renamed", () => {
   const folder = join(state, "memory")
   mkdirSync(folder)
   for (const name of ["a.md", "a.md.migrated", "a.md.migrated.2", "b.md.migrated"])
@@ -24,7 +24,7 @@ test("an archive that the gateway would write over gets a name of its own", () =
   expect(preserveMemoryMigrationArchives()).toMatchObject({ status: "unchanged" })
 })
 
-test("the old list of plug-ins loses what the database has, and nothing else", () => {
+test("the legacy list of plug-ins loses only those that the database has", () => {
   const path = join(state, "plugins", "installs.json")
   mkdirSync(join(state, "plugins"))
   const text = JSON.stringify({

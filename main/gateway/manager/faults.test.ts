@@ -27,14 +27,14 @@ const faults: Record<string, Fault> = {
     expect(application.gatewayPids()).toEqual([after.pid])
   },
 
-  async "a lost connection is made anew to the same gateway"(application) {
+  async "after a lost connection, the application reconnects to the same gateway"(application) {
     const { pid, connectedAt } = await application.startGateway()
     await application.run("cutConnection")
     await application.untilStatus("a new connection", status => (status.connectedAt ?? 0) > connectedAt!)
     expect((await application.untilReady()).pid).toBe(pid)
   },
 
-  async "a machine that slept goes on with the same connection"(application) {
+  async "the connection survives the machine's sleep"(application) {
     const { pid, connectedAt } = await application.startGateway()
     const reported = application.statuses.length
     application.signal("SIGSTOP")
@@ -48,7 +48,7 @@ const faults: Record<string, Fault> = {
     expect(application.status).toMatchObject({ pid, connectedAt, state: "running" })
   },
 
-  async "a damaged configuration keeps no gateway from starting, and its text stays"(application) {
+  async "the gateway starts with a corrupt configuration, whose text is kept"(application) {
     await application.startGateway()
     await application.run("stop")
     const folder = join(application.home, ".brantlix")
@@ -62,7 +62,7 @@ const faults: Record<string, Fault> = {
     expect(kept).toContain(damaged)
   },
 
-  async "a stop at any moment of a start leaves no gateway"(application) {
+  async "a stop at any moment of a start leaves no gateway process"(application) {
     await application.run("prepareSlowly")
     for (const delay of [0, 40, 100, 200, 250, 300, 450, 600, 900]) {
       const start = application.run("start")
@@ -74,7 +74,7 @@ const faults: Record<string, Fault> = {
     }
   },
 
-  async "a start right after a stop is not lost"(application) {
+  async "a start right after a stop takes effect"(application) {
     const { pid } = await application.startGateway()
     const stop = application.run("stop")
     await application.run("start")
@@ -86,20 +86,20 @@ const faults: Record<string, Fault> = {
     await application.untilReady()
   },
 
-  async "the gateway ends with a killed application"(application) {
+  async "the gateway ends when the application is killed"(application) {
     await application.startGateway()
     application.signal("SIGKILL")
     await noGatewayLeft(application)
   },
 
-  async "a hung gateway does not outlive the quit"(application) {
+  async "a hung gateway is killed when the application quits"(application) {
     const { pid } = await application.startGateway()
     process.kill(pid, "SIGSTOP")
     await application.quit()
     await noGatewayLeft(application)
   },
 
-  async "the gateway of another application is left alone, and the port taken when it is free"(application) {
+  async "another application's gateway isn't stopped, and its port is used once it is free"(application) {
     const { pid } = await application.startGateway()
     const other = new Application(`${application.home}-other`)
     try {
@@ -115,7 +115,7 @@ const faults: Record<string, Fault> = {
     }
   },
 
-  async "a changed configuration is taken up in place"(application) {
+  async "a changed configuration is reloaded without a restart"(application) {
     const { pid, connectedAt } = await application.startGateway()
     await application.run("reload")
     await application.run("health")

@@ -26,7 +26,7 @@ async function start() {
   return { errorOf: (id: string) => channelAccounts[id][0].lastError, errors: gateway.stderr() }
 }
 
-test("the gateway loads what the application installs, and nothing that was changed since", async () => {
+test("the gateway loads the plug-ins that the application installs, unless they were changed since", async () => {
   app.setPath("userData", state.path("user-data"))
   state.write("brantlix.json", config)
   await runPrelaunchMaintenance({ ...defaultSettings(), gatewayToken: "secret" }, getBrantlixPackageDir())

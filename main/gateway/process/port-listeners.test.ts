@@ -15,7 +15,7 @@ async function listen(host: string): Promise<number> {
   return (server.address() as AddressInfo).port
 }
 
-it.each(["127.0.0.1", "::1"])("finds who listens on %s", async host => {
+it.each(["127.0.0.1", "::1"])("finds the process that listens on %s", async host => {
   const port = await listen(host)
   const own = [String(process.pid)]
   expect(await listPortListeners(port)).toEqual(own)
@@ -31,25 +31,28 @@ it.each([
   ["::1", "::1"],
   // For this pair, the kernel writes the two ends into different tables.
   ["::", "127.0.0.1"],
-])("listening on %s, the other end of a connection to %s tells whose it is", async (host, address) => {
-  const port = await listen(host)
-  const [socket, [end]] = await Promise.all([connect(port, address), once(server, "connection")])
-  // The port has no listener any more, but the connection stays open.
-  server.close()
-  const { localPort } = socket
-  const other = process.getuid!() + 1
-  await assertOwnPeer(port, localPort)
-  await assertOwnListener(port, other)
-  await expect(assertOwnPeer(port, localPort, other)).rejects.toThrow("Another user")
+])(
+  "finds the owner of a connection's other end (listening on %s, connected to %s)",
+  async (host, address) => {
+    const port = await listen(host)
+    const [socket, [end]] = await Promise.all([connect(port, address), once(server, "connection")])
+    // The port has no listener any more, but the connection stays open.
+    server.close()
+    const { localPort } = socket
+    const other = process.getuid!() + 1
+    await assertOwnPeer(port, localPort)
+    await assertOwnListener(port, other)
+    await expect(assertOwnPeer(port, localPort, other)).rejects.toThrow("Another user")
 
-  const closed = once(socket, "close")
-  ;(end as Socket).destroy()
-  socket.resume()
-  await closed
-  for (const ownPort of [localPort, socket.localPort]) {
-    await expect(assertOwnPeer(port, ownPort)).rejects.toThrow("WebSocket closed before handshake")
-  }
-})
+    const closed = once(socket, "close")
+    ;(end as Socket).destroy()
+    socket.resume()
+    await closed
+    for (const ownPort of [localPort, socket.localPort]) {
+      await expect(assertOwnPeer(port, ownPort)).rejects.toThrow("WebSocket closed before handshake")
+    }
+  },
+)
 
 const hasLsof = () =>
   realSystem.run("lsof", ["-v"], 5000).then(
@@ -57,7 +60,7 @@ const hasLsof = () =>
     () => false,
   )
 
-it("reads the port exactly on a German Windows and ends its listeners with their children", async () => {
+it("on a German Windows, only the port's own listeners are found, and killed with their children", async () => {
   const commands: string[] = []
   const windows: ProcessSystem = {
     ...realSystem,

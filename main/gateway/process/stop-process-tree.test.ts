@@ -16,7 +16,7 @@ function start(code: string) {
   return spawnNodeEntry({ entryScript, args: [], cwd: folder, env: process.env, nodeExecutable: null })
 }
 
-it("leaves a child alone that has ended already", async () => {
+it("a child that has already ended isn't killed", async () => {
   const child = start("process.exit(0)")
   await once(child, "exit")
   const kill = vi.spyOn(process, "kill")
@@ -28,7 +28,7 @@ it("leaves a child alone that has ended already", async () => {
   expect(run).not.toHaveBeenCalled()
 })
 
-it("kills a child that does not end in time, together with what it has started", async () => {
+it("a child that doesn't end in time is killed, together with its own children", async () => {
   const child = start(`import { spawn } from "node:child_process"
     const command = spawn("sleep", ["60"], { detached: true })
     command.on("spawn", () => console.log(command.pid))`)

@@ -46,35 +46,39 @@ async function connectTo(behave: (socket: WebSocket) => void, limits?: object) {
 }
 
 it.for<[what: string, behave: (socket: WebSocket) => void, outcome: string, limits?: object]>([
-  ["accepts", answering({ ok: true }), "connected"],
-  ["refuses", answering({ ok: false, error: { message: "gateway starting" } }), "gateway starting"],
+  ["accepts the request", answering({ ok: true }), "connected"],
+  [
+    "rejects the request",
+    answering({ ok: false, error: { message: "gateway starting" } }),
+    "gateway starting",
+  ],
   ["sends no nonce", socket => socket.send(challenge({})), "Gateway connect.challenge missing nonce"],
   [
-    "says nothing",
+    "sends no challenge",
     () => {},
     "Timed out waiting for connect.challenge from Gateway",
     { challengeTimeoutMs: 50 },
   ],
   [
-    "never answers",
+    "doesn't respond to the request",
     socket => socket.send(challenge({ nonce: "n" })),
     "Connect handshake timeout",
     { connectTimeoutMs: 50 },
   ],
-  ["hangs up", socket => socket.close(1001, "busy"), "WebSocket closed before handshake: busy"],
-])("a gateway that %s", async ([, behave, outcome, limits]) => {
+  ["closes the connection", socket => socket.close(1001, "busy"), "WebSocket closed before handshake: busy"],
+])("connecting has the right result if the gateway %s", async ([, behave, outcome, limits]) => {
   expect(await connectTo(behave, limits)).toBe(outcome)
 })
 
-it("another user's program hears no token", async () => {
+it("another user's program doesn't receive the token", async () => {
   const other = process.getuid!() + 1
-  const heard: string[] = []
+  const received: string[] = []
   const result = await connectTo(socket => {
     vi.spyOn(process, "getuid").mockReturnValue(other)
     answering({ ok: true })(socket)
-    socket.on("message", data => heard.push(data.toString()))
+    socket.on("message", data => received.push(data.toString()))
   })
   vi.restoreAllMocks()
   expect(result).toContain("Another user")
-  expect(heard).toEqual([])
+  expect(received).toEqual([])
 })

@@ -17,7 +17,7 @@ afterEach(() => rmSync(folder, { recursive: true }))
 
 const stored = () => JSON.parse(readFileSync(path, "utf8"))
 
-it("is made once, for its owner alone, and signs what the gateway can verify", () => {
+it("the identity is created once, only for its owner, and its signature is valid", () => {
   const identity = loadOrCreateDeviceIdentity(path)
   expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
   expect(statSync(path).mode & 0o777).toBe(0o600)
@@ -34,7 +34,7 @@ it("is made once, for its owner alone, and signs what the gateway can verify", (
   expect(verify(null, Buffer.from(payload), createPublicKey(identity.publicKeyPem), signature)).toBe(true)
 })
 
-it("a wrong device id is corrected in place", () => {
+it("a wrong device id in the file is corrected", () => {
   const identity = loadOrCreateDeviceIdentity(path)
   const file = stored()
   writeFileSync(path, JSON.stringify({ ...file, deviceId: "someone else" }))
@@ -42,7 +42,7 @@ it("a wrong device id is corrected in place", () => {
   expect(stored()).toEqual(file)
 })
 
-it("one run without the key ring leaves it for the next, and a key from such a run is sealed later", () => {
+it("a run without the key ring keeps the stored identity, and its own is encrypted later", () => {
   const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
   const identity = loadOrCreateDeviceIdentity(path)
   expect(stored().privateKeyPem).toBe(identity.privateKeyPem)
@@ -59,7 +59,7 @@ it("one run without the key ring leaves it for the next, and a key from such a r
   expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
 })
 
-it.for(["{ half", '{"version":2}'])("a file that holds %s is replaced", content => {
+it.for(["{ half", '{"version":2}'])("a file with the content %s is replaced", content => {
   const { deviceId } = loadOrCreateDeviceIdentity(path)
   writeFileSync(path, content)
   expect(loadOrCreateDeviceIdentity(path).deviceId).not.toBe(deviceId)

@@ -60,38 +60,38 @@ it.for<[event: string, payload: unknown, emitted: string[]]>([
   ["chat.admission", admission, ["chat:admission", "notification"]],
   ["chat.admission", { ...admission, sequence: 1.5 }, ["notification"]],
   ["chat.admission", { ...admission, reason: "bored" }, ["notification"]],
-])("the event %s becomes %o", ([event, payload, emitted]) => {
+])("the event %s with the payload %o reaches the right listeners", ([event, payload, emitted]) => {
   expect(emittedBy(manager => dispatchGatewayEvent(manager, event, payload))).toEqual(emitted)
 })
 
-it("a notification of an older gateway is told twice: as it came, and as what it means", () => {
-  const tell = (method: string, params: unknown) =>
+it("an older gateway's notification is emitted twice: unchanged, and as the current event", () => {
+  const eventsOf = (method: string, params: unknown) =>
     emittedBy(manager => dispatchGatewayNotification(manager, { method, params }))
-  expect(tell("error", {})).toEqual(["notification", "error"])
-  expect(tell("message.received", {})).toEqual(["notification", "chat:message"])
-  expect(tell("agent", ended)).toEqual(["notification", "chat:runtime-event"])
+  expect(eventsOf("error", {})).toEqual(["notification", "error"])
+  expect(eventsOf("message.received", {})).toEqual(["notification", "chat:message"])
+  expect(eventsOf("agent", ended)).toEqual(["notification", "chat:runtime-event"])
 })
 
 describe("a raw agent event", () => {
   const tool = { toolCallId: "t", name: "exec" }
 
   it.for<[what: string, stream: string, data: unknown, record: object | undefined]>([
-    ["start without a time", "lifecycle", { phase: "start" }, { type: "run.started" }],
+    ["a start without a time", "lifecycle", { phase: "start" }, { type: "run.started" }],
     [
-      "aborted run keeps no liveness",
+      "an aborted run, without its liveness",
       "lifecycle",
       { phase: "cancelled", livenessState: "x", canContinue: true },
       { type: "run.ended", status: "aborted", canContinue: true },
     ],
     [
-      "blank delta and media",
+      "a text with a blank delta and blank media",
       "assistant",
       { text: "hi", delta: "  ", mediaUrls: [""] },
       { type: "assistant.delta", text: "hi", mediaUrls: [] },
     ],
-    ["tool without a name", "tool", { phase: "start", toolCallId: "t" }, undefined],
+    ["a tool without a name", "tool", { phase: "start", toolCallId: "t" }, undefined],
     [
-      "progress of a process",
+      "the progress of a process",
       "tool",
       { ...tool, phase: "update", partialResult: { details: { running: true, outputCursor: "no" } } },
       {
@@ -108,17 +108,17 @@ describe("a raw agent event", () => {
       undefined,
     ],
     [
-      "a text where a flag belongs",
+      "a string instead of a boolean",
       "task_runtime",
       { type: "run.verification_completed", passed: "true", failures: [] },
       undefined,
     ],
-    ["an inherited name", "constructor", {}, undefined],
-  ])("%s", ([, stream, data, record]) => {
+    ["an inherited property as the stream", "constructor", {}, undefined],
+  ])("is converted, or ignored if it is invalid: %s", ([, stream, data, record]) => {
     expect(normalizeAgentEvent({ ...run, stream, data })).toEqual(record && { ...run, ...record })
   })
 
-  it("without data is read from the event itself, and names the run that it resumes", () => {
+  it("without data is read from its own fields, and names the run that it resumes", () => {
     const event = { ...run, stream: "lifecycle", phase: "failed", sourceRunId: "r0" }
     expect(normalizeAgentEvent(event)).toEqual({
       ...run,

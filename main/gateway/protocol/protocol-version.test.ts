@@ -7,6 +7,6 @@ it.for<[version: string, protocol: number]>([
   ["2026.10.1", 4],
   ["2026.5", 3],
   ["v2026.7.1", 3],
-])("the gateway version %s speaks protocol %i", ([version, protocol]) => {
+])("the gateway's version %s uses protocol %i", ([version, protocol]) => {
   expect(chooseProtocolVersion(version)).toBe(protocol)
 })

@@ -15,7 +15,7 @@ it.for<[frame: Record<string, unknown>, outcome: unknown]>([
   [{ type: "res", id: "1", ok: false, error: { code: 5 } }, '{"code":5}'],
   [{ id: 1, result: "old" }, "old"],
   [{ id: 1, error: "old trouble" }, "old trouble"],
-])("%o settles its call", async ([frame, outcome]) => {
+])("the response %o settles its call", async ([frame, outcome]) => {
   const pending: PendingRequests = new Map()
   const answer = new Promise((resolve, reject) => {
     pending.set("1", { resolve, reject, timeout: undefined })
@@ -25,7 +25,7 @@ it.for<[frame: Record<string, unknown>, outcome: unknown]>([
   expect(pending.size).toBe(0)
 })
 
-it("an answer that nobody waits for is passed on and settles nothing", () => {
+it("a response without a pending call is emitted as a message", () => {
   const manager: GatewayEmitter = new EventEmitter()
   const messages: unknown[] = []
   manager.on("message", frame => messages.push(frame))

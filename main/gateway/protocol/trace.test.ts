@@ -1,7 +1,7 @@
 import { expect, it } from "vitest"
 import { redactTraceValue, summarizeGatewayFrame } from "./trace.ts"
 
-it("no secret reaches the trace, and the frame itself keeps them", () => {
+it("the trace contains no secrets, and the traced frame isn't changed", () => {
   const frame = { auth: { token: "t" }, apiKey: "k", list: [{ Cookie: "c", name: "n" }] }
   const untouched = structuredClone(frame)
   expect(redactTraceValue(frame)).toEqual({

@@ -4,7 +4,7 @@ import { test } from "vitest"
 import { WebSocketServer } from "ws"
 import { waitForGatewayReady } from "./wait-for-ready.ts"
 
-test("a gateway that says something is looked at again at once", async () => {
+test("readiness is checked again immediately after the gateway's first output", async () => {
   const gateway = new WebSocketServer({ port: 0, host: "127.0.0.1" })
   await once(gateway, "listening")
   const { port } = gateway.address() as AddressInfo

@@ -41,7 +41,7 @@ interface Case {
 }
 
 const cases: Record<string, Case> = {
-  "settings for the tools": {
+  "the settings for tools": {
     before: {
       commands: {},
       tools: { profile: "coding", exec: { security: "full", ask: "always", host: "x" } },
@@ -57,19 +57,19 @@ const cases: Record<string, Case> = {
     after: { skills: { entries: { a: {} } } },
     lines: ["enabled", "disabled"].map(key => `Removing misplaced key "skills.${key}" from brantlix.json`),
   },
-  "a list of paths": {
+  "plug-ins that are a list of paths": {
     before: { plugins: ["/gone", "~/mine", "/a/node_modules/brantlix/extensions/acpx", home.state] },
     after: { plugins: ["~/mine", home.state] },
     lines: ["/gone", "/a/node_modules/brantlix/extensions/acpx"].map(
       path => `Removing stale/bundled plugin path "${path}" from brantlix.json`,
     ),
   },
-  "load paths": {
+  "load paths of plug-ins": {
     before: { plugins: { load: { paths: ["/gone"] } } },
     after: {},
     lines: ['Removing stale/bundled plugin path "/gone" from plugins.load.paths'],
   },
-  "an older search without its provider": {
+  "the settings of an older web search": {
     before: { tools: { ...settled.tools, web: { search: { kimi: { apiKey: "k", model: "m" } } } } },
     after: {
       plugins: {
@@ -83,7 +83,7 @@ const cases: Record<string, Case> = {
       'Removing stale key "tools.web.search.kimi.apiKey" from brantlix.json',
     ],
   },
-  "closed Discord channels, with and without accounts": {
+  "the permissions of Discord channels, with and without accounts": {
     before: {
       channels: {
         discord: {
@@ -104,7 +104,7 @@ const cases: Record<string, Case> = {
     },
     lines: ["Removed incompatible Discord channel allow flags"],
   },
-  "the default account": {
+  "the fields of the default account": {
     before: {
       channels: {
         telegram: {
@@ -131,7 +131,7 @@ const cases: Record<string, Case> = {
       "Removed incompatible 'defaultAccount' from channels.dingtalk",
     ],
   },
-  "what older versions repeated of the default account": {
+  "fields that older versions copied from the default account": {
     before: {
       channels: {
         telegram: {
@@ -189,12 +189,12 @@ const cases: Record<string, Case> = {
       ...addedRequired,
     ],
   },
-  "a channel whose plug-in was never allowed": {
+  "the missing plug-in of a channel": {
     before: { channels: { wecom: { botId: "1" } }, plugins: { allow: ["discord", ...required] } },
     after: { channels: { wecom: { botId: "1" } }, plugins: { allow: ["discord", ...required, "wecom"] } },
     lines: ['Added configured channel "wecom" to plugins.allow'],
   },
-  "plug-ins for the user's providers": {
+  "the plug-ins for the user's providers": {
     before: {
       models: { providers: { groq: {} } },
       plugins: {
@@ -217,7 +217,7 @@ const cases: Record<string, Case> = {
       'Preserved required bundled plugin "minimax" in plugins.allow',
     ],
   },
-  "Feishu under older ids, without a list": {
+  "Feishu's plug-in under older ids, without an allowlist": {
     given: () => installed("feishu-brantlix-plugin", "feishu-brantlix-plugin"),
     before: {
       channels: { feishu: { appId: "1" } },
@@ -231,7 +231,7 @@ const cases: Record<string, Case> = {
       id => `Removed legacy plugins.entries.${id} (feishu-brantlix-plugin plugin is configured)`,
     ),
   },
-  "Feishu without its channel": {
+  "Feishu's plug-in without its channel": {
     before: { plugins: { allow: ["brantlix-lark"], entries: { feishu: {} }, enabled: true } },
     after: {},
     lines: [
@@ -239,7 +239,7 @@ const cases: Record<string, Case> = {
       "Removed unconfigured feishu plugin entry: feishu",
     ],
   },
-  "what was renamed or given up": {
+  "plug-ins that were renamed or removed": {
     given: () => installed("wecom", "wecom"),
     before: {
       auth: { profiles: { "qwen-portal": {}, other: {} } },
@@ -271,14 +271,14 @@ const cases: Record<string, Case> = {
       ...addedRequired,
     ],
   },
-  "an empty list, which would forbid everything": {
+  "an empty allowlist, which would block every plug-in": {
     before: { plugins: { allow: [], entries: { a: {} } } },
     after: { plugins: { entries: { a: {} } } },
     lines: [],
   },
 }
 
-it.each(Object.entries(cases))("puts in order: %s", async (_, { given, before, after, lines }) => {
+it.each(Object.entries(cases))("repairs %s", async (_, { given, before, after, lines }) => {
   given?.()
   home.write("brantlix.json", { ...settled, ...before })
   expect(await sanitise()).toEqual([...lines, "brantlix.json sanitized successfully"])
@@ -292,14 +292,14 @@ it.each(Object.entries(cases))("puts in order: %s", async (_, { given, before, a
   expect(await sanitise()).toEqual([])
 })
 
-it("puts the file in order that a first launch makes", async () => {
+it("the configuration of a first launch needs no repair", async () => {
   const run = { settings: { gatewayToken: "token" } } as MaintenanceRun
   await sanitiseConfigStep.run(run)
   await syncConfigStep.run(run)
   expect(home.config()).toMatchObject(settled)
 })
 
-it("leaves a missing or damaged file alone", async () => {
+it("a missing or corrupt file stays unchanged", async () => {
   expect(await sanitise()).toEqual(["brantlix.json does not exist yet, skipping sanitization"])
   expect(readdirSync(home.state)).toEqual([])
   home.write("brantlix.json", '{ "plugins"')
@@ -309,7 +309,7 @@ it("leaves a missing or damaged file alone", async () => {
   expect(readFileSync(join(home.state, "brantlix.json"), "utf8")).toBe('{ "plugins"')
 })
 
-it("leaves nothing that the gateway refuses, and loses nothing, in a home of an older version", async () => {
+it("an older version's configuration has no rejected keys left, and no data is lost", async () => {
   const state = join(makeHome("2026.6.5"), ".brantlix")
   vi.stubEnv("BRANTLIX_STATE_DIR", state)
   const read = () => JSON.parse(readFileSync(join(state, "brantlix.json"), "utf8"))

@@ -15,7 +15,7 @@ async function openChat(timings: Parameters<typeof startChat>[0]) {
 
 const until = (check: () => unknown) => expect.poll(check, { interval: 5 }).toBeTruthy()
 
-it("a reply ends whole before the gateway restarts once for changed settings", async () => {
+it("a reply is completed before changed settings restart the gateway, once", async () => {
   const { gateway, page, control, letGo } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
   const pids = new Set([gateway.getStatus().pid])
   gateway.on("status", ({ pid }) => pid && pids.add(pid))
@@ -35,7 +35,7 @@ it("a reply ends whole before the gateway restarts once for changed settings", a
   expect(pids.size).toBe(2)
 })
 
-it("a run that was silent since before the connection was lost holds back a restart as well", async () => {
+it("a run that was already silent before a reconnection postpones a restart, too", async () => {
   const { gateway, control, letGo } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
   const ends: unknown[] = []
   gateway.on("chat:runtime-event", event => {
@@ -56,7 +56,7 @@ it("a run that was silent since before the connection was lost holds back a rest
   expect(ends).toEqual(["gateway_interrupted", "completed"])
 })
 
-it("a run that hangs is aborted, and the chat goes on", async () => {
+it("a run that hangs is aborted, and the chat can continue", async () => {
   const timings = { runSweepInterval: 100, runStall: 2000, runRecoveryGrace: 1000 }
   const { page, control } = await openChat(timings)
   const answer = { accepted: true, state: "recovering" }
@@ -68,7 +68,7 @@ it("a run that hangs is aborted, and the chat goes on", async () => {
   expect(page.reply).toMatch(/Short answer\.$/)
 })
 
-it("a health check names what doesn't answer, and why", async () => {
+it("a health check names the capability that doesn't respond, and why", async () => {
   const { gateway, control } = await openChat({})
   await until(() => gateway.getStatus().gatewayReady)
   control({ methods: { "channels.status": { delayMs: 1000 } } })

@@ -11,7 +11,7 @@ const refuse = async () => {
 /** A supervisor that records its actions. Its gateway accepts every call, unless `answers` says otherwise. */
 function supervise(answers: Partial<IsolationActions> = {}) {
   const done: string[] = []
-  const tell =
+  const recordCall =
     (name: string, act: () => Promise<unknown> = async () => {}) =>
     () => {
       done.push(name)
@@ -19,9 +19,9 @@ function supervise(answers: Partial<IsolationActions> = {}) {
     }
   const supervisor = new RunIsolationSupervisor(
     {
-      recoverRun: tell("recover", answers.recoverRun as never),
-      abortRun: tell("abort", answers.abortRun as never),
-      reconnectGateway: tell("reconnect", answers.reconnectGateway ?? (async () => true)) as never,
+      recoverRun: recordCall("recover", answers.recoverRun as never),
+      abortRun: recordCall("abort", answers.abortRun as never),
+      reconnectGateway: recordCall("reconnect", answers.reconnectGateway ?? (async () => true)) as never,
       onReconnectFailed: () => void done.push("restart"),
       onEnd: ({ reason, partialOutput }) =>
         void done.push(partialOutput ? `${reason}: ${partialOutput}` : reason),
@@ -29,79 +29,82 @@ function supervise(answers: Partial<IsolationActions> = {}) {
     timings,
   )
   let now = 0
-  const hear = (type: string, fields: object = {}) =>
+  const record = (type: string, fields: object = {}) =>
     supervisor.record({ type, runId: "r1", sessionKey: "s1", ...fields } as unknown as RuntimeEvent, now)
   const sweepAt = async (seconds: number) => {
     now = seconds * second
     await supervisor.sweep(now)
     return done.splice(0)
   }
-  return { supervisor, hear, sweepAt, done }
+  return { supervisor, record, sweepAt, done }
 }
 
-const said = (text: string) => ["assistant.delta", { text }] as const
+const replyText = (text: string) => ["assistant.delta", { text }] as const
 const tool = { toolCallId: "t1", name: "process" }
 const report = (effectiveProgress: boolean) =>
   ["tool.updated", { ...tool, processSessionId: "p1", effectiveProgress }] as const
 
 const silences: [what: string, events: (readonly [string, object?])[], done: string[]][] = [
-  ["nothing", [], ["recover"]],
-  ["thoughts", [["thinking.delta", { text: "Hm" }]], ["recover"]],
-  ["new text", [said("One"), said("Two")], []],
-  ["the same text again", [said("One"), said("One")], ["recover"]],
+  ["silence", [], ["recover"]],
+  ["reasoning", [["thinking.delta", { text: "Hm" }]], ["recover"]],
+  ["new text", [replyText("One"), replyText("Two")], []],
+  ["repeated text", [replyText("One"), replyText("One")], ["recover"]],
   [
-    "a tool at work",
+    "a running tool",
     [
       ["tool.started", tool],
       ["tool.updated", tool],
     ],
     [],
   ],
-  ["a process that gets on", [report(false), report(true)], []],
-  ["a process that hangs", [report(false), report(false)], ["recover"]],
-  ["a command at work", [["command.output"]], []],
-  ["a question", [["approval.updated", { status: "pending" }]], []],
-  ["its end", [["run.completed"], ["thinking.delta"]], []],
+  ["a process that makes progress", [report(false), report(true)], []],
+  ["a process without progress", [report(false), report(false)], ["recover"]],
+  ["a running command", [["command.output"]], []],
+  ["an open question", [["approval.updated", { status: "pending" }]], []],
+  ["reasoning after its end", [["run.completed"], ["thinking.delta"]], []],
 ]
 
-it.each(silences)("after three minutes of %s", async (_what, [first, ...later], expected) => {
-  const { hear, sweepAt } = supervise()
-  hear("run.started")
-  if (first) hear(...first)
-  expect(await sweepAt(179)).toEqual([])
-  for (const event of later) hear(...event)
-  expect(await sweepAt(180)).toEqual(expected)
-})
+it.each(silences)(
+  "whether a run is recovered after three minutes of %s",
+  async (_what, [first, ...later], expected) => {
+    const { record, sweepAt } = supervise()
+    record("run.started")
+    if (first) record(...first)
+    expect(await sweepAt(179)).toEqual([])
+    for (const event of later) record(...event)
+    expect(await sweepAt(180)).toEqual(expected)
+  },
+)
 
-it("aborts a run that can't be woken, and ends it when its end is never told", async () => {
-  const { hear, sweepAt } = supervise()
-  hear("run.started")
-  hear("assistant.delta", { delta: "Half a " })
-  hear("assistant.delta", { delta: "word" })
+it("a run that can't be recovered is aborted, and ended if its end isn't reported", async () => {
+  const { record, sweepAt } = supervise()
+  record("run.started")
+  record("assistant.delta", { delta: "Half a " })
+  record("assistant.delta", { delta: "word" })
   expect(await sweepAt(180)).toEqual(["recover"])
   expect(await sweepAt(269)).toEqual([])
   expect(await sweepAt(270)).toEqual(["abort"])
   expect(await sweepAt(299)).toEqual([])
   expect(await sweepAt(300)).toEqual(["abort_terminal_timeout: Half a word"])
-  hear("thinking.delta")
+  record("thinking.delta")
   expect(await sweepAt(900)).toEqual([])
 })
 
-it("leaves a run alone that the gateway says is going", async () => {
-  const { hear, sweepAt } = supervise()
-  hear("run.started")
+it("a run that the gateway reports as running isn't aborted", async () => {
+  const { record, sweepAt } = supervise()
+  record("run.started")
   for (let at = 180; at <= 900; at += 30) {
     expect(await sweepAt(at)).toEqual(at === 180 ? ["recover"] : [])
-    if (at % 60 === 0) hear("run.started")
+    if (at % 60 === 0) record("run.started")
   }
 })
 
-it("asks once, however long the answer takes", async () => {
+it("the recovery is requested once, however long the response takes", async () => {
   const answer = Promise.withResolvers<void>()
-  const { hear, sweepAt, supervisor, done } = supervise({ recoverRun: () => answer.promise })
-  hear("run.started")
+  const { record, sweepAt, supervisor, done } = supervise({ recoverRun: () => answer.promise })
+  record("run.started")
   const sweep = sweepAt(180)
-  hear("thinking.delta")
+  record("thinking.delta")
   await supervisor.sweep(210 * second)
   expect(done).toEqual(["recover"])
   answer.resolve()
@@ -109,33 +112,33 @@ it("asks once, however long the answer takes", async () => {
   expect(await sweepAt(271)).toEqual(["abort"])
 })
 
-it("ends a run whose abort fails", async () => {
-  const { hear, sweepAt } = supervise({ abortRun: refuse })
-  hear("run.started")
+it("a run whose abort fails is ended", async () => {
+  const { record, sweepAt } = supervise({ abortRun: refuse })
+  record("run.started")
   await sweepAt(180)
   expect(await sweepAt(270)).toEqual(["abort", "abort_unacknowledged"])
 })
 
-it("tries a new connection when the gateway doesn't answer, and then a new gateway", async () => {
+it("a gateway that doesn't respond is reconnected, and restarted if that fails", async () => {
   const connected = supervise({ recoverRun: refuse })
-  connected.hear("run.started")
+  connected.record("run.started")
   expect(await connected.sweepAt(180)).toEqual(["recover", "reconnect", "abort", "run_recovery_failed"])
 
   const lost = supervise({ recoverRun: refuse, reconnectGateway: refuse })
-  lost.hear("run.started")
+  lost.record("run.started")
   await expect(lost.sweepAt(180)).rejects.toThrow("no answer")
   lost.done.length = 0
   expect(await lost.sweepAt(210)).toEqual(["recover", "reconnect", "restart", "run_recovery_failed"])
 })
 
-it("does nothing more for a run that was interrupted while it asked", async () => {
-  const { hear, sweepAt, supervisor, done } = supervise({
+it("nothing more is done for a run that is interrupted during its recovery", async () => {
+  const { record, sweepAt, supervisor, done } = supervise({
     async recoverRun() {
       supervisor.interruptAll()
       throw new Error("Gateway stopped")
     },
   })
-  hear("run.started")
+  record("run.started")
   await expect(sweepAt(180)).rejects.toThrow("Gateway stopped")
   expect(done).toEqual(["recover", "gateway_interrupted"])
 })

@@ -31,7 +31,7 @@ const configured = (...keys: string[]) =>
   home.write("brantlix.json", { models: { providers: Object.fromEntries(keys.map(key => [key, {}])) } })
 const listed = async () => (await listAccounts()).map(({ id }) => id)
 
-test("of several accounts for one provider the latest stays, and the default's mark with it", async () => {
+test("of several accounts for one provider only the latest remains, and takes over the default", async () => {
   save("older", "anthropic", "2026-01-01")
   save("newer", "anthropic", "2026-02-01")
   setDefaultProviderAccount("older")
@@ -46,7 +46,7 @@ test("of several accounts for one provider the latest stays, and the default's m
   expect(listProviderAccountRecords().map(({ id }) => id)).toEqual(["newer", "chinese", "elsewhere"])
 })
 
-test("an OpenAI account without a key goes when there is a sign-in", async () => {
+test("an OpenAI account without a key is removed if there is a sign-in", async () => {
   save("openai", "openai", "2026-02-01")
   save("openai-codex", "openai", "2026-01-01", { authMode: "oauth_browser" })
   configured("openai", "openai-codex")
@@ -57,7 +57,7 @@ test("an OpenAI account without a key goes when there is a sign-in", async () =>
   expect(getProviderAccount("openai")).toBeNull()
 })
 
-test("a provider of the configuration gets an account, never in another's place", async () => {
+test("a provider in the configuration gets an account, and replaces no other one", async () => {
   save("moonshot", "openai", "2026-01-01", { authMode: "oauth_browser" })
   home.write("brantlix.json", {
     models: {
@@ -96,7 +96,7 @@ test("a provider of the configuration gets an account, never in another's place"
   expect(getProviderAccount("moonshot")).toMatchObject({ vendorId: "openai" })
 })
 
-test("records of earlier versions become accounts, once", () => {
+test("providers stored by earlier versions are migrated to accounts", () => {
   const older = { name: "Old", type: "ollama", enabled: true, createdAt: "", updatedAt: "" }
   changeProviderStore(store => {
     store.schemaVersion = 0
@@ -116,7 +116,7 @@ test("records of earlier versions become accounts, once", () => {
   expect(getApiKey("a")).toBe("plain")
 })
 
-test("the gateway gets stored keys in their variables; one under the vendor's own id wins", () => {
+test("the gateway gets stored keys as variables, and that of the vendor's own id takes precedence", () => {
   save("mine", "deepseek", "2026-01-01")
   setDefaultProviderAccount("mine")
   storeApiKey("mine", "first")

@@ -17,7 +17,7 @@ test.each([
     "openai-completions",
     "https://a.example/chat/completions",
   ],
-] as const)("%s at %s", (vendorId, address, api, expected) => {
+] as const)("normalises the base URL of %s: %s", (vendorId, address, api, expected) => {
   expect(normalizeProviderBaseUrl({ vendorId }, address, api)).toBe(expected)
 })
 
@@ -37,12 +37,12 @@ test.each([
   ["services.ai.azure.com/models", openai, "/models"],
   ["services.ai.azure.com/anthropic/v1/messages", anthropic, "/anthropic"],
   ["services.ai.azure.com", anthropic, "/anthropic"],
-])("of the addresses that Azure shows, %s for %s leads to %s", (shown, api, path) => {
+])("Azure's URL %s for %s is normalised to the path %s", (shown, api, path) => {
   const url = normalizeProviderBaseUrl({ vendorId: "custom" }, `https://acme.${shown}`, api)
   expect(new URL(url).pathname).toBe(path)
 })
 
-test("a relay with Azure's addresses keeps them", () => {
+test("a URL like Azure's on another host stays unchanged", () => {
   const url = "https://relay.example/openai/deployments/gpt/chat/completions?api-version=2025-01-01"
   expect(normalizeProviderBaseUrl({ vendorId: "custom" }, url, openai)).toBe(url)
 })

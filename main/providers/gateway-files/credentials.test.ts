@@ -12,7 +12,7 @@ import { removeProviderEverywhere } from "./remove-provider.ts"
 const home = providersHome()
 const twoAgents = { agents: { list: [{ id: "a" }, { id: " b " }, { id: "a" }, "c"] } }
 
-test("a key is saved for every agent, once", async () => {
+test("a key is stored once for every agent, and can be removed", async () => {
   home.write("brantlix.json", twoAgents)
   home.write("agents/a/agent/auth-profiles.json", {
     version: 1,
@@ -34,13 +34,13 @@ test("a key is saved for every agent, once", async () => {
   expect(home.credentials("a")).toMatchObject({ profiles: {}, order: { x: ["x:work"] }, lastGood: {} })
 })
 
-test("the first key of all reaches every agent", async () => {
+test("the first key of all is stored for every agent", async () => {
   home.write("brantlix.json", twoAgents)
   await saveApiKeyToAuthProfiles("x", "key")
   for (const agent of ["a", "b"]) expect(home.credentials(agent).profiles).toHaveProperty("x:default")
 })
 
-test("removing a provider takes its sign-in, its models and its place as the default", async () => {
+test("removing a provider removes its credentials, its models and its place as the default", async () => {
   const profile = (provider: string) => ({ type: "api_key", provider, key: "k" })
   home.write("brantlix.json", {
     models: { providers: { openai: {}, "openai-codex": {}, x: {} } },
@@ -62,7 +62,7 @@ test("removing a provider takes its sign-in, its models and its place as the def
   expect(Object.keys(home.models().providers)).toEqual(["x"])
 })
 
-test("a locked credential is tried again at once", async () => {
+test("clearing a provider's lockouts resets only its own credentials", async () => {
   home.write("agents/main/agent/auth-profiles.json", { profiles: { "x:work": { provider: "x" } } })
   const usageStats = {
     "x:work": { errorCount: 0, lastUsed: 5 },
@@ -78,7 +78,7 @@ test("a locked credential is tried again at once", async () => {
   })
 })
 
-test("the image relay is switched on with its address and off without a trace", async () => {
+test("enabling the image relay stores its base URL, and disabling it leaves nothing", async () => {
   await expect(syncImageGenerationRelay({ enabled: true, baseUrl: " / " })).rejects.toThrow("is required")
   const on = { enabled: true, baseUrl: "https://r.example/", apiKey: "k", imageModelIds: [" a ", "a"] }
   await syncImageGenerationRelay(on)

@@ -20,7 +20,7 @@ const written = (key: string) => ({
 const addresses = () =>
   Object.values<{ baseUrl: string }>(home.config().models.providers).map(({ baseUrl }) => baseUrl)
 
-test("without the accounts the proxy's old addresses count as missing, and the accounts keep their names", async () => {
+test("without the accounts, the proxy's old URLs count as missing, and the names are kept", async () => {
   const providers = { "custom-5f0c9e2a": written("custom-5f0c9e2a"), acme: written("acme") }
   home.write("brantlix.json", { models: { providers } })
   await syncCustomProviderRoutes()
@@ -37,21 +37,25 @@ test("without the accounts the proxy's old addresses count as missing, and the a
 
 test.each([
   [
-    "a server of the user's own with such a path",
+    "a server of the user's own with a similar path",
     "acme",
     { baseUrl: route("acme"), apiKey: "sk-0123456789" },
   ],
-  ["the same without a key, once it was renamed", "acme", { ...written("acme"), apiKey: undefined }],
+  ["a renamed provider without a key", "acme", { ...written("acme"), apiKey: undefined }],
   ["the route of another provider", "acme", { ...written("acme"), baseUrl: route("other") }],
-  ["another machine", "acme", { ...written("acme"), baseUrl: "http://192.168.0.2:80/providers/acme" }],
-])("%s keeps its address", async (_name, key, entry) => {
+  [
+    "a server on another machine",
+    "acme",
+    { ...written("acme"), baseUrl: "http://192.168.0.2:80/providers/acme" },
+  ],
+])("%s keeps its base URL", async (_name, key, entry) => {
   home.write("brantlix.json", { models: { providers: { [key]: entry } } })
   await syncCustomProviderRoutes()
   expect(addresses()).toEqual([entry.baseUrl])
   expect(await host.accounts()).toMatchObject([{ baseUrl: entry.baseUrl }])
 })
 
-test("the route of an account that is known stays", async () => {
+test("the proxy's URL of a known account stays", async () => {
   const providers = { acme: written("acme") }
   home.write("brantlix.json", { models: { providers } })
   const [account] = await host.accounts()

@@ -13,7 +13,7 @@ const account = (fields: Partial<ProviderAccount>): ProviderAccount => ({
   ...fields,
 })
 
-test("only the provider's own name is cut off a model", () => {
+test("only the provider's own name is removed from the beginning of a model's id", () => {
   const models = { model: "meta/llama", fallbackModels: ["openrouter/meta/llama", " ", "openrouter/x", "x"] }
   expect(collectModelIds(account({ vendorId: "openrouter", ...models }))).toEqual(["meta/llama", "x"])
 })
@@ -24,15 +24,20 @@ const platform = account({
 })
 test.each([
   [
-    "a known model, however written",
+    "a known model in any spelling",
     account({}),
     "DeepSeek-V4-Pro",
     { name: "DeepSeek V4 Pro", maxTokens: 384_000 },
   ],
   ["any model of Ark", account({ vendorId: "ark" }), "ep-1", { name: "ep-1", contextWindow: 256_000 }],
   ["a model of the platform", platform, "gpt-5.5", { name: "Fast", maxTokens: 5, input: ["text"] }],
-  ["one that sees pictures", platform, "doubao-seed-2-0-pro", { input: ["text", "image"] }],
-])("%s", (_name, owner, id, fields) => {
+  [
+    "a model of the platform with vision support",
+    platform,
+    "doubao-seed-2-0-pro",
+    { input: ["text", "image"] },
+  ],
+])("describes %s", (_name, owner, id, fields) => {
   expect(buildModelEntry(owner, id)).toMatchObject({ id, cost: { input: 0 }, ...fields })
   expect(buildModelEntry(owner, id)).not.toHaveProperty("isDefault")
 })

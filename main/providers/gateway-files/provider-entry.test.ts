@@ -19,7 +19,7 @@ const upserted = (existing: object, changes: Partial<RuntimeProvider> = {}) => {
   return config.models.providers.relay
 }
 
-test("what only the gateway knows of a provider stays, the rest is the account's", () => {
+test("an update keeps fields that only the gateway knows, and replaces those of the account", () => {
   const before = { authHeader: true, headers: { a: "b" }, apiKey: "old", models: [{ id: "gone" }], note: 1 }
   expect(upserted(before)).toMatchObject({
     note: 1,
@@ -33,17 +33,17 @@ test("what only the gateway knows of a provider stays, the rest is the account's
   expect(emptied).not.toHaveProperty("headers")
 })
 
-test("what the user wrote by hand stays where the account doesn't say otherwise", () => {
+test("fields written by hand stay unless the account has other values", () => {
   const before = { api: "bedrock-converse-stream", authHeader: true, request: { timeoutSeconds: 900 } }
   const changes = { isHandWritten: true, isApiGuessed: true, request: { timeoutSeconds: 180 } }
   expect(upserted(before, changes)).toMatchObject({ ...before, name: "Relay" })
 })
 
 test.each([
-  ["a model's own limit is rounded, others get the usual one", {}, "x", 32_768],
-  ["MiniMax takes longer replies", { baseUrl: "https://api.minimax.io/anthropic" }, "x", 131_072],
-  ["also through a relay", {}, "MiniMax-M2.7", 131_072],
-])("%s", (_name, changes, id, limit) => {
+  ["a model's own is rounded, others get the default", {}, "x", 32_768],
+  ["MiniMax has a higher one", { baseUrl: "https://api.minimax.io/anthropic" }, "x", 131_072],
+  ["MiniMax has a higher one, even through a relay", {}, "MiniMax-M2.7", 131_072],
+])("the limit for a model's output: %s", (_name, changes, id, limit) => {
   const models = [
     { ...provider.models[0]!, id },
     { ...provider.models[0]!, id: "own", maxTokens: 99.5 },
@@ -53,13 +53,13 @@ test.each([
   expect(entry.maxTokens).toBe(limit)
 })
 
-test("a protocol that the gateway doesn't speak is refused", () => {
+test("an unknown protocol is rejected", () => {
   expect(() => upserted({}, { api: "smoke" as never })).toThrow(
     /^Invalid Brantlix api protocol for provider "relay": "smoke". Expected one of: openai-completions, /,
   )
 })
 
-test("web search of Moonshot moves to its plug-in, without a key", () => {
+test("Moonshot's web search settings are moved to its plug-in, without the key", () => {
   const config = {
     tools: { web: { search: { kimi: { apiKey: "k", model: "old", depth: 2 } } } },
     plugins: { entries: { moonshot: { config: { webSearch: { model: "new" } } } } },

@@ -21,7 +21,7 @@ test.each([
   ["openai", 401, { authFailure: true }],
   ["custom", 200, { obstacle: "webPage" }],
   ["custom", 403, { authFailure: true }],
-])("what a web page from %s with status %d says of a key", async (vendor, status, answer) => {
+])("a web page from %s with status %d doesn't make a key valid", async (vendor, status, answer) => {
   provider.play(page(status))
   for (const name of ["OPENAI", "ANTHROPIC", "GOOGLE"]) vi.stubEnv(`TESSRO_${name}_URL`, provider.url)
   const own = { baseUrl: `${provider.url.replace("127.0.0.1", "localhost")}/v1` }
@@ -30,7 +30,7 @@ test.each([
   expect(Boolean(check.authFailure)).toBe("authFailure" in answer)
 })
 
-test("the gateway knows the addresses of all vendors, too", () => {
+test("the gateway knows the hosts of all vendors", () => {
   vi.unstubAllEnvs()
   const known = readFileSync("gateway/models/hosted-services.ts", "utf8")
   const vendors = listProviderVendors().filter(({ id }) => id !== "ollama")

@@ -56,7 +56,7 @@ async function ask(url: string, body?: string | Buffer, headers = {}) {
   return response as import("node:http").IncomingMessage
 }
 
-test("requests and answers pass unchanged", async () => {
+test("requests and responses are forwarded unchanged", async () => {
   const packed = gzipSync("packed")
   const seen: unknown[] = []
   const upstream = await listen(async (request, response) => {
@@ -92,7 +92,7 @@ test("requests and answers pass unchanged", async () => {
   expect(Buffer.concat(await answer.toArray())).toEqual(packed)
 })
 
-test("each piece of a reply passes at once, and a long one isn't cut", async () => {
+test("each chunk of a reply is forwarded immediately, and a long reply isn't interrupted", async () => {
   const limit = 1000
   let sendNext = () => {}
   const upstream = await listen((_, response) => {
@@ -111,7 +111,7 @@ test("each piece of a reply passes at once, and a long one isn't cut", async () 
   await expect(once(answer, "end")).rejects.toThrow("aborted")
 })
 
-test("says why a provider can't be reached, also when a large question waits to be sent", async () => {
+test("an unreachable provider leads to the right error, even while a large request is being sent", async () => {
   vi.spyOn(logger, "warn").mockReturnValue()
   const silent = await listen(() => {})
   const gone = await listen(() => {})
@@ -134,7 +134,7 @@ test("says why a provider can't be reached, also when a large question waits to 
   }
 })
 
-test("a picture on a slow line is no silence", async () => {
+test("a slow upload doesn't run into the timeout", async () => {
   const limit = 1000
   const begun = performance.now()
   const upstream = await listen(async (request, response) => {
@@ -151,7 +151,7 @@ test("a picture on a slow line is no silence", async () => {
   expect(performance.now() - begun).toBeGreaterThan(limit)
 })
 
-test("when the gateway leaves, the provider stops writing", async () => {
+test("when the gateway disconnects, the provider's reply is aborted", async () => {
   const left = Promise.withResolvers<void>()
   const upstream = await listen((_, response) => {
     response.write("begun")
@@ -163,7 +163,7 @@ test("when the gateway leaves, the provider stops writing", async () => {
   await left.promise
 })
 
-test("sends through the user's proxy, but never to this machine", async () => {
+test("requests are sent through the user's proxy, except those to this machine", async () => {
   const asked: string[] = []
   const usersProxy = await listen((request, response) => {
     asked.push(request.url!)
@@ -187,7 +187,7 @@ test("sends through the user's proxy, but never to this machine", async () => {
   expect(await replyFrom("http://models.invalid/v1")).toContain("upstream_dns_error")
 })
 
-test("tells when its worker was killed, and starts another one at the same address", async () => {
+test("a worker that was killed is reported, and the next one has the same URL", async () => {
   const upstream = await listen((_, response) => void response.end("here"))
   const own = new ModelRequestProxy()
   open.push(own)
@@ -208,7 +208,7 @@ test("tells when its worker was killed, and starts another one at the same addre
   expect(isLost).not.toHaveBeenCalled()
 })
 
-test("a worker that doesn't come up fails with its last words, and stopping ends the wait", async () => {
+test("a worker that doesn't start fails with its last output, and stopping ends the wait", async () => {
   vi.spyOn(logger, "warn").mockReturnValue()
   const worker = (code: string) => {
     const script = join(folder, "worker.mjs")
@@ -233,13 +233,13 @@ test("a worker that doesn't come up fails with its last words, and stopping ends
   }
 })
 
-test("an Ollama that was entered as any other provider is asked directly", async () => {
+test("Ollama is called directly, even if it was added as a custom provider", async () => {
   const baseUrl = "http://localhost:11434/v1"
   const route = { vendorId: "custom", authMode: "api_key", runtimeKey: "custom-1", baseUrl } as const
   expect(await setupModelProxyRoute(route)).toBe(baseUrl)
 })
 
-test("a gateway that can't be told a new address finds its provider where it was before the last end", async () => {
+test("the proxy has the same URL as in its previous run", async () => {
   const { url, stop } = await listen(() => {})
   stop()
   const address = `${url}/providers/custom-a`

@@ -38,23 +38,34 @@ async function freePort(): Promise<number> {
 }
 
 /** Starts a sign-in, or restarts the given one, and waits until the user's browser is opened. */
-async function start({ port = 0, patienceMs = 60_000, signIn = undefined as BrowserOAuth | undefined } = {}) {
+async function start({
+  port = 0,
+  manualCodeDelayMs = 60_000,
+  signIn = undefined as BrowserOAuth | undefined,
+} = {}) {
   port ||= await freePort()
-  signIn ??= new BrowserOAuth({ port, manualCodeDelayMs: patienceMs })
-  const told = recordEvents(signIn)
+  signIn ??= new BrowserOAuth({ port, manualCodeDelayMs })
+  const events = recordEvents(signIn)
   opened.length = 0
   signIn.startFlow("openai", {})
   await expect.poll(() => opened).toHaveLength(1)
   const query = new URL(opened[0]!).searchParams
   const callback = async (fields: Record<string, string>, path = "/auth/callback") =>
     (await fetch(`http://127.0.0.1:${port}${path}?${new URLSearchParams(fields)}`)).text()
-  return { signIn, told, port, callback, state: query.get("state")!, redirectUri: query.get("redirect_uri")! }
+  return {
+    signIn,
+    events,
+    port,
+    callback,
+    state: query.get("state")!,
+    redirectUri: query.get("redirect_uri")!,
+  }
 }
 
-test("the browser comes back with a code, and the account answers from now on", async () => {
+test("the browser's callback completes the sign-in, and the account becomes the default", async () => {
   storeApiKey("openai", "sk-key")
   service.play(tokens)
-  const { signIn, told, callback, state, port, redirectUri } = await start()
+  const { signIn, events, callback, state, port, redirectUri } = await start()
   expect(redirectUri).toBe(`http://localhost:${port}/auth/callback`)
   for (const path of ["/favicon.ico", "//"]) {
     expect(await callback({ code: "stolen", state }, path)).toBe("Not found")
@@ -82,27 +93,30 @@ test("the browser comes back with a code, and the account answers from now on", 
   expect(getDefaultProviderAccountId()).toBe("openai-codex")
   expect(home.config().agents.defaults.model.primary).toBe("openai-codex/gpt-5.5")
   expect(getApiKey("openai")).toBe("sk-key")
-  expect(told).toEqual([["oauth:success", { provider: "openai", accountId: "openai-codex" }]])
+  expect(events).toEqual([["oauth:success", { provider: "openai", accountId: "openai-codex" }]])
   await expect(callback({ code: "late", state })).rejects.toThrow()
 })
 
-test.each(["callback", "pasted address"])("after a long wait a %s still ends it", async way => {
-  service.play(tokens)
-  const { signIn, told, callback, state, redirectUri } = await start({ patienceMs: 1 })
-  await expect.poll(() => told).toMatchObject([["oauth:code", { mode: "manual" }]])
-  expect(signIn.submitManualCode("  ")).toBe(false)
-  const outcome = outcomeOf(signIn)
-  if (way === "callback") await callback({ code: "good", state })
-  else expect(signIn.submitManualCode(`${redirectUri}?code=good&state=${state}`)).toBe(true)
-  expect(await outcome).toBe("openai-codex")
-  expect(signIn.submitManualCode("good")).toBe(false)
-})
+test.each(["callback", "pasted URL"])(
+  "after the user was offered to paste the code, a %s still completes the sign-in",
+  async way => {
+    service.play(tokens)
+    const { signIn, events, callback, state, redirectUri } = await start({ manualCodeDelayMs: 1 })
+    await expect.poll(() => events).toMatchObject([["oauth:code", { mode: "manual" }]])
+    expect(signIn.submitManualCode("  ")).toBe(false)
+    const outcome = outcomeOf(signIn)
+    if (way === "callback") await callback({ code: "good", state })
+    else expect(signIn.submitManualCode(`${redirectUri}?code=good&state=${state}`)).toBe(true)
+    expect(await outcome).toBe("openai-codex")
+    expect(signIn.submitManualCode("good")).toBe(false)
+  },
+)
 
-test("with its port taken it goes on by hand at once", async () => {
+test("if the port is in use, the user can paste the code immediately", async () => {
   const { server, port } = await takePort()
-  const { signIn, told } = await start({ port })
+  const { signIn, events } = await start({ port })
   await expect
-    .poll(() => told)
+    .poll(() => events)
     .toEqual([
       [
         "oauth:code",
@@ -120,7 +134,7 @@ test("with its port taken it goes on by hand at once", async () => {
   server.close()
 })
 
-test("a refusal is told with its reason", async () => {
+test("a rejected sign-in fails with the provider's reason", async () => {
   const refused = await start()
   const refusal = outcomeOf(refused.signIn)
   await refused.callback({ error: "access_denied", state: refused.state })
@@ -133,17 +147,17 @@ test("a refusal is told with its reason", async () => {
   expect(await failure).toBe('OpenAI token exchange failed (400): {"error":"invalid_grant"}')
 })
 
-test("a cancelled sign-in lets go of its port, and stores and tells nothing", async () => {
+test("a cancelled sign-in releases its port, stores nothing and emits no event", async () => {
   const first = await start()
   const second = await start({ signIn: first.signIn, port: first.port })
   expect(await second.callback({ code: "good", state: first.state })).toBe("State mismatch")
   second.signIn.stopFlow()
   await expect(second.callback({ code: "good", state: second.state })).rejects.toThrow()
-  expect(second.told).toEqual([])
+  expect(second.events).toEqual([])
   expect(service.requests).toEqual([])
 })
 
-test("says so while the application is not registered", async () => {
+test("signing in fails while the application isn't registered", async () => {
   vi.stubEnv("TESSRO_OPENAI_CLIENT_ID", "")
   const signIn = new BrowserOAuth()
   const outcome = outcomeOf(signIn)
@@ -157,6 +171,6 @@ test.each([
   [" ?state=b&code=a", { code: "a", state: "b" }],
   ["a#b", { code: "a", state: "b" }],
   ["a", { code: "a" }],
-])("reads the code in %s", (text, code) => {
+])("extracts the code from %s", (text, code) => {
   expect(readPastedCode(text)).toEqual(code)
 })

@@ -40,16 +40,16 @@ beforeEach(() => {
   script.code = { user_code: "ABCD-1", verification_uri: "https://m.example/device", interval: 1, expired_in }
 })
 
-test("the user approves the shown code, and the account answers from now on", async () => {
+test("approving the shown code completes the sign-in, and the account becomes the default", async () => {
   script.polls = [pending, { body: { ...tokens, resource_url: "api.m.example/v1" } }]
   const signIn = new DeviceOAuth()
-  const told = recordEvents(signIn)
+  const events = recordEvents(signIn)
   const outcome = outcomeOf(signIn)
   signIn.startFlow("minimax-portal-cn", undefined, { label: "Mine" })
   expect(await outcome).toBe("minimax-portal-cn")
   const shown = { userCode: "ABCD-1", verificationUri: "https://m.example/device", expiresIn: 300 }
-  expect(told[0]).toEqual(["oauth:code", { provider: "minimax-portal-cn", ...shown }])
-  expect(told).toHaveLength(2)
+  expect(events[0]).toEqual(["oauth:code", { provider: "minimax-portal-cn", ...shown }])
+  expect(events).toHaveLength(2)
   expect(opened).toEqual(["https://m.example/device"])
   expect(requests).toMatchObject([
     { client_id: "tessro", code_challenge_method: "S256" },
@@ -67,7 +67,7 @@ test("the user approves the shown code, and the account answers from now on", as
   expect(home.config().agents.defaults.model.primary).toBe("minimax-portal/MiniMax-M2.7")
 })
 
-test("the tokens are renewed in the region where the user has signed in", async () => {
+test("the tokens are refreshed in the region where the user has signed in", async () => {
   vi.stubEnv("TESSRO_MINIMAX_CN_URL", `${address}/cn`)
   script.polls = [{ body: tokens }]
   const signIn = new DeviceOAuth()
@@ -87,7 +87,7 @@ test.each([
   [{}, [{ status: 400, body: { base_resp: { status_msg: "code expired" } } }], "code expired"],
   [{}, [{ body: "" }], "failed to parse response"],
   [{}, [{ body: { ...tokens, refresh_token: undefined } }], "incomplete token payload"],
-])("%o, then %o, fails with the reason", async (code, polls, reason) => {
+])("a sign-in with the code %o and the responses %o fails with the reason", async (code, polls, reason) => {
   Object.assign(script.code, code)
   script.polls = polls
   const signIn = new DeviceOAuth()
@@ -97,15 +97,15 @@ test.each([
   expect(getProviderAccount("minimax-portal")).toBeNull()
 })
 
-test("a cancelled sign-in stores and tells nothing more", async () => {
+test("a cancelled sign-in stores nothing, and emits no more events", async () => {
   script.polls = [pending]
   const signIn = new DeviceOAuth()
-  const told = recordEvents(signIn)
+  const events = recordEvents(signIn)
   signIn.startFlow("minimax-portal", undefined, {})
   await expect.poll(() => requests.length).toBeGreaterThan(1)
   signIn.stopFlow()
   script.polls = [{ body: tokens }]
   await new Promise(resolve => setTimeout(resolve, 50))
-  expect(told.map(([event]) => event)).toEqual(["oauth:code"])
+  expect(events.map(([event]) => event)).toEqual(["oauth:code"])
   expect(getProviderAccount("minimax-portal")).toBeNull()
 })

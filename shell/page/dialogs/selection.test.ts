@@ -3,7 +3,7 @@ import { Selection } from "./selection.ts"
 
 const extend = true
 
-test("a click selects, Shift extends from there, Ctrl adds and takes away", () => {
+test("a click selects one entry, with Shift a range, and with Ctrl it toggles the entry", () => {
   const selection = new Selection(6)
   selection.select(3)
   selection.select(1, extend)

@@ -21,7 +21,7 @@ test.each([
   ["Mine\n\n\n", `Mine\n\n${block}\n`],
   [`Mine\n${begin}\nold\n${end}\nMore`, `Mine\n${block}\nMore`],
   [`${end}\nMine\n${begin}\nMore`, `${end}\nMine\n${begin}\nMore\n\n${block}\n`],
-])("the application's lines go into %j", (text, merged) => {
+])("the application's block is merged into %j", (text, merged) => {
   expect(mergeContextBlock(text, "new $&\n")).toBe(merged)
   expect(mergeContextBlock(merged, "new $&")).toBe(merged)
 })
@@ -31,19 +31,23 @@ test.each([
   [`Mine ${block}`, false],
   [`${end}${begin}`, false],
   ["", false],
-])("%j has nothing but these lines: %s", (text, isOnly) => expect(isOnlyContextBlock(text)).toBe(isOnly))
+])("whether %j contains nothing but the application's block: %s", (text, isOnly) =>
+  expect(isOnlyContextBlock(text)).toBe(isOnly),
+)
 
 test.each([
   ["# A\n\n## First Run\n\nOne\ntwo\n\nNext paragraph\n", "# A\n\nNext paragraph\n"],
   ["# A\n\n## First Run\n### Kept\nText", "# A\n\n### Kept\nText"],
   ["# A\n\n## First Run\nOne", "# A\n\n"],
   ["# A\n\n\n\nText", "# A\n\n\n\nText"],
-])("the section for the first run leaves %j", (text, rest) => expect(stripFirstRunSection(text)).toBe(rest))
+])("the section for the first run is removed from %j", (text, rest) =>
+  expect(stripFirstRunSection(text)).toBe(rest),
+)
 
 const stock =
   "# IDENTITY.md - Who Am I?\r\n\r\n- **Name:**\r\n  _(pick something you like)_\r\n- **Emoji:**\r\n"
 
-test("a new workspace gets the identity, and the gateway's questions go", async () => {
+test("a new workspace gets the application's identity, and loses the gateway's questions", async () => {
   write(".brantlix/workspace/IDENTITY.md", stock)
   write(".brantlix/workspace/BOOTSTRAP.md", "Who are you?")
   write(".brantlix/workspace/AGENTS.md", `${block}\n`)
@@ -58,7 +62,7 @@ test("a new workspace gets the identity, and the gateway's questions go", async 
   expect(read(".brantlix/workspace/IDENTITY.md")).toBe("I am Max")
 })
 
-test("a project of the user's only gets one marked block", async () => {
+test("a user's project gets only one marked block, in AGENTS.md", async () => {
   const files = {
     "AGENTS.md": "# Site\n\n## First Run\n\nnpm install\n\n\n\nThen look around.\n",
     "BOOTSTRAP.md": "How the site starts",
@@ -79,7 +83,7 @@ test("a project of the user's only gets one marked block", async () => {
   expect(merged.slice(rules.length).match(/tessro:/g)).toHaveLength(2)
 })
 
-test("a folder that can't be one leaves the others theirs, and so do agents whose folder isn't written down", async () => {
+test("an invalid workspace folder doesn't keep other agents from getting their files", async () => {
   write("file", "")
   const list = [{ id: "a", default: true, workspace: at("file") }, { id: "main" }, { id: "b" }]
   write(".brantlix/brantlix.json", { agents: { list } })
@@ -93,14 +97,14 @@ test("a folder that can't be one leaves the others theirs, and so do agents whos
   }
 })
 
-test("a text in an older encoding stays as it is", async () => {
+test("a file that isn't UTF-8 stays unchanged", async () => {
   const text = Buffer.from("F\xfcr alle", "latin1")
   write(".brantlix/workspace/AGENTS.md", text)
   await ensureAppContextMerged()
   expect(readFileSync(at(".brantlix/workspace/AGENTS.md"))).toEqual(text)
 })
 
-test("waits for files that the gateway is still to write, and whoever waits for more gets a run of its own", async () => {
+test("merging waits for the gateway's files, and a call for all workspaces gets a run of its own", async () => {
   write(".brantlix/workspace-a/.keep", "")
   const list = [
     { id: "main", workspace: "~/.brantlix/workspace" },

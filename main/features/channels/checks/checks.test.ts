@@ -17,7 +17,7 @@ async function use(service: { env: Record<string, string>; close(): void }) {
   for (const [name, value] of Object.entries(service.env)) vi.stubEnv(name, value)
 }
 
-test("Discord tells whether the bot sees its server and channel", async () => {
+test("checking a Discord bot validates its token, server and channel", async () => {
   await use(await startDiscord())
   const token = " good-token "
   expect(await checkDiscord({ token, guildId: "100", channelId: "200" })).toEqual({
@@ -43,7 +43,7 @@ test("Discord tells whether the bot sees its server and channel", async () => {
   ])
 })
 
-test("a token of a person is refused, and a server that can't be asked about is only a warning", async () => {
+test("a Discord user's token is rejected, but a server that can't be verified is only a warning", async () => {
   let isBot = false
   const service = await startHttpService(({ path }) => {
     if (path.endsWith("/users/@me")) return { username: "ann", bot: isBot }
@@ -62,7 +62,7 @@ test("a token of a person is refused, and a server that can't be asked about is 
   expect([valid, warnings]).toEqual([true, [expect.stringContaining("Could not verify guild ID: ")]])
 })
 
-test("Telegram refuses in its own words", async () => {
+test("checking a Telegram bot validates its token and the allowed users", async () => {
   await use(await startTelegram())
   const check = (botToken: string, allowedUsers = "42") => checkTelegram({ botToken, allowedUsers })
   expect(await check("1:good")).toMatchObject({ valid: true, details: { botUsername: "helper_bot" } })
@@ -78,17 +78,20 @@ test("Telegram refuses in its own words", async () => {
   ])
 })
 
-test("the login page of a network says nothing about the bot", async () => {
+test("a captive portal's page is reported as a connection error, not as an invalid token", async () => {
   const { url, close } = await startHttpService(() => new Response("<html>Sign in</html>"))
   await use({ env: { BRANTLIX_DISCORD_URL: url, BRANTLIX_TELEGRAM_URL: url }, close })
-  const told = [await checkDiscord({ token: "t" }), await checkTelegram({ botToken: "1", allowedUsers: "1" })]
-  expect(told.flatMap(({ errors }) => errors)).toEqual([
+  const results = [
+    await checkDiscord({ token: "t" }),
+    await checkTelegram({ botToken: "1", allowedUsers: "1" }),
+  ]
+  expect(results.flatMap(({ errors }) => errors)).toEqual([
     "Connection error when validating bot token: Discord can't be reached",
     "Connection error: Telegram can't be reached",
   ])
 })
 
-test("of the doctor's lines only those about the channel count", () => {
+test("only the lines of the doctor's output that name the channel count", () => {
   const output = "error: channels.discord: token is missing\nWarning: Telegram is slow\n telegram\n"
   expect(readDoctor(output, "telegram")).toEqual({ errors: [], warnings: ["Warning: Telegram is slow"] })
   expect(readDoctor(output, "discord")?.errors).toHaveLength(1)

@@ -24,7 +24,7 @@ const writeSessions = (agent: string, sessions: object) =>
   home.write(`.brantlix/agents/${agent}/sessions/sessions.json`, sessions)
 const configure = (channels: object) => home.write(".brantlix/brantlix.json", { channels })
 
-test("known chats are told from both layouts of the index, the latest first", async () => {
+test("known chats are read from both layouts of the session index, latest first", async () => {
   const delivery = (to: string, accountId?: string) => ({ channel: "dingtalk", accountId, to })
   writeSessions("a", {
     one: { deliveryContext: delivery("042", "default"), displayName: "Ann", updatedAt: 1 },
@@ -49,7 +49,7 @@ test("known chats are told from both layouts of the index, the latest first", as
   expect(await search("dingtalk", undefined, " ANN ")).toEqual(["user Ann (042)"])
 })
 
-test("an answer is kept for a minute", async () => {
+test("the targets are cached for a minute", async () => {
   const ask = async () => (await listDeliveryTargets({ channelType: "wechat" })).length
   expect(await ask()).toBe(0)
   writeSessions("a", { one: { channel: "brantlix-weixin", lastTo: "x" } })
@@ -58,7 +58,7 @@ test("an answer is kept for a minute", async () => {
   expect(await ask()).toBe(1)
 })
 
-test("WeCom and QQ list the chats that the gateway has noted, wherever its state lies", async () => {
+test("WeCom and QQ list the chats that the gateway has recorded", async () => {
   vi.stubEnv("BRANTLIX_STATE_DIR", home.path("elsewhere"))
   home.write(".brantlix/wecom/reqid-map-default.json", { Ann: "1", " ": "2" })
   home.write(".brantlix/wecom/reqid-map-work.json", { wr7: "1" })
@@ -79,7 +79,7 @@ test("WeCom and QQ list the chats that the gateway has noted, wherever its state
   expect(await search("qqbot", "default")).toEqual(["user Ann (qqbot:c2c:A42)"])
 })
 
-test("Discord and Telegram list whom the settings name, by the names that chats know", async () => {
+test("Discord and Telegram list the configured users, named as in known chats", async () => {
   const ann = { channel: "telegram", lastTo: "42", displayName: "Ann", lastAccountId: "a" }
   writeSessions("a", { one: ann })
   configure({
@@ -91,7 +91,7 @@ test("Discord and Telegram list whom the settings name, by the names that chats 
   expect(await search("discord")).toEqual(["user user:42", "channel channel:200"])
 })
 
-test("Feishu is asked for the owner, the users and the groups", async () => {
+test("Feishu lists the app's owner, its users and its groups", async () => {
   const feishu = await startFeishu()
   closing.push(feishu.close)
   for (const [name, value] of Object.entries(feishu.env)) vi.stubEnv(name, value)
@@ -109,7 +109,7 @@ test("Feishu is asked for the owner, the users and the groups", async () => {
   expect(await search("feishu")).toEqual(named)
 })
 
-test("Lark is asked for those of its own apps, also for one beside the default account", async () => {
+test("an account of Lark queries Lark's servers, even if the default account is Feishu's", async () => {
   const lark = await startFeishu({ isLarks: true })
   closing.push(lark.close)
   for (const [name, value] of Object.entries(lark.env)) vi.stubEnv(name, value)
@@ -121,7 +121,7 @@ test("Lark is asked for those of its own apps, also for one beside the default a
   expect(await search("feishu", "second")).toEqual(found)
 })
 
-test("ids of Feishu are brought into the gateway's form", () => {
+test("Feishu's ids are converted into the gateway's format", () => {
   const ids = ["*", " ", 7, "chat:x", "feishu:open_id:ou_1", "oc_1", "ou_1", "abc1", "a-b"]
   expect(ids.map(normalizeFeishuTarget)).toEqual([
     null,
@@ -136,7 +136,7 @@ test("ids of Feishu are brought into the gateway's form", () => {
   ])
 })
 
-test("an account's own fields lie over those of the channel", () => {
+test("an account's own fields override those of the channel", () => {
   const accounts = { default: { appId: "1" }, work: { appId: "2" } }
   const appId = (section: object, accountId?: string) =>
     getEffectiveChannelAccountConfig({ channels: { feishu: { accounts, ...section } } }, "feishu", accountId)

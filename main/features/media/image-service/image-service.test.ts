@@ -38,7 +38,7 @@ const useService = () =>
     timeoutMs: 45_000.7,
   })
 
-test("a service that was saved makes a picture, and a refusal tells its reason", async () => {
+test("a saved service generates an image, and its error is returned", async () => {
   expect(await useService()).toMatchObject({
     success: true,
     config: { primary: "tessro-openai-image/painter", fallbacks: [], timeoutMs: 45_000 },
@@ -68,7 +68,7 @@ test("a service that was saved makes a picture, and a refusal tells its reason",
   })
 })
 
-test("switching the service off clears the chosen model, whoever's it was, and keeps other settings", async () => {
+test("disabling the service clears the selected model, even another one, and keeps other settings", async () => {
   await useService()
   await saveImageGenerationSettings({ timeoutMs: 0 })
   expect(readDefaults().imageGenerationModel).toEqual({ primary: "tessro-openai-image/painter" })
@@ -79,7 +79,7 @@ test("switching the service off clears the chosen model, whoever's it was, and k
   expect(readDefaults()).toEqual({ workspace: "~/w", mediaGenerationAutoProviderFallback: false })
 })
 
-test("a save that can't be right changes nothing", async () => {
+test("a save that fails leaves the configuration unchanged", async () => {
   const before = readFileSync(configPath, "utf8")
   const save = saveImageGenerationSettings({ openAiRelayEnabled: true, openAiRelayBaseUrl: " " })
   await expect(save).rejects.toThrow("relay base URL is required")
@@ -97,7 +97,7 @@ test.each([
     { agentId: "Work", model: "Google/painter" },
     'Agent "Work" is not authenticated for image provider "google". Add an API key or OAuth for this provider.',
   ],
-])("no picture is ordered for %j", async (payload, message) => {
+])("testing the image generation with %j fails", async (payload, message) => {
   await expect(testImageGeneration(payload)).rejects.toThrow(message)
 })
 

@@ -51,20 +51,20 @@ const large = "x".repeat(20 * 1024 * 1024)
 const link = { name: "passwords", content: "/etc/passwd", mode: 0o120777 }
 
 test.each<[string, ZippedFile[], string, number?]>([
-  ["a way out", [skillFile, { name: "../evil" }], "Skill archive contains an unsafe path"],
+  ["a path out of the folder", [skillFile, { name: "../evil" }], "Skill archive contains an unsafe path"],
   [
-    "a way out with backslashes",
+    "a path out of the folder with backslashes",
     [skillFile, { name: "a\\..\\..\\evil" }],
     "Skill archive contains an unsafe path",
   ],
-  ["an absolute name", [skillFile, { name: "/tmp/evil" }], "Skill archive contains an unsafe path"],
-  ["a link", [skillFile, link], "Skill archive contains a symbolic link"],
+  ["an absolute path", [skillFile, { name: "/tmp/evil" }], "Skill archive contains an unsafe path"],
+  ["a symlink", [skillFile, link], "Skill archive contains a symbolic link"],
   ["too many files", [skillFile, ...many], "Skill archive contains too many files"],
   ["a large file", [skillFile, { name: "large", content: `${large}x` }], "Skill archive file is too large"],
-  ["a false size", [skillFile], "Skill archive is damaged", 1],
+  ["a wrong size", [skillFile], "Skill archive is damaged", 1],
   ["two skills", [skillFile, { name: "other/SKILL.md" }], "Skill archive must contain one SKILL.md root"],
   ["a skill two folders down", [{ name: "a/b/SKILL.md" }], "Skill archive must contain one SKILL.md root"],
-])("an archive with %s changes nothing", async (_what, files, message, claimedSize) => {
+])("installing an archive with %s fails and changes nothing", async (_what, files, message, claimedSize) => {
   home.write(`${skillsDir}/report/SKILL.md`, "old")
   home.write(`${skillsDir}/report/.tessro-origin.json`, installed)
   const before = everything()
@@ -73,13 +73,13 @@ test.each<[string, ZippedFile[], string, number?]>([
   expect(home.read(`${skillsDir}/report/SKILL.md`)).toBe("old")
 })
 
-test("a downloaded skill can't pass for one that came with Tessro", async () => {
+test("a downloaded skill can't mark itself as preinstalled", async () => {
   const mark = { name: ".tessro-preinstalled.json", content: `{"slug": "report", "version": "1"}` }
   await installSkillArchive(await offer([skillFile, mark]))
   expect(readdirSync(home.path(skillsDir, "report")).sort()).toEqual([".tessro-origin.json", "SKILL.md"])
 })
 
-test("an archive may not hold more than 200 MiB in all", () => {
+test("an archive with more than 200 MiB of files is rejected", () => {
   const check = createEntryCheck()
   const add = (name: string) => check({ name, size: large.length, mode: 0 })
   for (const { name } of many.slice(0, 10)) add(name)
@@ -95,7 +95,7 @@ test.each<[string, SkillArtifact]>([
   ["Skill archive size mismatch", { archiveSize: 5 }],
   ["Skill archive checksum mismatch", { sha256: "0".repeat(64) }],
   ["Skill download failed (404)", { archiveUrl: `${server.url}/gone` }],
-])("%s", async (message, changes) => {
+])("installing an archive fails: %s", async (message, changes) => {
   const artifact = { ...(await offer([skillFile])), ...changes }
   await expect(installSkillArchive(artifact, { appVersion: "1.9.9" })).rejects.toThrow(message)
   expect(everything()).toEqual([])
@@ -116,15 +116,15 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
     "Skill archive size is invalid",
     response => response.writeHead(200, { "content-length": "52428801" }).flushHeaders(),
   ],
-])("a download %s is given up", async (_, message, answer) => {
+])("a download %s is aborted", async (_, message, answer) => {
   const artifact = await offer([skillFile])
   server.reply("/archives/report-2.0.0.zip", response => void answer(response))
-  const patienceMs = message.includes("timed out") ? 100 : undefined
-  await expect(installSkillArchive(artifact, { idleTimeoutMs: patienceMs })).rejects.toThrow(message)
+  const idleTimeoutMs = message.includes("timed out") ? 100 : undefined
+  await expect(installSkillArchive(artifact, { idleTimeoutMs })).rejects.toThrow(message)
   expect(everything()).toEqual([])
 })
 
-test("a skill of the user's own stays, and so does a link", async () => {
+test("a skill of the user's own isn't replaced, and neither is a symlink", async () => {
   home.write(`${skillsDir}/report/SKILL.md`, "my own")
   const artifact = await offer([skillFile])
   await expect(installSkillArchive(artifact)).rejects.toThrow(

@@ -12,7 +12,7 @@ const home = temporaryHome()
 const server = await startSkillServer()
 afterAll(() => server.close())
 
-test("killed at any point of an update, the old or the new skill is there after the next start", async () => {
+test("wherever an update was killed, the next start leaves either the old or the new skill", async () => {
   const artifact = JSON.stringify(
     server.offer("report", "2", await zip([{ name: "SKILL.md", content: "2" }])),
   )

@@ -37,7 +37,7 @@ const failed = (reason: string) => ({
   failed: [{ slug: repository, reason: expect.stringContaining(reason) }],
 })
 
-test("the platform's skills are replaced, what the user wrote is kept, and others are left out", async () => {
+test("the bundle replaces the platform's skills, backs up the user's own, and adds no others", async () => {
   home.write("repository/skills/unknown/SKILL.md", "")
   home.write("repository/skills/lumarix-image-studio/SKILL.md", "")
   mkdirSync(home.path("repository/skills/lumarix-community-desk"))
@@ -70,7 +70,7 @@ test("the platform's skills are replaced, what the user wrote is kept, and other
   expect(second.updated).toContainEqual(update("competitor-research", "abc", "main"))
 })
 
-test("a bundle that isn't the expected one changes nothing", async () => {
+test("a bundle with a wrong checksum, or that can't be downloaded, changes nothing", async () => {
   publish()
   vi.stubEnv("TESSRO_SKILL_BUNDLE_SHA256", "0".repeat(64))
   expect(await refreshPlatformSkillBundle()).toEqual(failed("its SHA-256 differs"))
@@ -80,7 +80,7 @@ test("a bundle that isn't the expected one changes nothing", async () => {
   expect(home.has(skillsDir)).toBe(false)
 })
 
-test("a link in the bundle brings no file of this machine into a skill", async () => {
+test("a bundle that contains a symlink is rejected", async () => {
   home.write("secret", "secret")
   symlinkSync(home.path("secret"), home.path("repository/skills/competitor-research/notes"))
   publish()
@@ -89,7 +89,7 @@ test("a link in the bundle brings no file of this machine into a skill", async (
   expect(readdirSync(tmpdir()).filter(name => name.startsWith("tessro-skill-update-"))).toEqual([])
 })
 
-test.each(["OWNER", "SHA256"])("without a setting for %s nothing is asked", async name => {
+test.each(["OWNER", "SHA256"])("without the setting %s no request is sent", async name => {
   publish()
   vi.stubEnv(`TESSRO_SKILL_BUNDLE_${name}`, "")
   const { failed } = await refreshPlatformSkillBundle()

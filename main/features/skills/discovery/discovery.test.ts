@@ -30,7 +30,7 @@ const managed = ".brantlix/skills/my-skill"
 
 test.each<[string, Record<string, string | object>, Partial<SkillRecord>]>([
   [
-    "a bare file",
+    "a skill without front matter",
     { "SKILL.md": "# Title\r\n\r\n* What it does" },
     {
       id: "my-skill",
@@ -41,9 +41,9 @@ test.each<[string, Record<string, string | object>, Partial<SkillRecord>]>([
       enabled: true,
     },
   ],
-  ["headings alone", { "SKILL.md": "# Title\n" }, { description: "Title" }],
+  ["a skill with nothing but a heading", { "SKILL.md": "# Title\n" }, { description: "Title" }],
   [
-    "its own key, under which its settings stand",
+    "a skill with a key of its own and settings",
     {
       "SKILL.md": skillFile("name: A", "metadata:", "  brantlix: { skillKey: other, emoji: 🧾 }"),
       "../../brantlix.json": { skills: { entries: { other: { enabled: false, apiKey: "k" } } } },
@@ -51,23 +51,27 @@ test.each<[string, Record<string, string | object>, Partial<SkillRecord>]>([
     { id: "other", name: "A", icon: "🧾", enabled: false, config: { enabled: false, apiKey: "k" } },
   ],
   [
-    "a colon in the description",
+    "a skill with a colon in its description",
     { "SKILL.md": skillFile("name: 'Report'", "description: Use it when: a week ends", "version: 1.2.0") },
     { name: "Report", description: "Use it when: a week ends", version: "1.2.0" },
   ],
-  ["a front matter that is no object", { "SKILL.md": skillFile("- a") }, { description: "What it does" }],
   [
-    "a file that is too long",
+    "a skill whose front matter isn't an object",
+    { "SKILL.md": skillFile("- a") },
+    { description: "What it does" },
+  ],
+  [
+    "a skill whose file is too large",
     { "SKILL.md": skillFile("name: A", `description: ${"a".repeat(256_000)}`) },
     { name: "my-skill", description: "Description unavailable (SKILL.md exceeds size limit)." },
   ],
   [
-    "a downloaded skill that says it can't be switched off",
+    "a downloaded skill that claims to be always enabled",
     { "SKILL.md": skillFile("metadata: { brantlix: { always: true } }") },
     { isCore: false },
   ],
   [
-    "a marketplace's skill, whose manifest tells an older version",
+    "a marketplace's skill with an older version in its manifest",
     {
       "SKILL.md": skillFile("version: 0.1.0"),
       ".tessro-origin.json": { provider: "lumarix", slug: "shop-name", version: "2.0.0" },
@@ -87,7 +91,7 @@ test.each<[string, Record<string, string | object>, Partial<SkillRecord>]>([
     },
   ],
   [
-    "a preinstalled skill with a damaged manifest",
+    "a preinstalled skill with a corrupt manifest",
     {
       "SKILL.md": skillFile("name: A"),
       ".tessro-preinstalled.json": { slug: "base", version: "1" },
@@ -95,12 +99,12 @@ test.each<[string, Record<string, string | object>, Partial<SkillRecord>]>([
     },
     { slug: "base", isBundled: true, icon: "🧩", marketplace: undefined },
   ],
-])("reads %s", async (_what, files, expected) => {
+])("the list of skills describes %s", async (_what, files, expected) => {
   for (const [name, content] of Object.entries(files)) home.write(`${managed}/${name}`, content)
   expect(await findLocal("my-skill")).toMatchObject(expected)
 })
 
-test("lists what lies in the places for skills, the nearest of each name", async () => {
+test("skills of all known folders are listed, and of equal names the one that takes precedence", async () => {
   const write = (folder: string) => home.write(`${folder}/SKILL.md`, `from ${folder}`)
   for (const folder of ["one", "node_modules", ".tessro-install-x", "inner/deep"])
     write(`.brantlix/skills/${folder}`)
@@ -125,7 +129,7 @@ test("lists what lies in the places for skills, the nearest of each name", async
   ])
 })
 
-test("what can't be read is left out, and told once", async () => {
+test("a skill that can't be read is omitted, and logged once", async () => {
   const warn = vi.spyOn(logger, "warn").mockImplementation(() => {})
   for (const name of ["fine", "loop", "broken"]) home.write(`Desktop/${name}/README.md`, "")
   home.write("Desktop/fine/SKILL.md", "")
@@ -148,15 +152,15 @@ test.each([
   ["its slug", ["name: Weekly Report", "slug: weekly"], "weekly", ["Weekly Report", "my-skill"]],
   ["its name", ["name: weekly", "slug: Weekly Report"], "weekly", ["Weekly Report", "my-skill"]],
   ["its folder", ["name: Weekly Report"], "my-skill", ["Weekly Report"]],
-  ["its folder alone", [], "my-skill", undefined],
-])("a skill is typed by %s", async (_what, lines, name, aliases) => {
+  ["its folder, if that is its only name", [], "my-skill", undefined],
+])("the message field names a skill by %s", async (_what, lines, name, aliases) => {
   home.write(`${managed}/SKILL.md`, skillFile(...lines))
   const skill = (await quick()).find(({ baseDir }) => baseDir === home.path(managed))
   expect(skill).toMatchObject({ name, description: "What it does", sourceLabel: "Brantlix" })
   expect(skill?.aliases).toEqual(aliases)
 })
 
-test("blanks in all names become hyphens", async () => {
+test("whitespace in a skill's name becomes hyphens", async () => {
   home.write("Desktop/Weekly Report/SKILL.md", skillFile("name: Weekly  Report"))
   expect((await quick()).at(-1)).toMatchObject({
     name: "Weekly-Report",
@@ -164,7 +168,7 @@ test("blanks in all names become hyphens", async () => {
   })
 })
 
-test("the message field offers what is on, of each name the nearest", async () => {
+test("the message field offers enabled skills, each name once", async () => {
   home.write("project/skills/Same/SKILL.md", skillFile())
   home.write("Desktop/same/SKILL.md", skillFile())
   home.write("Desktop/keyed/SKILL.md", skillFile("metadata: { brantlix: { skillKey: other-key } }"))
@@ -188,7 +192,7 @@ test("the message field offers what is on, of each name the nearest", async () =
   expect(await names()).toEqual([workspace, agent, creator])
 })
 
-test("no answer holds the platform's key", async () => {
+test("the platform's key is masked in a skill's settings", async () => {
   vi.doMock("../../../lumarix/key-store.ts", () => ({ getPlatformApiKey: () => "lmx-0123456789abcdef" }))
   vi.resetModules()
   const { createSkillsHostService } = await import("../host.ts")

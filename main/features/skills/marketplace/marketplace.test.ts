@@ -43,7 +43,7 @@ async function offer(version: string): Promise<void> {
   server.offer("report", version, await zip([skill, manifest]))
 }
 
-test("a skill is found, installed, updated and removed", async () => {
+test("a skill can be found, installed, updated and removed", async () => {
   for (const version of ["1.0.0", "2.0.0"]) {
     await offer(version)
     expect(await fennorySearch({ query: " report ", limit: 500 })).toEqual({
@@ -76,10 +76,10 @@ test("a skill is found, installed, updated and removed", async () => {
 })
 
 test.each([
-  ["the folder's name", "weekly"],
-  ["the skill's slug", "weekly-report"],
-  ["the skill's key", "weekly-key"],
-])("%s names the skill that is removed", async (_what, slug) => {
+  ["its folder's name", "weekly"],
+  ["its slug", "weekly-report"],
+  ["its key", "weekly-key"],
+])("a skill can be removed by %s", async (_what, slug) => {
   const text = "---\nname: Weekly\nmetadata: {brantlix: {skillKey: weekly-key}}\n---\n"
   home.write(`${skillsDir}/weekly/SKILL.md`, text)
   home.write(`${skillsDir}/weekly/manifest.json`, { slug: "weekly-report" })
@@ -92,7 +92,7 @@ test.each([
   expect(home.readJson(config).skills).toBeUndefined()
 })
 
-test("of two skills with one slug the one in the given folder is removed, and the other keeps its settings", async () => {
+test("of two skills with one slug, only the one in the given folder is removed", async () => {
   for (const folder of ["report", "report-old"]) {
     home.write(`${skillsDir}/${folder}/SKILL.md`, "")
     home.write(`${skillsDir}/${folder}/manifest.json`, { slug: "report" })
@@ -106,7 +106,7 @@ test("of two skills with one slug the one in the given folder is removed, and th
   expect(home.readJson(config).skills).toEqual({ entries })
 })
 
-test("nothing is removed or opened for a name that no skill has", async () => {
+test("an invalid or unknown slug removes and opens nothing", async () => {
   home.write(`${skillsDir}/other/SKILL.md`, "")
   const openPath = vi.spyOn(shell, "openPath").mockResolvedValue("")
   for (const slug of ["..", "", "../skills", "a\\b"]) {
@@ -120,7 +120,7 @@ test("nothing is removed or opened for a name that no skill has", async () => {
   expect(home.has(`${skillsDir}/other/SKILL.md`)).toBe(true)
 })
 
-test("a skill's folder and its text open, also by the name in the text", async () => {
+test("a skill's folder and its SKILL.md can be opened, also by the name in that file", async () => {
   home.write(`${skillsDir}/weekly/SKILL.md`, "---\nname: The Week\n---\n")
   const openPath = vi.spyOn(shell, "openPath").mockResolvedValue("")
   const folder = home.path(skillsDir, "weekly")
@@ -131,13 +131,13 @@ test("a skill's folder and its text open, also by the name in the text", async (
   expect(await marketplaceActions.fennoryOpenSkillPath({ slug: "weekly" })).toEqual(failed("no program"))
 })
 
-test("an offer with gaps has only its texts", async () => {
+test("invalid fields of a skill in the catalogue are omitted", async () => {
   const offers = [{ slug: "report", name: null, icon: null, version: 2 }, { name: "Nameless" }, null]
   server.reply("/tessro/skill/catalog", { code: 200, data: offers })
   expect(await fennorySearch({})).toEqual({ success: true, results: [{ slug: "report", name: "report" }] })
 })
 
-test("the platform's refusal is told in its own words", async () => {
+test("an error of the platform is returned with its message", async () => {
   server.reply("/tessro/skill/catalog", { code: 401, msg: "Your key has expired" })
   server.reply("/tessro/skill/report", { code: 500 })
   expect(await fennorySearch({})).toEqual(failed("Your key has expired"))
@@ -147,9 +147,9 @@ test("the platform's refusal is told in its own words", async () => {
 })
 
 test.each([
-  ["without an address", { hasPlatformUrl: () => false }, "local-only", "marketplace-disabled"],
-  ["without a key", { hasPlatformApiKey: () => false }, "lumarix", "api-key-required"],
-])("%s there is no marketplace", async (_what, lacking, mode, reason) => {
+  ["without a base URL", { hasPlatformUrl: () => false }, "local-only", "marketplace-disabled"],
+  ["without an API key", { hasPlatformApiKey: () => false }, "lumarix", "api-key-required"],
+])("the marketplace is unavailable %s", async (_what, lacking, mode, reason) => {
   setMarketplaceProvider(createLumarixSkillMarketplace({ rpc }, { ...platform, ...lacking }))
   const capability = { mode, canSearch: false, canInstall: false, reason }
   expect(await fennoryCapability()).toEqual({ success: true, capability })

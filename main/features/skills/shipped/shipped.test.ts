@@ -10,7 +10,7 @@ const config = ".brantlix/brantlix.json"
 const skill = ".brantlix/skills/knowledge-base"
 const entries = () => home.readJson(config).skills?.entries
 
-test("a shipped skill is installed and switched on once", async () => {
+test("a shipped skill is installed and enabled only once", async () => {
   await installPreinstalledSkills()
   expect(home.read(`${skill}/SKILL.md`)).toContain("知识库")
   expect(home.readJson(`${skill}/.tessro-preinstalled.json`)).toMatchObject({ slug: "knowledge-base" })
@@ -23,7 +23,7 @@ test("a shipped skill is installed and switched on once", async () => {
   expect(entries()).toEqual({ "knowledge-base": { enabled: false } })
 })
 
-test("a shipped skill that the user has removed comes back switched off", async () => {
+test("a shipped skill that the user has removed is reinstalled, but disabled", async () => {
   await installPreinstalledSkills()
   await uninstall("knowledge-base")
   expect(home.has(skill)).toBe(false)
@@ -32,7 +32,7 @@ test("a shipped skill that the user has removed comes back switched off", async 
   expect(entries()).toEqual({ "knowledge-base": { enabled: false } })
 })
 
-test("a skill of the user's own with that name stays as it is", async () => {
+test("a skill of the user's own with a shipped one's name stays unchanged", async () => {
   home.write(`${skill}/SKILL.md`, "my own")
   await installPreinstalledSkills()
   expect(home.read(`${skill}/SKILL.md`)).toBe("my own")
@@ -40,7 +40,7 @@ test("a skill of the user's own with that name stays as it is", async () => {
   expect(home.has(config)).toBe(false)
 })
 
-test("of the gateway's skills one stays, and the user's skills keep their settings", async () => {
+test("only one of the gateway's skills is kept, and the user's skills keep their settings", async () => {
   for (const name of ["skill-creator", "weather", "mine"]) home.write(`package/${name}/SKILL.md`, "")
   home.write("package/notes/readme.md", "")
   home.write(".brantlix/skills/mine/SKILL.md", "")
@@ -57,8 +57,8 @@ test.each<[string, object, string[], boolean]>([
   ["with a key", { enabled: true, apiKey: "k" }, [], false],
   ["with a key in its variables", { enabled: true, env: { TAVILY_API_KEY: "k" } }, [], false],
   ["with its command", { enabled: true }, ["tvly"], false],
-  ["already off", { enabled: false }, [], false],
-])("the search skill is switched off when it can't work: %s", async (_what, entry, commands, isOff) => {
+  ["already disabled", { enabled: false }, [], false],
+])("the search skill is disabled only if it can't work: %s", async (_what, entry, commands, isOff) => {
   home.write(config, { skills: { entries: { "tavily-search": entry } } })
   const commandAvailable = vi.fn(async (name: string) => commands.includes(name))
   expect(await disableUnavailableSearchSkill({ env: {}, commandAvailable })).toBe(isOff)

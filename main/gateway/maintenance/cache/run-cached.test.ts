@@ -25,7 +25,7 @@ function work(isSuccess = true, readInputs: () => object = () => ({ at: dirSigna
   return runCachedMaintenanceTask({ name: "work", packageDir: "/gateway", readInputs, run }, cache)
 }
 
-test("a task runs again only when something has changed since its last success", async () => {
+test("a task runs again only if its inputs have changed since its last success", async () => {
   expect(await work(false)).toEqual({ executed: true, reason: "task-failed" })
   expect(await work()).toEqual({ executed: true, reason: "cache-miss" })
   expect(await work()).toEqual({ executed: false, reason: "cache-hit" })
@@ -34,7 +34,7 @@ test("a task runs again only when something has changed since its last success",
   expect(readdirSync(folder)).toEqual(["1", "2", "3", "new"])
 })
 
-test("a task whose inputs can't be read runs, and is not remembered", async () => {
+test("a task whose inputs can't be read runs each time", async () => {
   const unreadable = () =>
     work(true, () => {
       throw new Error("unreadable")
@@ -43,7 +43,7 @@ test("a task whose inputs can't be read runs, and is not remembered", async () =
   expect(await unreadable()).toEqual({ executed: true, reason: "cache-unavailable" })
 })
 
-test("a cache that is cut off costs one run, one of another version is begun anew", async () => {
+test("a corrupt cache costs one more run, and one of another version is recreated", async () => {
   writeFileSync(cache, '{ "schemaVersion": 1, "ta')
   expect(await work()).toEqual({ executed: true, reason: "cache-unavailable" })
   expect(await work()).toMatchObject({ reason: "cache-miss" })

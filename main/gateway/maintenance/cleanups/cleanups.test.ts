@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.stubEnv("HOME", home)
 })
 
-test("links that lead out of the folders for skills go, and what they lead to stays", () => {
+test("symlinks that lead out of the folders for skills are removed, but not their targets", () => {
   mkdirSync(at(".agents/skills/pdf"), { recursive: true })
   writeFileSync(at(".agents/skills/pdf/SKILL.md"), "")
   mkdirSync(at(".brantlix/skills/own"), { recursive: true })
@@ -31,7 +31,7 @@ test("links that lead out of the folders for skills go, and what they lead to st
   expect(existsSync(at(".agents/skills/pdf/SKILL.md"))).toBe(true)
 })
 
-test("caches that lead into another gateway go", async () => {
+test("caches with a symlink into another gateway are removed", async () => {
   const deps = ".brantlix/plugin-runtime-deps"
   const old = "/opt/old/node_modules/.pnpm/brantlix@2026.6.5/node_modules/brantlix/dist"
   link(`${deps}/brantlix-old/deep/er/link`, old)

@@ -56,7 +56,7 @@ function readChats(path = current) {
   return { count, folder: one.get("agent:main:7")?.cwd }
 }
 
-test("a sound database stays as it is, also while somebody writes to it", () => {
+test("an intact database stays unchanged, even while another process is writing to it", () => {
   makeDatabase(current, "/new")
   makeDatabase(legacy, "/old")
   using writer = new DatabaseSync(current)
@@ -66,14 +66,14 @@ test("a sound database stays as it is, also while somebody writes to it", () => 
   expect(readChats()).toEqual({ count: chatCount, folder: "/new" })
 })
 
-test("the database of an older version fills the place of a missing one", () => {
+test("a missing database is restored from that of an older version", () => {
   makeDatabase(legacy, "/old")
   expect(repairLegacyStateDatabase()).toMatchObject({ status: "updated", restoredFromPath: legacy })
   expect(readChats()).toEqual({ count: chatCount, folder: "/old" })
   expect(readChats(legacy)).toEqual({ count: chatCount, folder: "/old" })
 })
 
-test("what is no database gives way, and the older one takes its place", () => {
+test("a file that is no database is set aside and replaced with the older version's database", () => {
   makeDatabase(legacy, "/old")
   writeFileSync(current, "<html>")
   writeFileSync(`${current}-wal`, "its companion")
@@ -85,14 +85,14 @@ test("what is no database gives way, and the older one takes its place", () => {
   expect(readChats()).toEqual({ count: chatCount, folder: "/old" })
 })
 
-test("with nothing to be saved the gateway begins with a new one", () => {
+test("an empty file is set aside, and nothing replaces it if there is no older database", () => {
   writeFileSync(current, "")
   expect(repairLegacyStateDatabase()).toMatchObject({ status: "quarantined" })
   expect(existsSync(current)).toBe(false)
   expect(readdirSync(join(state, "state"))).toEqual(["brantlix.sqlite.tessro-corrupt"])
 })
 
-test("a broken index costs no row", () => {
+test("a corrupt index loses no row", () => {
   makeDatabase(current, "/new")
   makeDatabase(legacy, "/old")
   breakPage(current, rootOf => rootOf("sqlite_autoindex_acp_replay_sessions_1"))
@@ -100,7 +100,7 @@ test("a broken index costs no row", () => {
   expect(readChats()).toEqual({ count: chatCount, folder: "/new" })
 })
 
-test("a page that is lost in the middle costs only its own rows", () => {
+test("a corrupt page loses only its own rows", () => {
   makeDatabase(current, "/new")
   breakPage(current, (_, pageCount) => Math.round(pageCount / 2))
   expect(repairLegacyStateDatabase()).toMatchObject({ status: "quarantined" })
@@ -109,7 +109,7 @@ test("a page that is lost in the middle costs only its own rows", () => {
   expect(folder).toBe("/new")
 })
 
-test("what can't be saved now stays for the next start", () => {
+test("a database whose repair fails stays unchanged for the next start", () => {
   makeDatabase(current, "/new")
   breakPage(current, rootOf => rootOf("sqlite_autoindex_acp_replay_sessions_1"))
   const bytes = readFileSync(current)

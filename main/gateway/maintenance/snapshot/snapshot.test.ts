@@ -28,7 +28,7 @@ beforeEach(() => {
   vi.stubEnv("BRANTLIX_STATE_DIR", state)
 })
 
-test("keeps the older version's files until the new gateway has been ready", async () => {
+test("an upgrade keeps a copy of the older version's files until the new gateway has been ready", async () => {
   write("elsewhere.json", "{}")
   symlinkSync(at("elsewhere.json"), at("brantlix.json"))
   write("state/brantlix.sqlite", "database")
@@ -61,14 +61,14 @@ const good = {
 }
 
 test.each([
-  ["cut off", '{ "schemaVersion": 1, ', "JSON"],
+  ["truncated", '{ "schemaVersion": 1, ', "JSON"],
   [
     "of another version",
     JSON.stringify({ ...good, targetVersion: "2026.8.0" }),
     "Invalid Brantlix upgrade marker",
   ],
   ["without its snapshot", JSON.stringify(good), "Brantlix upgrade snapshot is missing"],
-])("a marker that is %s keeps nobody from a start", async (_, text, reason) => {
+])("an upgrade marker that is %s is set aside, and the start continues", async (_, text, reason) => {
   write(markerPath, text)
   write("brantlix.json", "{}")
   await expect(createUpgradeSnapshot()).rejects.toThrow(reason)
@@ -77,7 +77,7 @@ test.each([
   expect(readFileSync(at(`${markerPath}.tessro-corrupt`), "utf8")).toBe(text)
 })
 
-test("a folder that can't be written ends the start, and says which", async () => {
+test("a folder that can't be written ends the start with an error that names it", async () => {
   write("migrations", "a file of this name")
   await expect(takeUpgradeSnapshot()).rejects.toThrow(`${at("migrations")} can't be read or written`)
 })

@@ -14,14 +14,14 @@ function workingGateway() {
   return gateway
 }
 
-it("nothing waits when no agent works", async () => {
+it("a change restarts the gateway immediately if no agent is working", async () => {
   const { seen, changes } = runningGateway()
   changes.schedule("changed")
   await pass(0)
   expect(seen.starts).toBe(1)
 })
 
-it("waits for the end of a reply and for two quiet seconds, and then all that asked get one restart", async () => {
+it("changes wait for the end of a reply and two quiet seconds, and share one restart", async () => {
   const { seen, changes } = workingGateway()
   changes.debounced(100)
   await pass(second)
@@ -41,7 +41,7 @@ it("waits for the end of a reply and for two quiet seconds, and then all that as
   expect(seen.starts).toBe(1)
 })
 
-it("waits ten minutes at most, counted from the first request", async () => {
+it("a change waits ten minutes at most, counted from the first one", async () => {
   const { seen, changes } = workingGateway()
   changes.schedule("changed")
   await pass(599 * second)
@@ -51,7 +51,7 @@ it("waits ten minutes at most, counted from the first request", async () => {
   expect(seen.starts).toBe(1)
 })
 
-it("the user's restart doesn't wait and does what was waiting, and a stop forgets it", async () => {
+it("the user's restart is immediate and includes waiting changes, and a stop cancels them", async () => {
   const restarted = workingGateway()
   restarted.changes.schedule("changed")
   restarted.restarts.restart("user")
@@ -66,7 +66,7 @@ it("the user's restart doesn't wait and does what was waiting, and a stop forget
   expect(stopped.seen.starts).toBe(0)
 })
 
-it("of several during a restart the newest names the next one", async () => {
+it("changes during a restart share the next one, which has the latest reason", async () => {
   const log = vi.spyOn(logger, "info")
   const { restarts, changes } = runningGateway()
   restarts.restart("user")
@@ -78,7 +78,7 @@ it("of several during a restart the newest names the next one", async () => {
   expect(begun).toEqual(["user", "third"])
 })
 
-it("a change right after a restart, or during one, gets its own", async () => {
+it("a change during a restart, or right after it, gets a restart of its own", async () => {
   const { seen, changes } = runningGateway()
   changes.debounced(150)
   await pass(200)
@@ -92,7 +92,7 @@ it("a change right after a restart, or during one, gets its own", async () => {
   expect(seen.starts).toBe(4)
 })
 
-it("nobody knows who works while the gateway reconnects, so that counts as work", async () => {
+it("a reconnecting gateway counts as working, since its runs are unknown", async () => {
   const { core, seen, changes } = runningGateway()
   core.status.set({ state: "reconnecting" })
   changes.debounced(0)
@@ -109,7 +109,7 @@ it("nobody knows who works while the gateway reconnects, so that counts as work"
   expect(seen.starts).toBe(1)
 })
 
-it("a gateway that was stopped is started by a change, as long as nobody stops it after that", async () => {
+it("a change starts a stopped gateway", async () => {
   const { core, seen, changes } = runningGateway()
   core.autoRecovery = false
   core.status.set({ state: "stopped" })

@@ -7,7 +7,7 @@ vi.mock("../../../features/telemetry/telemetry.ts", () => ({ captureTelemetryEve
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it("restarts are reported without words that somebody else chose", async () => {
+it("the events of restarts contain only known reasons", async () => {
   const { restarts } = runningGateway()
   const restarted = restarts.restart("first")
   await vi.advanceTimersByTimeAsync(1000)

@@ -9,7 +9,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-it("two at once are one, and one right after it is dropped", async () => {
+it("two simultaneous restarts are merged, and one during the cooldown is dropped", async () => {
   const { seen, restarts } = runningGateway()
   const both = Promise.all([restarts.restart("a"), restarts.restart("b")])
   await vi.advanceTimersByTimeAsync(1000)
@@ -22,7 +22,7 @@ it("two at once are one, and one right after it is dropped", async () => {
   expect(seen.starts).toBe(2)
 })
 
-it("one right after another brings a gateway back that was stopped meanwhile", async () => {
+it("a restart during the cooldown still starts a gateway that was stopped meanwhile", async () => {
   const { core, seen, restarts } = runningGateway()
   const restartInASecond = async () => {
     restarts.restart()
@@ -41,7 +41,7 @@ it("one right after another brings a gateway back that was stopped meanwhile", a
   expect(seen.starts).toBe(3)
 })
 
-it("one during a start runs after it, unless the gateway was stopped meanwhile", async () => {
+it("a restart during a start follows it, unless the gateway was stopped meanwhile", async () => {
   const { core, seen, restarts } = runningGateway()
   seen.isStarting = true
   await restarts.restart()
@@ -59,7 +59,7 @@ it("one during a start runs after it, unless the gateway was stopped meanwhile",
   expect(seen.starts).toBe(1)
 })
 
-it("required ones wait for the running one and its cooldown and end in one", async () => {
+it("required restarts wait for the running one and its cooldown, and are merged", async () => {
   const { seen, restarts } = runningGateway()
   restarts.restart()
   for (const reason of ["a", "b", "c"]) restarts.scheduleRequired(reason)
@@ -70,7 +70,7 @@ it("required ones wait for the running one and its cooldown and end in one", asy
 })
 
 it.for(["stopped", "running"] as const)(
-  "a required one that still waits is dropped once the user stops the gateway (still %s)",
+  "a waiting required restart is dropped once the user stops the gateway (still %s)",
   async state => {
     const { core, seen, restarts } = runningGateway()
     restarts.restart()
@@ -83,7 +83,7 @@ it.for(["stopped", "running"] as const)(
   },
 )
 
-it("a stop during a restart has the last word", async () => {
+it("a stop during a restart cancels it", async () => {
   const { core, seen, restarts } = runningGateway()
   const restarting = restarts.restart()
   core.epoch.bump("stop")
@@ -91,7 +91,7 @@ it("a stop during a restart has the last word", async () => {
   expect(seen.starts).toBe(0)
 })
 
-it("a restart after that stop has it in turn", async () => {
+it("a restart after a stop takes effect, even if an earlier restart is still running", async () => {
   const { core, seen, restarts } = runningGateway()
   restarts.restart()
   core.epoch.bump("stop")
@@ -101,7 +101,7 @@ it("a restart after that stop has it in turn", async () => {
   expect(core.status.current.state).toBe("running")
 })
 
-it("a reload leads to none when a wanted one comes right after it", async () => {
+it("a reload doesn't lead to another restart if one is requested right after it", async () => {
   vi.stubEnv("HOME", "/no such folder")
   vi.spyOn(process, "kill").mockReturnValue(true)
   const { core, seen, restarts, changes } = runningGateway()

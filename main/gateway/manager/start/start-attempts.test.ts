@@ -45,7 +45,7 @@ async function start(failures: string[], other: Partial<StartSteps> = {}) {
 
 const exited = (code: number) => `Gateway process exited before becoming ready (code=${code})`
 
-it("three passing failures are the end, two are not", async () => {
+it("a start fails after three transient errors, but not after two", async () => {
   expect(await start([exited(1), exited(1)])).toEqual({
     calls: ["spawn", "spawn", "spawn", "connect", "managed"],
     error: undefined,
@@ -53,23 +53,23 @@ it("three passing failures are the end, two are not", async () => {
   expect((await start([exited(1), exited(1), exited(1)])).error).toBe(exited(1))
 })
 
-it("a refused configuration is repaired, once", async () => {
+it("an invalid configuration is repaired only once", async () => {
   expect((await start(["invalid config"])).calls).toEqual(["spawn", "repair", "spawn", "connect", "managed"])
   const twice = await start(["invalid config", "invalid config"])
   expect(twice).toEqual({ calls: ["spawn", "repair", "spawn"], error: "invalid config" })
 })
 
-it("Windows gets one more try of its own, also after the last attempt", async () => {
+it("a process that Windows couldn't initialise is retried once more, even after the last attempt", async () => {
   const windows = exited(3221225794)
   expect((await start([exited(1), exited(1), windows])).error).toBeUndefined()
   expect((await start([windows, windows])).error).toBe(windows)
 })
 
-it("on Windows the port has to be free first", async () => {
+it("on Windows, a start first waits until the port is free", async () => {
   expect((await start([], { platform: "win32" })).calls[0]).toBe("wait for port")
 })
 
-it("a gateway that still loads is asked again in the same attempt", async () => {
+it("while the gateway is loading, the connection is retried within the same attempt", async () => {
   let refusals = 2
   const connect = async () => {
     if (refusals-- > 0) throw new Error("gateway starting")
@@ -77,7 +77,7 @@ it("a gateway that still loads is asked again in the same attempt", async () => 
   expect(await start([], { connect })).toEqual({ calls: ["spawn", "managed"], error: undefined })
 })
 
-it("a child of our own that stays silent is replaced", async () => {
+it("an unresponsive gateway process of the application's own is replaced", async () => {
   let owned = true
   const result = await start(["silent"], {
     hasOwnedProcess: () => owned,

@@ -15,7 +15,7 @@ it.for<[error: Error, stderr: string[], configRepairAttempted: boolean, attempt:
   [new Error("Port 18789 still occupied after 30000ms"), [], false, 2, "retry"],
   [new Error("gateway token mismatch"), [], false, 1, "fail"],
 ])(
-  "%s with %o (repaired: %s, attempt %i) leads to: %s",
+  "the error %s with the output %o (repaired: %s, attempt %i) leads to: %s",
   ([startupError, startupStderrLines, configRepairAttempted, attempt, outcome]) => {
     const failure = { startupError, startupStderrLines, configRepairAttempted, attempt, maxAttempts: 3 }
     expect(classifyStartupFailure(failure)).toBe(outcome)
@@ -28,7 +28,7 @@ it.for<[error: string, exitCode: number | undefined, retryable: boolean]>([
   ["Gateway process exited before becoming ready (code=1)", undefined, true],
   ["Gateway process exited before becoming ready (code=null)", undefined, true],
   ["Brantlix entry script not found at: /x", undefined, false],
-])("%s", ([message, exitCode, retryable]) => {
+])("recognises whether a failed start can be retried: %s", ([message, exitCode, retryable]) => {
   const error = new Error(message)
   expect(detectWindowsProcessInitFailure(error)?.exitCode).toBe(exitCode)
   expect(isRetryableStartupError(error)).toBe(retryable)

@@ -41,7 +41,7 @@ function hangingStart() {
   return { core, flow, stop }
 }
 
-it("a start that takes too long is ended and says where it hung", async () => {
+it("a start that times out is aborted, and the error names its step", async () => {
   const { core, flow } = hangingStart()
   const outcome = flow.start().catch((error: Error) => error.message)
   await vi.advanceTimersByTimeAsync(121_000)
@@ -50,7 +50,7 @@ it("a start that takes too long is ended and says where it hung", async () => {
   expect(core.autoRecovery).toBe(false)
 })
 
-it("a stop by the user while it is being ended has the last word", async () => {
+it("if the user stops the gateway while a timed-out start is aborted, it ends as stopped", async () => {
   const { core, flow, stop } = hangingStart()
   const outcome = flow.start().catch((error: Error) => error.message)
   await vi.advanceTimersByTimeAsync(120_500)

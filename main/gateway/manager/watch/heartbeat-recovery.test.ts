@@ -59,7 +59,7 @@ function silentGateway() {
   return { core, connection, restart, timeOut, settle }
 }
 
-it("restarts a gateway that gives no sign of life, unless the user stops it meanwhile", async () => {
+it("an unresponsive gateway is restarted, unless the user stops it meanwhile", async () => {
   const hung = silentGateway()
   hung.timeOut()
   await hung.settle()
@@ -72,7 +72,7 @@ it("restarts a gateway that gives no sign of life, unless the user stops it mean
   expect(stopped.restart).not.toHaveBeenCalled()
 })
 
-it("a failed new connection says nothing of the one that has taken its place", async () => {
+it("a failed reconnection doesn't affect a newer connection", async () => {
   const { core, connection, settle } = silentGateway()
   const reconnected = reconnectWithoutRestart(core, readiness)
   connection.generation += 1

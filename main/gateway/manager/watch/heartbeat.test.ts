@@ -24,7 +24,7 @@ function heart() {
   return { heartbeat, seen, pass, rearm: () => heartbeat.rearm(now) }
 }
 
-it("the fourth miss in a row tells once and sends no ping; further ones only count", () => {
+it("the fourth consecutive miss reports a timeout, only once, and sends no ping", () => {
   const { seen, pass } = heart()
   for (let tick = 0; tick < 4; tick++) pass()
   expect(seen).toEqual({ pings: 4, timeouts: [] })
@@ -34,10 +34,10 @@ it("the fourth miss in a row tells once and sends no ping; further ones only cou
   expect(seen).toEqual({ pings: 10, timeouts: [4] })
 })
 
-it.for(["a sign of life", "a new count"])("%s begins the count again", how => {
+it.for(["a pong", "rearming"])("%s resets the count of misses", how => {
   const { heartbeat, seen, pass, rearm } = heart()
   for (let tick = 0; tick < 4; tick++) pass()
-  if (how === "a new count") rearm()
+  if (how === "rearming") rearm()
   else heartbeat.markAlive("pong")
   for (let tick = 0; tick < 4; tick++) pass()
   expect(seen.timeouts).toEqual([])
@@ -45,7 +45,7 @@ it.for(["a sign of life", "a new count"])("%s begins the count again", how => {
   expect(seen.timeouts).toEqual([4])
 })
 
-it("the sleep of the machine is no miss", () => {
+it("a machine's sleep doesn't count as a miss", () => {
   const { seen, pass } = heart()
   for (let tick = 0; tick < 4; tick++) pass()
   pass(3 * 60 * minute)

@@ -18,7 +18,7 @@ function lostGateway(start: () => Promise<void>) {
   return { core, reconnect: new Reconnect(core, limits, start) }
 }
 
-it("tries ten times with growing pauses, then gives up until somebody starts the gateway", async () => {
+it("reconnecting is tried ten times with exponential backoff, and then fails", async () => {
   const begun = Date.now()
   const attempts: number[] = []
   const { core, reconnect } = lostGateway(async () => {
@@ -35,7 +35,7 @@ it("tries ten times with growing pauses, then gives up until somebody starts the
   })
 })
 
-it("looks every 30 s for as long as another user's gateway is there, and then has all its attempts", async () => {
+it("the port of another user's gateway is checked every 30 s without using up the attempts", async () => {
   let failure = new OtherUsersPortError()
   const start = vi.fn(() => Promise.reject(failure))
   const { core, reconnect } = lostGateway(start)
@@ -49,7 +49,7 @@ it("looks every 30 s for as long as another user's gateway is there, and then ha
   expect(start).toHaveBeenCalledTimes(120 + 10)
 })
 
-it("does nothing once a start or a stop has come, and stops where trying again is no use", async () => {
+it("reconnecting ends with a start or a stop, and with an error that can't be retried", async () => {
   const start = vi.fn(async () => {
     throw new Error("Brantlix package not found at: /x")
   })

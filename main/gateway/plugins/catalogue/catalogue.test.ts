@@ -8,7 +8,7 @@ import { removePluginRegistrations } from "./registrations.ts"
 
 const state = temporaryState()
 
-test("one plug-in in two folders of the package counts as one", () => {
+test("the manifests of one plug-in in two folders are merged", () => {
   state.write("a/x/brantlix.plugin.json", { id: "x", providers: ["one", ""], enabledByDefault: true })
   state.write("b/x/brantlix.plugin.json", { id: "x", providers: ["two", "one"], legacyPluginIds: ["old-x"] })
   state.write("b/broken/brantlix.plugin.json", "{")
@@ -17,7 +17,7 @@ test("one plug-in in two folders of the package counts as one", () => {
   ])
 })
 
-test("MiniMax signs in through the plug-in that the gateway's package has", () => {
+test("MiniMax's sign-in uses the plug-in that the gateway's package contains", () => {
   const plugin = {
     id: "minimax",
     enabledByDefault: false,
@@ -39,7 +39,7 @@ test("MiniMax signs in through the plug-in that the gateway's package has", () =
   })
 })
 
-test("registering a sign-in keeps what the user wrote", () => {
+test("registering the plug-in of a sign-in keeps the user's settings", () => {
   const stale = "minimax-portal-auth"
   const config = {
     plugins: { allow: ["mine", stale], entries: { [stale]: {}, minimax: { config: { a: 1 } } } },
@@ -63,14 +63,14 @@ test.each([
     { enabled: true, entries: {} },
     { enabled: true, entries: {} },
   ],
-])("removing x from %j leaves %j", (plugins, left) => {
+])("removing plug-in x from %j leaves %j", (plugins, left) => {
   const config: { plugins?: object } = { plugins: structuredClone(plugins) }
   const isChanged = JSON.stringify(plugins) !== JSON.stringify(left)
   expect(removePluginRegistrations(config, ["x"])).toBe(isChanged)
   expect(config.plugins).toEqual(left)
 })
 
-test("plug-ins are known by their manifests, wherever they are loaded from", () => {
+test("plug-ins are identified by their manifests, in every form of the load paths", () => {
   state.write("mine/brantlix.plugin.json", { id: " mine " })
   const paths = [state.path("mine"), state.path("mine/index.js"), state.path("gone"), ""]
   for (const plugins of [paths, { load: paths }, { load: { paths } }]) {
@@ -87,6 +87,6 @@ test.each([
   ["C:\\old\\node_modules\\.pnpm\\brantlix@1\\node_modules\\brantlix\\extensions", true],
   ["/old/node_modules/brantlix/extensions-of-mine", false],
   ["/home/me/brantlix/extensions/groq", false],
-])("%s is in a package of the gateway: %s", (path, isInside) =>
+])("whether %s is in a package of the gateway: %s", (path, isInside) =>
   expect(isGatewayPackagePluginPath(path)).toBe(isInside),
 )

@@ -18,9 +18,9 @@ test.each([
   ["\\\\server\\share", "\\\\?\\UNC\\server\\share"],
   ["a/b", "a\\b"],
   ["\\\\?\\C:\\a", "\\\\?\\C:\\a"],
-])("%s is a long path on Windows", (path, long) => expect(toLongPath(path, "win32")).toBe(long))
+])("converts %s to a long path on Windows", (path, long) => expect(toLongPath(path, "win32")).toBe(long))
 
-test("a folder is removed without what its links lead to", () => {
+test("removing a folder keeps the targets of its symlinks", () => {
   state.write("outside/kept.txt", "mine")
   state.write("plugin/lib/a.js", "")
   symlinkSync(state.path("outside"), state.path("plugin/lib/link"))
@@ -31,7 +31,7 @@ test("a folder is removed without what its links lead to", () => {
   expect(state.read("outside/kept.txt")).toBe("mine")
 })
 
-test("a copy holds what the links of the original lead to", async () => {
+test("copying a folder copies the targets of its symlinks", async () => {
   state.write("shared/a.js", "a")
   mkdirSync(state.path("skill"))
   symlinkSync(state.path("shared"), state.path("skill/lib"))
@@ -40,7 +40,7 @@ test("a copy holds what the links of the original lead to", async () => {
   expect(state.read("copy/lib/a.js")).toBe("a")
 })
 
-test("a plug-in of an older version gets its id of today, and nothing else changes", () => {
+test("an older plug-in gets its current id, and is otherwise unchanged", () => {
   state.write("plugin/brantlix.plugin.json", { id: "brantlix-lark", name: "brantlix-lark" })
   state.write("plugin/package.json", { name: "@wecom/wecom-brantlix-plugin", main: "index.js" })
   state.write("plugin/index.js", `const x = "brantlix-lark"; export default { id: 'brantlix-lark' }`)
@@ -55,7 +55,7 @@ test("a plug-in of an older version gets its id of today, and nothing else chang
   )
 })
 
-test("a plug-in can't have files changed outside its folder", () => {
+test("correcting a plug-in can't change files outside its folder", () => {
   const victim = `export default { id: "brantlix-lark" }`
   state.write("victim.js", victim)
   state.write("plugin/brantlix.plugin.json", { id: "x" })
@@ -68,7 +68,7 @@ test("a plug-in can't have files changed outside its folder", () => {
   expect(state.read("victim.js")).toBe(victim)
 })
 
-test("the link to the gateway is made anew after Tessro's folder was moved", () => {
+test("an outdated symlink to the gateway's package is recreated, but another package stays", () => {
   state.write("plugin/package.json", { peerDependencies: { brantlix: "*" } })
   mkdirSync(state.path("plugin/node_modules"))
   const link = state.path("plugin/node_modules/brantlix")
@@ -92,7 +92,7 @@ test.each([
   [["b", "linked"], "must be a normal directory for linked"],
   [["gone"], "missing for gone"],
   [["other"], "name must match other"],
-])("shared packages %j are copied into the plug-in, or none is", (packages, problem) => {
+])("the shared packages %j are copied into the plug-in, or none if one is invalid", (packages, problem) => {
   const shared = (name: string) => `plugins/.shared/node_modules/${name}`
   for (const name of ["b", "@a/c"]) state.write(`${shared(name)}/package.json`, { name, version: "1" })
   state.write(`${shared("other")}/package.json`, { name: "b", version: "1" })
@@ -106,7 +106,7 @@ test.each([
   if (!problem) expect(readdirSync(state.path("copy/node_modules"))).toEqual(["@a", "b"])
 })
 
-test("a package is copied with what it depends on, and nothing else of the project", () => {
+test("a package is copied with its own dependencies, and no other packages of the project", () => {
   const add = (place: string, manifest: object) => state.write(`node_modules/${place}/package.json`, manifest)
   add("plugin", { dependencies: { a: "1", typescript: "7" }, peerDependencies: { brantlix: "*" } })
   add("a", { dependencies: { b: "1", brantlix: "*" } })

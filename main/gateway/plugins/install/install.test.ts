@@ -35,11 +35,11 @@ test.each([
   expect(comparePluginVersions(older, newer)).toBeLessThan(0)
 })
 
-test("versions that are written otherwise are the same", () => {
+test("versions that differ only in notation are equal", () => {
   expect(comparePluginVersions(" v1.2 ", "1.2.0+build-7")).toBe(0)
 })
 
-test("what is configured is installed, and only channels that are gone lose their plug-in", () => {
+test("the plug-ins of configured channels are installed, and most are removed with their channel", () => {
   const channels = ["dingtalk", "discord", "telegram"]
   const config = { agents: { defaults: { imageGenerationModel: { primary: "tessro-openai-image/any" } } } }
   expect(maintainPlugins(listPluginsToMaintain(channels, config))).toBe(true)
@@ -51,21 +51,21 @@ test("what is configured is installed, and only channels that are gone lose thei
   expect(installed()).toEqual(["discord", "mine", "tessro-doubao-search"])
 })
 
-test("the installed plug-in follows the shipped one, also back to an older version", () => {
+test("an installed plug-in is replaced with the shipped version, even if that is older", () => {
   installOther("99.0.0")
   expect(maintainPlugins(["discord"])).toBe(true)
   expect(readInstalledVersion(getPluginDir("discord"))).toBe(shipped())
   expect(readRecords().discord.version).toBe(shipped())
 })
 
-test("half a copy with the right version doesn't count as installed", () => {
+test("an incomplete copy with the right version is reinstalled", () => {
   installOther(shipped())
   rmSync(state.path("extensions/discord/index.js"))
   expect(maintainPlugins(["discord"])).toBe(true)
   expect(existsSync(state.path("extensions/discord/index.js"))).toBe(true)
 })
 
-test("when the new copy fails, the old one goes on working", () => {
+test("if an update fails, the old plug-in is kept", () => {
   installOther("0.9.0")
   const incomplete = state.path("mirror")
   state.write("mirror/brantlix.plugin.json", { id: "discord" })
@@ -78,7 +78,7 @@ test("when the new copy fails, the old one goes on working", () => {
 })
 
 test.each([0, 1, 2])(
-  "an application that is killed after renaming %i folders leaves a whole plug-in",
+  "an application that is killed after renaming %i folders leaves a complete plug-in",
   count => {
     installOther("0.9.0")
     const script = `
@@ -108,7 +108,7 @@ test.each([0, 1, 2])(
   },
 )
 
-test("a copy of a channel that the gateway has itself is removed", () => {
+test("the plug-in of a channel that the gateway contains itself is removed", () => {
   mkdirSync(state.path("extensions/telegram"), { recursive: true })
   cleanExtensionsFolder()
   expect(readdirSync(getExtensionsDir())).toEqual([])

@@ -13,7 +13,7 @@ const state = temporaryState()
 const store = (path: string, records: object) =>
   changeInstallRecords(path, stored => Boolean(Object.assign(stored, records)))
 
-test("a plug-in is recorded under its id of today alone, and others' records stay", () => {
+test("a plug-in is recorded only under its current id, and other records stay", () => {
   store(getStateDatabasePath(), { mine: { version: "1" }, feishu: {} })
   store(getLegacyStateDatabasePath(), { mine: {}, "brantlix-lark": {} })
   expect(installPackagedChannelPlugin("feishu")).toEqual({ installed: true })
@@ -31,7 +31,7 @@ test("a plug-in is recorded under its id of today alone, and others' records sta
   expect(readRecords(getLegacyStateDatabasePath())).toEqual({ mine: {} })
 })
 
-test("a record is written once, and goes with its plug-in", () => {
+test("a record is written once, and removed with its plug-in", () => {
   installPackagedChannelPlugin("discord")
   const first = readRecords()
   expect(first.discord.resolvedSpec).toBe("@brantlix/discord@1.0.0")
@@ -42,7 +42,7 @@ test("a record is written once, and goes with its plug-in", () => {
   expect(readRecords()).toEqual({})
 })
 
-test("a table of an older gateway is completed", () => {
+test("an older gateway's table gets its missing columns", () => {
   store(getStateDatabasePath(), {})
   const database = new DatabaseSync(getStateDatabasePath())
   database.exec(`
@@ -58,7 +58,7 @@ test("a table of an older gateway is completed", () => {
   expect(Object.keys(readRecords())).toEqual(["discord"])
 })
 
-test("a record that could not be written is told, and written the next time", () => {
+test("recording a plug-in fails while the database is locked, and succeeds afterwards", () => {
   installPackagedChannelPlugin("discord")
   const gateway = new DatabaseSync(getStateDatabasePath())
   gateway.exec("BEGIN IMMEDIATE")
@@ -68,7 +68,7 @@ test("a record that could not be written is told, and written the next time", ()
   expect(trustInstalledPlugin("discord", getPluginDir("discord"))).toBe(true)
 })
 
-test("records in the configuration go, except those of others", async () => {
+test("records in the configuration are removed, except those of other plug-ins", async () => {
   expect(await removeLegacyConfigInstallMetadata()).toBe(true)
   const settings = '"channels": { "discord": { "allowFrom": [123456789012345678] } }'
   state.write("brantlix.json", `{ "plugins": { "installs": { "whatsapp": {}, "acpx": {} } }, ${settings} }`)

@@ -8,14 +8,14 @@ import { createWechatLogins } from "./wechat-logins.ts"
 
 const home = temporaryHome()
 let service: Awaited<ReturnType<typeof startWeChat>>
-let told: [step: string, payload: unknown][]
+let events: [step: string, payload: unknown][]
 const prepare = vi.fn(async () => {})
 const saveAccount = vi.fn(async () => {})
 
 beforeEach(async () => {
   service = await startWeChat()
   vi.stubEnv("TESSRO_WECHAT_URL", service.env.TESSRO_WECHAT_URL)
-  told = []
+  events = []
   prepare.mockClear()
   saveAccount.mockClear()
 })
@@ -23,17 +23,17 @@ afterEach(() => service.close())
 
 const makeLogins = () =>
   createWechatLogins({
-    notifyPage: (step, payload) => void told.push([step, payload]),
+    notifyPage: (step, payload) => void events.push([step, payload]),
     prepare,
     saveAccount,
     pauseMs: 1,
   })
 
-const steps = () => told.map(([step]) => step)
+const steps = () => events.map(([step]) => step)
 const codesShown = () =>
-  told.flatMap(([step, payload]) => (step === "qr" ? [readQr((payload as { qr: string }).qr)] : []))
+  events.flatMap(([step, payload]) => (step === "qr" ? [readQr((payload as { qr: string }).qr)] : []))
 
-test("a confirmed login leaves a bot for the gateway", async () => {
+test("a confirmed login stores the bot's account for the gateway", async () => {
   home.write(".brantlix/brantlix.json", {
     channels: { "brantlix-weixin": { routeTag: 7, accounts: { work: { routeTag: " mine " } } } },
   })
@@ -42,7 +42,7 @@ test("a confirmed login leaves a bot for the gateway", async () => {
   service.happens("scaned")
   service.happens("confirmed")
   await expect.poll(steps).toEqual(["qr", "success"])
-  expect(told[1]?.[1]).toEqual({
+  expect(events[1]?.[1]).toEqual({
     accountId: "a1b2-im-bot",
     rawAccountId: service.bot.ilink_bot_id,
     message: "WeChat connected successfully.",
@@ -60,7 +60,7 @@ test("a confirmed login leaves a bot for the gateway", async () => {
   expect(service.tags()).toEqual(["mine", "7", "7"])
 })
 
-test("a clean-up finds no login without its channel: it waits until both are saved", async () => {
+test("the configuration stays locked until both the login and its channel are saved", async () => {
   const order: string[] = []
   const mayEnd = Promise.withResolvers<void>()
   saveAccount.mockImplementationOnce(async () => {
@@ -77,15 +77,15 @@ test("a clean-up finds no login without its channel: it waits until both are sav
   expect(order).toEqual(["saved", "cleaned up"])
 })
 
-test("shows a new code when one expires, but not for ever", async () => {
+test("an expired QR code is replaced, but only twice", async () => {
   await makeLogins().start()
   for (let count = 0; count < 3; count++) service.happens("expired")
   await expect.poll(steps).toEqual(["qr", "qr", "qr", "error"])
   expect(codesShown()).toEqual(service.codes())
-  expect(told[3]?.[1]).toMatch("The QR code expired too many times.")
+  expect(events[3]?.[1]).toMatch("The QR code expired too many times.")
 })
 
-test("waits on while the user looks for the phone", async () => {
+test("a login continues after a poll has timed out", async () => {
   const { timeout } = AbortSignal
   vi.spyOn(AbortSignal, "timeout").mockImplementationOnce(() => timeout(1))
   await makeLogins().start()
@@ -94,7 +94,7 @@ test("waits on while the user looks for the phone", async () => {
   await expect.poll(steps).toEqual(["qr", "success"])
 })
 
-test("a login that was replaced or cancelled stays silent", async () => {
+test("a login that was replaced or cancelled emits no more events", async () => {
   const logins = makeLogins()
   const first = logins.start()
   const second = logins.start()
@@ -109,7 +109,7 @@ test("a login that was replaced or cancelled stays silent", async () => {
   expect(saveAccount).toHaveBeenCalledOnce()
 })
 
-test("says why a login can't begin, or can't go on", async () => {
+test("a login that can't start or continue reports the reason", async () => {
   await makeLogins().start()
   service.close()
   await expect.poll(steps).toEqual(["qr", "error"])

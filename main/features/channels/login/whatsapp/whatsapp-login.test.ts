@@ -14,14 +14,14 @@ function begin(...connections: Step[][]) {
   home.write(`${place}/creds.json`, "working")
   home.write(`${place}/session-of-old.json`, "{}")
   vi.stubEnv(stepsVariable, JSON.stringify(connections))
-  const told: [step: string, payload: unknown][] = []
+  const events: [step: string, payload: unknown][] = []
   const login = new WhatsAppLogin({
-    notifyPage: (step, payload) => void told.push([step, payload]),
+    notifyPage: (step, payload) => void events.push([step, payload]),
     findLibrary: () => library,
     second: 10,
   })
-  const nextStep = (step: string) => expect.poll(() => told.map(([name]) => name)).toContain(step)
-  return { login, told, nextStep }
+  const nextStep = (step: string) => expect.poll(() => events.map(([name]) => name)).toContain(step)
+  return { login, events, nextStep }
 }
 
 const linked = () => readdirSync(home.path(".brantlix/credentials/whatsapp"), { recursive: true }).sort()
@@ -32,24 +32,24 @@ function expectOldLogin() {
   expect(readdirSync(home.path(".brantlix/credentials"))).toEqual(["whatsapp"])
 }
 
-test("shows a code that a phone can read; a login that is cancelled changes nothing", async () => {
-  const { login, told, nextStep } = begin(["code", "keys"])
+test("a login shows a readable QR code, and changes nothing if it is cancelled", async () => {
+  const { login, events, nextStep } = begin(["code", "keys"])
   login.start()
   await nextStep("qr")
-  const [[, shown]] = told as [[string, { qr: string; raw: string }]]
+  const [[, shown]] = events as [[string, { qr: string; raw: string }]]
   expect(shown.raw).toBe("code of connection 1")
   expect(readQr(shown.qr)).toBe(shown.raw)
 
   login.start("default")
-  expect(told).toEqual([
+  expect(events).toEqual([
     ["qr", shown],
     ["qr", shown],
   ])
   login.start("second")
-  await expect.poll(() => told).toHaveLength(3)
+  await expect.poll(() => events).toHaveLength(3)
   await login.stop()
   expectOldLogin()
-  expect(told.map(([step]) => step)).toEqual(["qr", "qr", "qr"])
+  expect(events.map(([step]) => step)).toEqual(["qr", "qr", "qr"])
 })
 
 test.each<[string, Step[][]]>([
@@ -61,12 +61,12 @@ test.each<[string, Step[][]]>([
     ],
   ],
   ["nothing is left to save at the end", [["code", "keys", 515], ["open"]]],
-])("a scan replaces the account's login: %s", async (_, connections) => {
-  const { login, told, nextStep } = begin(...connections)
+])("scanning the code replaces the account's stored login: %s", async (_, connections) => {
+  const { login, events, nextStep } = begin(...connections)
   login.start()
   await nextStep("success")
   await login.stop()
-  expect(told.at(-1)).toEqual(["success", { accountId: "default" }])
+  expect(events.at(-1)).toEqual(["success", { accountId: "default" }])
   expect(linked()).toEqual(["default", "default/creds.json", "default/session.json"])
   expect(home.readJson(`${place}/session.json`)).toEqual({ made: connections[1]?.length })
   expect(statSync(home.path(place, "creds.json")).mode & 0o77).toBe(0)
@@ -76,17 +76,17 @@ test.each<[string, Step[][]]>([
 test.each<[string, Step, number]>([
   ["Logged out", 401, 3],
   ["Connection failed after multiple retries", 428, 6],
-])("a login that fails changes nothing: %s", async (message, status, attempts) => {
-  const { login, told, nextStep } = begin(...Array.from({ length: 7 }, () => ["code" as const, status]))
+])("a failed login doesn't change the stored one: %s", async (message, status, attempts) => {
+  const { login, events, nextStep } = begin(...Array.from({ length: 7 }, () => ["code" as const, status]))
   login.start()
   await nextStep("error")
   await login.stop()
-  expect(told.filter(([step]) => step === "qr")).toHaveLength(attempts)
-  expect(told.at(-1)).toEqual(["error", message])
+  expect(events.filter(([step]) => step === "qr")).toHaveLength(attempts)
+  expect(events.at(-1)).toEqual(["error", message])
   expectOldLogin()
 })
 
-test("an account's name leads nowhere else", async () => {
+test("an account's id can't be a path to other files", async () => {
   const { login, nextStep } = begin(["code"])
   login.start("../..")
   await nextStep("error")
