@@ -13,8 +13,8 @@ import { useModelAt } from "./use-model-at.ts"
 let application: RunningApplication
 let page: Page
 const lines = Array.from({ length: 20 }, (_, line) => `Line ${line + 1}.\n\n`)
-const answerOfCommon = { events: [...completion.text("The common model."), completion.end()] }
-const common = await startProvider(answerOfCommon)
+const commonReply = { events: [...completion.text("The common model."), completion.end()] }
+const common = await startProvider(commonReply)
 const own = await startProvider({ events: [...completion.text(...lines), completion.end()], pauseMs: 100 })
 
 beforeAll(async () => {
@@ -51,7 +51,7 @@ const changeModel = (name: string, change: () => Promise<void>) =>
     await page.keyboard.press("Escape")
   })
 
-test("an agent answers by its own model until it goes back to the default one", async () => {
+test("an agent replies with its own model until that is reset to the default one", async () => {
   await useModelAt(page, "own", own.url, "sk-own")
   await useModelAt(page, "common", common.url, "sk-common")
   await onAgentsPage(async () => {
@@ -79,8 +79,8 @@ test("an agent answers by its own model until it goes back to the default one", 
   await expect.poll(() => lastReply(page)).toContain("The common model.")
 })
 
-test("the open chat of a deleted agent gives way, and the agent doesn't come back", async () => {
-  common.play({ events: completion.text("Working on it."), end: "hang" }, answerOfCommon)
+test("deleting an agent closes its open chat, and removes its folder for good", async () => {
+  common.play({ events: completion.text("Working on it."), end: "hang" }, commonReply)
   await ask(page, "Write a long report")
   await expect.poll(() => lastReply(page)).toContain("Working on it.")
   const folder = join(application.home, "state/agents/research")

@@ -29,7 +29,7 @@ afterAll(async () => {
 const messenger = () => page.getByRole("article", { name: "Telegram" })
 const field = (name: string) => page.getByRole("dialog").getByLabel(name)
 
-test("a bot connects by itself after it was saved, and answers", async () => {
+test("a Telegram bot connects once its valid token is saved, and replies to messages", async () => {
   await page.getByTestId("sidebar-nav-channels").click()
   await page.getByRole("button", { name: /^Telegram/ }).click()
   await field("Bot Token").fill("1:wrong")
@@ -47,13 +47,13 @@ test("a bot connects by itself after it was saved, and answers", async () => {
   expect(targets).toMatchObject([{ value: "42", kind: "user" }])
 })
 
-test("what was written there can be read in the window", async () => {
+test("the bot's conversation can be read as a chat in the window", async () => {
   await page.getByTestId("session-history").getByText("How many orders are there?").click()
   await page.getByTestId("acp-user-message").getByText("How many orders are there?").waitFor()
   await page.getByTestId("acp-assistant-message").getByText("Three orders came in.").waitFor()
 })
 
-test("a task's result goes to whom the user chose from those who have written", async () => {
+test("a scheduled task can send its result to somebody who has written to the bot", async () => {
   await page.getByTestId("sidebar-nav-cron").click()
   await page.getByTestId("cron-new-task-button").click()
   await field("Task Name").fill("Orders")

@@ -39,7 +39,7 @@ function transcriptOf(question: string): string {
 const kill = (name: ProcessName) => killProcesses(home, name)
 
 test.each(["the gateway", "the agent's process", "everything"] as const)(
-  "%s is killed in the middle of a reply",
+  "no text is lost or repeated when %s is killed during a reply",
   async name => {
     const question = `What if ${name} ends?`
     await find("sidebar-new-chat").click()
@@ -67,16 +67,19 @@ test.each(["the gateway", "the agent's process", "everything"] as const)(
   },
 )
 
-test.each(["the gateway", "the agent's process"] as const)("%s is killed right after Enter", async name => {
-  const question = `And if ${name} never hears of it?`
-  await find("sidebar-new-chat").click()
-  // Waits first: a reply that is interrupted at its last word would be written again.
-  play({ waitMs: 300 }, { text: "Here is the answer." })
-  await ask(application.page, question)
-  kill(name)
-  await soon(shown).toContain("Here is the answer.")
-  await soon(() => application.page.getByRole("button", { name: "Stop" }).isVisible()).toBe(false)
-  expect((await shown()).split("Here is the answer.")).toHaveLength(2)
-  expect(transcriptOf(question).split("Here is the answer.")).toHaveLength(2)
-  expect((await shown()).split(question)).toHaveLength(2)
-})
+test.each(["the gateway", "the agent's process"] as const)(
+  "a prompt is answered exactly once when %s is killed right after it was sent",
+  async name => {
+    const question = `And if ${name} never hears of it?`
+    await find("sidebar-new-chat").click()
+    // Waits first: a reply that is interrupted at its last word would be written again.
+    play({ waitMs: 300 }, { text: "Here is the answer." })
+    await ask(application.page, question)
+    kill(name)
+    await soon(shown).toContain("Here is the answer.")
+    await soon(() => application.page.getByRole("button", { name: "Stop" }).isVisible()).toBe(false)
+    expect((await shown()).split("Here is the answer.")).toHaveLength(2)
+    expect(transcriptOf(question).split("Here is the answer.")).toHaveLength(2)
+    expect((await shown()).split(question)).toHaveLength(2)
+  },
+)

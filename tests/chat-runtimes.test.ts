@@ -43,13 +43,13 @@ async function copyAll(): Promise<number[]> {
 
 const partsFrom = (first: number) => Array.from({ length: 99 - first }, (_, index) => first + index)
 
-test("Ctrl+A and a copy hold the whole chat, and what is out of view goes again", async () => {
+test("copying everything includes the messages out of view, which are unmounted afterwards", async () => {
   await find("acp-chat-timeline").waitFor()
   expect(await copyAll()).toEqual(partsFrom(1))
   expect(await find("acp-chat-timeline").locator("[data-row]").count()).toBeLessThan(40)
 })
 
-test("a prompt that fails offers the other page, which shows the same chat", async () => {
+test("a failed prompt offers the legacy chat page, which shows the same chat", async () => {
   await find("acp-chat-timeline").waitFor()
   expect(await loadedCode()).not.toContain("legacy-chat-page")
   await find("chat-composer-input").fill("Is anybody there?")
@@ -60,14 +60,14 @@ test("a prompt that fails offers the other page, which shows the same chat", asy
   expect(await shown()).not.toContain("Working directory")
 })
 
-test("a copy holds all that is loaded, and says that there is more", async () => {
+test("copying a partly loaded chat copies all loaded messages, and says that there are more", async () => {
   const parts = await copyAll()
   expect(parts[0]).toBeGreaterThan(1)
   expect(parts).toEqual(partsFrom(parts[0]!))
   await application.page.getByText("Copied from the first loaded message on.").waitFor()
 })
 
-test("earlier messages come above the line that is being read", async () => {
+test("loading earlier messages doesn't move the messages in view", async () => {
   const { page } = application
   const view = find("chat-scroll-container")
   await view.hover()
@@ -87,7 +87,7 @@ test("earlier messages come above the line that is being read", async () => {
   await soon(top).toBe(before)
 })
 
-test("the settings lead back", async () => {
+test("the settings switch back to the ACP chat page, which shows the same chat", async () => {
   const { page } = application
   await page.getByRole("link", { name: "Settings" }).click()
   await find("settings-chat-runtime-acp").click()

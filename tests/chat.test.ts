@@ -48,8 +48,8 @@ async function ask(question: string): Promise<void> {
 /** Returns all messages of the open chat. Scrolls through it, since the page only contains what is near the view. */
 function conversation(): Promise<string[]> {
   return page.getByTestId("chat-scroll-container").evaluate(async view => {
-    const said = new Map<string, string>()
-    const drawn = async () => {
+    const messages = new Map<string, string>()
+    const nextIdleFrame = async () => {
       await new Promise(requestAnimationFrame)
       await new Promise(resolve => requestIdleCallback(resolve))
     }
@@ -57,18 +57,18 @@ function conversation(): Promise<string[]> {
     for (let position = 0; position < view.scrollHeight; position += view.clientHeight / 2) {
       view.scrollTop = position
       // Once for the rows that come into view, and once for those that follow if these are lower than estimated.
-      await drawn()
-      await drawn()
+      await nextIdleFrame()
+      await nextIdleFrame()
       for (const row of view.querySelectorAll<HTMLElement>("[data-row]")) {
         const text = row.querySelector("[data-testid=acp-user-message], [data-testid=acp-assistant-message]")
-        if (text) said.set(row.dataset.row!, text.textContent)
+        if (text) messages.set(row.dataset.row!, text.textContent)
       }
     }
-    return [...said.values()]
+    return [...messages.values()]
   })
 }
 
-test("the first thing typed gets an answer, and no key is lost while its chat is made", async () => {
+test("the first message gets a reply, and text typed while its chat is created isn't lost", async () => {
   await ask("Hello")
   await page.keyboard.type("And then?")
   expect(await input().inputValue()).toBe("And then?")
@@ -77,7 +77,7 @@ test("the first thing typed gets an answer, and no key is lost while its chat is
   expect(await page.getByRole("alert").count()).toBe(0)
 })
 
-test("a reply grows before the user's eyes", async () => {
+test("a reply is shown while it is being written", async () => {
   play(lines("Line", 60))
   await ask("Tell me more")
   const seen = new Set<number>()
@@ -89,7 +89,7 @@ test("a reply grows before the user's eyes", async () => {
   expect(seen.size).toBeGreaterThan(3)
 })
 
-test("the line that the user reads stays in its place while the reply grows, ends and folds", async () => {
+test("after scrolling up, the text in view stays in place while the reply grows, ends and folds", async () => {
   const look = { tool: { name: "list", input: { path: "." } } }
   play({ thought: "Where is it?" }, look, look, look, look, lines("Row", 90))
   await ask("Look around")
@@ -111,9 +111,9 @@ test("the line that the user reads stays in its place while the reply grows, end
   expect(await line.boundingBox()).toEqual(before)
 })
 
-const holds: [name: string, line: string, take: (view: Locator) => Promise<void>][] = [
+const interactions: [name: string, line: string, interact: (view: Locator) => Promise<void>][] = [
   [
-    "it is being selected",
+    "text is being selected",
     "Step",
     async view => {
       await view.hover()
@@ -124,16 +124,16 @@ const holds: [name: string, line: string, take: (view: Locator) => Promise<void>
   ["the user begins to scroll up", "Stair", view => view.dispatchEvent("wheel", { deltaY: -1 })],
 ]
 
-test.each(holds)(
-  "text holds still while %s, and there is a way to what came meanwhile",
-  async (_, name, take) => {
+test.each(interactions)(
+  "a growing reply doesn't scroll while %s, and a button then leads to its end",
+  async (_, name, interact) => {
     // A list is one row, which soon grows beyond the view.
     play(lines(`- ${name}`, 2000))
     await ask("Count")
     await soon(lastReply).toContain(`${name} 60.`)
     const view = page.getByTestId("chat-scroll-container")
     const height = () => view.evaluate(({ scrollHeight }) => scrollHeight)
-    await take(view)
+    await interact(view)
     try {
       const line = view.getByText(`${name} ${await lastLine()}.`, { exact: true })
       const before = await line.boundingBox()
@@ -151,7 +151,7 @@ test.each(holds)(
   },
 )
 
-test("a command waits for the user's permission, also behind another chat, and then does its work", async () => {
+test("a command runs only once the user allows it; until then, its chat is marked", async () => {
   const list = join(home, ".brantlix/workspace/list.txt")
   play(
     { tool: { name: "write", input: { path: "list.txt", content: "milk\n" } } },
@@ -173,7 +173,7 @@ test("a command waits for the user's permission, also behind another chat, and t
   expect(readFileSync(list, "utf8")).toBe("milk\neggs\n")
 })
 
-test("a reply can be stopped, and the next question is answered", async () => {
+test("a reply can be stopped, and the next prompt is answered", async () => {
   play(lines("Endless", 2000))
   await ask("Never stop")
   await soon(lastLine).toBeGreaterThan(5)
@@ -185,7 +185,7 @@ test("a reply can be stopped, and the next question is answered", async () => {
   await soon(lastReply).toBe("I am listening.")
 })
 
-test("a reply goes on while the user is in another chat, in another folder", async () => {
+test("a reply continues while the user works in another chat with another folder", async () => {
   // Held until the other chat has its reply: the next start opens the chat with the latest one.
   play(lines("First", 199), { hold: "end" }, { text: "First 200." })
   await ask("Take your time")
@@ -218,7 +218,7 @@ test("a reply goes on while the user is in another chat, in another folder", asy
   expect(await transcript()).not.toContain("second chat")
 })
 
-test("after a restart everything is there, and the chat goes on", async () => {
+test("a restart keeps the messages and folders of the chats, which can be continued", async () => {
   const before = await conversation()
   await application.end()
   application = await start()
@@ -234,7 +234,7 @@ test("after a restart everything is there, and the chat goes on", async () => {
   expect(await page.getByTestId("chat-composer").getByTitle(project).innerText()).toBe("project")
 })
 
-test("in a narrow window, as large letters make it, files lie above the agent's question and lead to it", async () => {
+test("in a narrow window, the files panel has a button that leads to the agent's question", async () => {
   await page.setViewportSize({ width: 640, height: 400 })
   play({ tool: { name: "exec", input: { command: "true" } } }, { text: "Not done." })
   await ask("Do it")

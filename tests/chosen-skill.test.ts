@@ -26,7 +26,7 @@ const question = "Write the report for the team:\n    3 visits"
 const token = "/weekly-report"
 
 /** Expects the user's own text wherever it is shown, and the token alone where that was all. */
-async function expectOwnWords(): Promise<void> {
+async function expectOriginalText(): Promise<void> {
   const { page } = application
   await expect.poll(() => page.getByTestId("acp-user-message").allInnerTexts()).toEqual([question, token])
   const title = question.replace(/\s+/g, " ")
@@ -44,7 +44,7 @@ async function chooseSkill(): Promise<void> {
   await page.getByRole("option", { name: token }).click()
 }
 
-test("the model gets the chosen skill, and the user reads their own words", async () => {
+test("the model gets the chosen skill's text, while the user sees only their own message", async () => {
   const { page } = application
   await useModelAt(page, "model", provider.url, "sk-0123456789")
   await chooseSkill()
@@ -61,10 +61,10 @@ test("the model gets the chosen skill, and the user reads their own words", asyn
   await chooseSkill()
   await page.keyboard.press("Enter")
   await expect.poll(() => page.getByText("Here it is.").count()).toBe(2)
-  await expectOwnWords()
+  await expectOriginalText()
 
   await application.end()
   application = await startApplication(home, {})
   await application.page.getByTestId("session-history").getByText("Write the report").click()
-  await expectOwnWords()
+  await expectOriginalText()
 })

@@ -14,13 +14,13 @@ beforeAll(async () => {
 afterAll(() => application?.quit())
 
 const gatewayHome = () => join(application.home, ".brantlix")
-const askOldWay = (channel: string, ...values: unknown[]) =>
+const invokeLegacy = (channel: string, ...values: unknown[]) =>
   application.page.evaluate(([name, args]) => desktopBridge.ipc.invoke(name, ...args), [
     channel,
     values,
   ] as const)
 
-test("the page gets all that a talkative doctor says, up to 10 MiB", async () => {
+test("the page gets at least the first 10 MiB of the doctor's output", async () => {
   await callHost(application.page, "brantlix", "getSkillsDir")
   // The doctor names the unknown key twice.
   const key = `private${"é".repeat(4 * 1024 * 1024)}`
@@ -33,7 +33,7 @@ test("the page gets all that a talkative doctor says, up to 10 MiB", async () =>
   expect(Buffer.byteLength(stdout)).toBeGreaterThan(10 * 1024 * 1024 - 2)
 })
 
-test("the doctor's repair leaves the old text beside the configuration", async () => {
+test("the doctor's repair keeps a copy of the corrupt configuration", async () => {
   const damaged = '{ "models": '
   writeFileSync(join(gatewayHome(), "brantlix.json"), damaged)
   const result = await callHost(application.page, "app", "brantlixDoctor", { mode: "fix" })
@@ -42,14 +42,14 @@ test("the doctor's repair leaves the old text beside the configuration", async (
   expect(copies.map(name => readFileSync(join(gatewayHome(), name), "utf8"))).toContain(damaged)
 })
 
-test("the channels of earlier versions still answer", async () => {
-  expect(await askOldWay("app:name")).toBe("Tessro")
-  expect(await askOldWay("settings:setMany", { theme: "dark" })).toEqual({ success: true })
-  expect(await askOldWay("settings:get", "theme")).toBe("dark")
-  expect(await askOldWay("gateway:status")).toMatchObject({ port: expect.any(Number) })
-  expect(await askOldWay("brantlix:getCliCommand")).toMatchObject({ success: true })
-  expect(await askOldWay("update:status")).toMatchObject({ status: expect.any(String) })
-  expect(await askOldWay("app:request", { id: 1, module: "update", action: "version" })).toMatchObject({
+test("the IPC channels of earlier versions still respond", async () => {
+  expect(await invokeLegacy("app:name")).toBe("Tessro")
+  expect(await invokeLegacy("settings:setMany", { theme: "dark" })).toEqual({ success: true })
+  expect(await invokeLegacy("settings:get", "theme")).toBe("dark")
+  expect(await invokeLegacy("gateway:status")).toMatchObject({ port: expect.any(Number) })
+  expect(await invokeLegacy("brantlix:getCliCommand")).toMatchObject({ success: true })
+  expect(await invokeLegacy("update:status")).toMatchObject({ status: expect.any(String) })
+  expect(await invokeLegacy("app:request", { id: 1, module: "update", action: "version" })).toMatchObject({
     ok: true,
   })
 })

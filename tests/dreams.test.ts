@@ -49,7 +49,7 @@ async function maintain(action: string) {
   if (action !== "backfill") await page.getByTestId("confirm-dialog-confirm-button").click()
 }
 
-test("after a night the page tells what was dreamt", async () => {
+test("once a night has passed, the dream diary contains the day's notes", async () => {
   note(0, "Anna likes tea")
   await page.getByTestId("dreams-enable").click()
   await message("Dreams started.")
@@ -62,7 +62,7 @@ test("after a night the page tells what was dreamt", async () => {
   await expect.poll(refreshed).toContain("Anna likes tea")
 })
 
-test("each way to put the dreams in order changes what the page says", async () => {
+test("each maintenance action on the dreams reports its result, and the page shows it", async () => {
   note(5, "The printer is new")
   await maintain("backfill")
   await message("Backfilled 1 dream diary entries.")
@@ -92,7 +92,7 @@ test("each way to put the dreams in order changes what the page says", async () 
   await expect.poll(async () => (await diary()).split("I flew.").length).toBe(2)
 })
 
-test("other users of the machine, who see all programs' arguments, see no token", async () => {
+test("the gateway's token is neither in process arguments nor in the file that opens its page", async () => {
   const { token } = await callHost(page, "gateway", "controlUi")
   const { pid } = await callHost(page, "gateway", "status")
   expect(readFileSync(`/proc/${pid}/cmdline`, "utf8")).not.toContain("token")

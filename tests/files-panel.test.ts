@@ -26,7 +26,7 @@ async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
   await page.getByText(`Done: ${question}`).waitFor()
 }
 
-test("the panel shows what the agent did to a file, from nothing to the final text", async () => {
+test("the panel shows one diff for all edits of a file, and both paths of a moved file", async () => {
   const { page } = application
   const write = { name: "write", input: { path: "notes.md", content: "one\ntwo\n" } }
   const edit = { name: "edit", input: { path: "notes.md", edits: [{ oldText: "two", newText: "three" }] } }
@@ -49,7 +49,7 @@ test("the panel shows what the agent did to a file, from nothing to the final te
   ])
 })
 
-test("a new file appears in the workspace, and what the user looks at there stays as it is", async () => {
+test("a new file appears in the tree without moving the selected row or reloading its preview", async () => {
   const { page } = application
   const workspace = join(home, ".brantlix/workspace")
   for (let index = 0; index < 30; index++) {
@@ -77,7 +77,7 @@ test("a new file appears in the workspace, and what the user looks at there stay
   await file("a-new.md").waitFor()
 })
 
-test("a table shows its letters, and only one in an old encoding loads what guesses it", async () => {
+test("a table in an old encoding is readable, and only such a table loads the encoding detector", async () => {
   const { page } = application
   const workspace = join(home, ".brantlix/workspace")
   writeFileSync(join(workspace, "a-new.xls"), "编号,名\n1,柜子\n")
@@ -96,7 +96,7 @@ test("a table shows its letters, and only one in an old encoding loads what gues
   }
 })
 
-test("the line that is read keeps its place when the agent changes the file above and below it", async () => {
+test("the line in view doesn't move when the agent changes the file above and below it", async () => {
   const { page } = application
   const lines = Array.from({ length: 300 }, (_, index) => `line ${index}`)
   writeFileSync(join(home, ".brantlix/workspace/c-long.txt"), lines.join("\n"))
@@ -115,7 +115,7 @@ test("the line that is read keeps its place when the agent changes the file abov
   expect(await read.boundingBox()).toEqual(place)
 })
 
-test("a large folder hides none of the others", async () => {
+test("folders with many files don't hide the folders after them", async () => {
   const { page } = application
   const folders = Array.from({ length: 10 }, (_, index) => `part-${index}`)
   for (const folder of folders) {
@@ -130,7 +130,7 @@ test("a large folder hides none of the others", async () => {
   expect(await tree.getByText("Directory truncated").count()).toBe(0)
 })
 
-test("of a long text all is copied, and once the agent has changed it the new one stands there", async () => {
+test("the preview of a long text is copied whole, and follows the agent's edits and deletion", async () => {
   const { page } = application
   const text = Array.from({ length: 300 }, (_, index) => `Mrs Miller ${index}\n`).join("\n")
   await ask("Letter", {

@@ -54,7 +54,7 @@ async function play(question: string, ...turn: ScriptStep[]): Promise<void> {
 const widthOf = (alt: string) =>
   page.getByAltText(alt).evaluate(image => (image as HTMLImageElement).naturalWidth)
 
-test("files stand as cards, and a picture from the web waits for a click", async () => {
+test("files in a reply are shown as cards, and web images in its text load after a click", async () => {
   const origin = `http://127.0.0.1:${(web.address() as AddressInfo).port}`
   const text = `Here they are:
 MEDIA:${home}/report.md
@@ -103,7 +103,7 @@ That is all.`
   await page.getByRole("heading", { name: "All is well" }).waitFor()
 })
 
-test("a picture is copied, and saved where the user wants it; a failure says why", async () => {
+test("an image can be copied, and saved to a chosen path; a failed save says why", async () => {
   const content = { type: "image", uri: `file://${imagePath}`, mimeType: "image/png" }
   await play(
     "And a picture",

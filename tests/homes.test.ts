@@ -23,10 +23,10 @@ let application: RunningApplication | undefined
 afterEach(() => application?.end())
 
 /** Starts the application as a user does, who clicks nothing until the gateway has started. */
-async function start(home: string, wishes: TestControl = {}): Promise<RunningApplication> {
+async function start(home: string, options: TestControl = {}): Promise<RunningApplication> {
   await application?.end()
   const control = join(home, "control.json")
-  writeFileSync(control, JSON.stringify({ ...wishes, turns: [[{ text: "All is well." }]] }))
+  writeFileSync(control, JSON.stringify({ ...options, turns: [[{ text: "All is well." }]] }))
   application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
   await expect.poll(application.log, { timeout: 60_000 }).toContain("Gateway auto-start succeeded")
   return application
@@ -106,7 +106,7 @@ const rows: Record<OldHome, Row> = {
 }
 
 test.each(Object.entries(rows))(
-  "%s: the first start brings everything back, later ones change nothing",
+  `the first start repairs the old home "%s", and later ones leave it unchanged`,
   async (name, row) => {
     const home = makeHome(name as OldHome)
     const started = await start(home)
@@ -135,7 +135,7 @@ test.each(Object.entries(rows))(
   },
 )
 
-test("a plug-in goes with its channel, and no plug-in goes because the settings are damaged", async () => {
+test("a plug-in is removed with its channel, but not because the configuration is corrupt", async () => {
   const home = makeHome("by-hand")
   const plugins = () => readdirSync(stateFile(home, "extensions")).sort()
   await start(home)
@@ -158,7 +158,7 @@ test("a plug-in goes with its channel, and no plug-in goes because the settings 
   expect(plugins()).toEqual(rest)
 })
 
-test("a setting that only the gateway refuses is taken out, and the old text is kept", async () => {
+test("a setting that only the gateway rejects is removed, and the old configuration is kept", async () => {
   const home = makeHome("by-hand")
   const config = JSON.parse(read(home, "brantlix.json"))
   config.session = { mood: "sunny" }
@@ -169,7 +169,7 @@ test("a setting that only the gateway refuses is taken out, and the old text is 
   expect(read(home, "brantlix.json.tessro-corrupt")).toContain("sunny")
 })
 
-test("accounts and browser preferences that can't be read keep nobody from the chat", async () => {
+test("unreadable accounts and browser preferences don't prevent chatting", async () => {
   const home = makeHome("by-hand")
   const userData = join(home, ".config/tessro")
   mkdirSync(join(userData, "browser/Default/Preferences/mine"), { recursive: true })
@@ -182,7 +182,7 @@ test("accounts and browser preferences that can't be read keep nobody from the c
   await expect(callHost(page, "providers", "accounts")).rejects.toThrow(accounts)
 })
 
-test("a file that can't be written is named, and Restart tries again", async () => {
+test("a path that can't be written is named in the settings, and Restart retries", async () => {
   const home = makeHome("by-hand")
   const inTheWay = stateFile(home, "migrations")
   writeFileSync(inTheWay, "")

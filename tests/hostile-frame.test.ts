@@ -78,10 +78,10 @@ beforeEach(async () => {
 })
 
 test.each([
-  ["foreign", { src: "" }],
-  ["with a document of its own, shut in", { sandbox: "allow-scripts allow-popups", srcdoc: attack }],
-  ["with its document in the address", { src: `data:text/html,${encodeURIComponent(attack)}` }],
-])("a frame, %s, gets nothing by itself, and one address for a click", async (_kind, attributes) => {
+  ["a page of another origin", { src: "" }],
+  ["a sandboxed document", { sandbox: "allow-scripts allow-popups", srcdoc: attack }],
+  ["a document in a data URL", { src: `data:text/html,${encodeURIComponent(attack)}` }],
+])("%s can't control the window without a click, and opens one URL per click", async (_kind, attributes) => {
   const { page } = shell
   const src = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   await page.evaluate(

@@ -121,7 +121,7 @@ async function findFrame(place: Place, name: string): Promise<Frame | undefined>
 }
 
 for (const place of ["Preview", "Workspace"] as const) {
-  test(`${place}: a hostile page reaches nothing, and stays`, async () => {
+  test(`${place}: a hostile page reaches no server and no bridge, and can't navigate away`, async () => {
     const frame = await show(place, "hostile.html")
     await frame.locator("body[data-state=tried]").waitFor()
     await frame.getByRole("heading", { name: "Still here" }).click()
@@ -139,7 +139,7 @@ for (const place of ["Preview", "Workspace"] as const) {
     await (await show(place, "leaving.html")).getByText("Still here").waitFor()
   })
 
-  test(`${place}: small pages work`, async () => {
+  test(`${place}: forms, local storage, modules and fragment links work in a harmless page`, async () => {
     const toDo = await show(place, "to-do.html")
     for (const item of ["milk", "bread"]) {
       await toDo.getByRole("textbox").fill(item)
@@ -161,7 +161,7 @@ for (const place of ["Preview", "Workspace"] as const) {
   })
 }
 
-test("a page that isn't loaded doesn't look like the one before it", async () => {
+test("a page that can't be loaded hides the one before it", async () => {
   const { page } = application
   const isShown = () => page.getByTestId("html-preview-webview").isVisible()
   await show("Preview", "to-do.html")
@@ -173,7 +173,7 @@ test("a page that isn't loaded doesn't look like the one before it", async () =>
   await expect.poll(isShown).toBe(true)
 })
 
-test("a page takes no key that is typed elsewhere", async () => {
+test("a page that keeps focusing its own field gets no key typed in the composer", async () => {
   const input = application.page.getByTestId("chat-composer-input")
   for (const place of ["Preview", "Workspace"] as const) {
     await show(place, "eager.html")
@@ -184,7 +184,7 @@ test("a page takes no key that is typed elsewhere", async () => {
   await input.fill("")
 })
 
-test("a page that never ends holds up nothing, and comes back after its process was killed", async () => {
+test("a page in an endless loop doesn't block the window, and Retry reloads it after a crash", async () => {
   const { page } = application
   await show("Preview", "endless.html")
   await wait(1000)
@@ -209,7 +209,7 @@ test("a page that never ends holds up nothing, and comes back after its process 
   await show("Preview", "to-do.html")
 })
 
-test("the browser's own log knows none of the page's hosts, and the user's browser got no address", async () => {
+test("the pages have contacted no host, and opened no URL in the user's browser", async () => {
   const { page } = application
   // A control: the servers and the log do record such requests.
   await page.evaluate(port => {

@@ -20,7 +20,7 @@ afterAll(async () => {
   images.close()
 })
 
-test("a service for pictures is named, tried and forgotten again", async () => {
+test("an image service can be saved, tested and cleared", async () => {
   const { page } = application
   const field = (name: string) => page.getByTestId(`image-generation-${name}`)
   await page.getByTestId("sidebar-nav-image-generation").click()

@@ -66,7 +66,7 @@ async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
   await page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
 }
 
-test("a picture comes below its call while the chat goes on, and moves nothing", async () => {
+test("an image that arrives late is shown without moving the text in view", async () => {
   images.respondWith("wait")
   await ask("Draw a circle", order, { text: "It is on its way." })
   await ask("And now?", { text: Array.from({ length: 60 }, (_, index) => `Line ${index}.`).join("\n\n") })
@@ -83,7 +83,7 @@ test("a picture comes below its call while the chat goes on, and moves nothing",
   await soon(() => shownImages().count()).toBe(1)
 })
 
-test("a failure says why", async () => {
+test("a failed image generation shows the service's error", async () => {
   images.respondWith({ status: 400, message: "The quota is used up" })
   await ask("Another one", order, { text: "It is on its way again." })
   await soon(transcript).toContain(
@@ -91,7 +91,7 @@ test("a failure says why", async () => {
   )
 })
 
-test("after a restart it stands there once, in its place", async () => {
+test("after a reload and a restart, images and errors are shown once and in their place", async () => {
   const isWhole = async () => {
     await soon(transcript).toContain("The quota is used up")
     expect((await transcript()).match(/quota is used up/g)).toHaveLength(1)
@@ -109,7 +109,7 @@ test("after a restart it stands there once, in its place", async () => {
   await isWhole()
 })
 
-test("what is read below the call stays in its place", async () => {
+test("an image that arrives in a half visible tool call doesn't move the text below it", async () => {
   await page.keyboard.press("Control+n")
   images.respondWith("wait")
   const text = Array.from({ length: 60 }, (_, index) => `Row ${index}.`).join("\n\n")

@@ -36,7 +36,7 @@ beforeAll(async () => {
 afterAll(() => application?.quit())
 beforeEach(() => page.getByTestId("knowledge-file").first().waitFor())
 
-test("a dropped file becomes a note beside one of the same name", async () => {
+test("a dropped file becomes a note without overwriting one of the same name", async () => {
   put("未分类/Minutes.md", "the first minutes")
   const file = join(home, "Minutes.txt")
   writeFileSync(file, "Bring chairs.\n")
@@ -51,7 +51,7 @@ test("a dropped file becomes a note beside one of the same name", async () => {
   expect(await panel().count()).toBe(0)
 })
 
-test("what could not be captured stays, and the reason is a sentence", async () => {
+test("a note that can't be captured keeps its text in the form, and the error says why", async () => {
   await button("Capture").click()
   await page.keyboard.type("Plan")
   await panel().getByPlaceholder("Catalogue").fill("../x")
@@ -66,7 +66,7 @@ test("what could not be captured stays, and the reason is a sentence", async () 
   expect(textOf("项目资料/Plan.md")).toBe("# Plan\n\nwords\n")
 })
 
-test("unsaved text waits for its note, also while another page is shown", async () => {
+test("unsaved edits of a note are kept while another note or page is shown", async () => {
   await open("Office move")
   await button("Edit").press("Enter")
   await page.keyboard.press("Control+End")
@@ -83,7 +83,7 @@ test("unsaved text waits for its note, also while another page is shown", async 
   await page.locator("strong", { hasText: "February" }).waitFor()
 })
 
-test("a note that somebody else has changed isn't overwritten without a question", async () => {
+test("saving a note asks before it overwrites another program's changes, and refuses over 2 MB", async () => {
   await open("Price list")
   await button("Edit").click()
   await page.keyboard.type("My ")
@@ -103,7 +103,7 @@ test("a note that somebody else has changed isn't overwritten without a question
   await page.getByText("Shelf 45").waitFor()
 })
 
-test("a double click on the bin deletes one note, though the next one is open by then", async () => {
+test("double-clicking Delete removes one note, and not also the one that opens next", async () => {
   for (const name of ["One", "Two"]) put(`${name}.md`, name)
   await button("Refresh").click()
   await open("One")
@@ -123,7 +123,7 @@ test("a double click on the bin deletes one note, though the next one is open by
   expect(existsSync(join(vault, "One.md"))).toBe(false)
 })
 
-test("a note is made, found and deleted by keyboard alone", async () => {
+test("a note can be created, found and deleted with the keyboard alone", async () => {
   await button("New Note").press("Enter")
   await editor().waitFor()
   await expect.poll(() => editor().evaluate(field => field === document.activeElement)).toBe(true)

@@ -48,7 +48,7 @@ const timesShown = async (text: string) => (await shown()).split(text).length - 
 const hasEnded = () =>
   soon(() => application.page.getByRole("button", { name: "Stop" }).isVisible()).toBe(false)
 
-test("a reply grows, its steps stand above it, and after a restart all of it is there once", async () => {
+test("a reply is streamed, and after a restart it and its tool calls are shown once", async () => {
   const look = { tool: { name: "list", input: { path: "." } } }
   play([{ text: "I look first." }, look, count("Row", 60), { text: "that was all." }])
   await ask(application.page, "What is here?")
@@ -72,7 +72,7 @@ test("a reply grows, its steps stand above it, and after a restart all of it is 
   await isWhole()
 })
 
-test("a reply that reaches the output limit goes on where it was cut", async () => {
+test("a reply that reaches the output limit continues where it was truncated", async () => {
   await find("sidebar-new-chat").click()
   play([count("Piece", 30), { text: "and the ne" }, { stop: "length" }, count("xt", 30), { text: "end." }])
   await ask(application.page, "Tell me all")
@@ -84,7 +84,7 @@ test("a reply that reaches the output limit goes on where it was cut", async () 
   await soon(() => paragraph.innerText()).toMatch(/^Piece 1, .* xt 30, end\.$/)
 })
 
-test("the gateway is killed during a reply while a second message waits", async () => {
+test("killing the gateway during a reply neither loses nor repeats messages, even a queued one", async () => {
   await find("sidebar-new-chat").click()
   play([count("Line", 300)])
   await ask(application.page, "First question")
@@ -126,7 +126,7 @@ async function openOn(runtime: "ACP" | "Legacy", chat: string): Promise<void> {
   await find("session-history").getByText(chat).click()
 }
 
-test("what was sent along and what the agent wrote show once, what isn't there nowhere", async () => {
+test("each attachment and each file that the agent wrote is shown once, a missing file never", async () => {
   await find("sidebar-new-chat").click()
   const file = { tool: { name: "write", input: { path: "notes.md", content: "Hello" } } }
   const notes = join(home, ".brantlix/workspace/notes.md")
@@ -149,7 +149,7 @@ test("what was sent along and what the agent wrote show once, what isn't there n
   await isOnce()
 })
 
-test("files that were sent along on one page stand on the other one", async () => {
+test("attachments sent on one chat page are shown on the other one", async () => {
   const sent = () => Promise.all([timesShown("report.pdf"), timesShown("[")])
   await openOn("ACP", "What are these?")
   await soon(sent).toEqual([1, 0])
@@ -164,7 +164,7 @@ test("files that were sent along on one page stand on the other one", async () =
   await soon(() => find("chat-scroll-container").locator("img").count()).toBe(2)
 })
 
-test("a conversation with a messenger can be watched here, and is whole on the other page", async () => {
+test("a messenger's conversation is streamed on the legacy page, and complete on the ACP page", async () => {
   play([{ text: "Hello, you." }])
   telegram.sendToBot("42", "Good morning")
   await find("session-history").getByText("Good morning").click()

@@ -69,7 +69,7 @@ test.each([
   ["everything is killed", "before the first word of a reply", "sent again"],
   ["everything is killed", "in the middle of a reply", "sent again"],
   ["the user quits", "before the gateway has taken a message", "sent again"],
-] as const)("%s %s: it is %s", async (event, moment, outcome) => {
+] as const)("when %s %s, the message is %s, and shown once", async (event, moment, outcome) => {
   const question = `Question ${++questions}?`
   const { content, isThere } = moments[moment]!
   control(content)
@@ -99,7 +99,7 @@ test.each([
   await isWhole()
 })
 
-test("everything is killed right after Enter: the message is in the input or in its chat", async () => {
+test("killing everything right after Enter leaves the message in the composer or in its chat", async () => {
   const question = "Does it get lost?"
   await find("sidebar-new-chat").click()
   await find("chat-composer-input").fill(question)

@@ -53,7 +53,7 @@ async function restart(): Promise<void> {
 }
 const open = (chat: string) => find("session-history").getByText(chat, { exact: true }).click()
 
-test("files that the agent names as they lie in its folder can be opened, and those that it couldn't write aren't listed", async () => {
+test("files that the agent has written can be opened, and failed writes aren't listed", async () => {
   await askInNewChat(
     "Write files",
     call("write", { path: "site/index.html", content: "<h1>Home page</h1>" }),
@@ -83,7 +83,7 @@ test("files that the agent names as they lie in its folder can be opened, and th
   await looksRight()
 })
 
-test("a file that a reply hands over has a card in place of its line", async () => {
+test("a MEDIA line in a reply is replaced by a card for its file", async () => {
   write(".brantlix/workspace/my table.csv", "a,b\n")
   const text = `Here it is.\nMEDIA:"${join(home, ".brantlix/workspace/my table.csv")}"`
   await askInNewChat("May I have it?", { text })
@@ -91,7 +91,7 @@ test("a file that a reply hands over has a card in place of its line", async () 
   expect(await shown()).not.toContain("MEDIA:")
 })
 
-test("nobody has to wait for a picture, and it comes all the same", async () => {
+test("an image still arrives after the user has stopped waiting for it", async () => {
   const stop = application.page.getByRole("button", { name: "Stop" })
   images.respondWith("wait")
   await askInNewChat("A slow picture", call("image_generate", { prompt: "Slow" }), { text: "On its way" })
@@ -103,7 +103,7 @@ test("nobody has to wait for a picture, and it comes all the same", async () => 
   await soon(shown).toContain("Generated image is ready.")
 })
 
-test("a picture that can't be made ends its turn", async () => {
+test("a turn ends when its image generation fails", async () => {
   images.respondWith({ status: 400, message: "Nothing to draw" })
   const isOver = async (text: string) => {
     await soon(shown).toContain(text)

@@ -63,7 +63,7 @@ afterEach(async () => {
 
 afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 50 }))
 
-test("without a window the start has failed, and the log has the browser's own words", async () => {
+test("the start fails if the browser ends without a window, and logs the browser's error", async () => {
   const browser = join(home, "browser")
   writeFileSync(browser, "#!/bin/sh\necho 'No usable sandbox!' >&2\nexit 1\n", { mode: 0o755 })
   running = start({ TESSRO_BROWSER: browser })
@@ -73,7 +73,7 @@ test("without a window the start has failed, and the log has the browser's own w
   expect(running.output()).not.toContain("Snap")
 })
 
-test("closed, the window lives on until a second start brings it back; Ctrl+Q ends everything", async () => {
+test("closing the window hides it until a second start shows it again, and Ctrl+Q quits", async () => {
   await startAndWait()
   const { page } = await openPage()
   const answer = await page.evaluate(() => {
@@ -95,7 +95,7 @@ test("closed, the window lives on until a second start brings it back; Ctrl+Q en
   expect(existsSync(join(userData, "tessro.instance.lock"))).toBe(false)
 })
 
-test("a start while the last one still ends opens a window all the same", async () => {
+test("a start while the previous instance is still quitting opens a window", async () => {
   await startAndWait()
   const browser = Number(readlinkSync(join(userData, "browser/SingletonLock")).split("-").at(-1))
   process.kill(browser, "SIGSTOP")
@@ -107,7 +107,7 @@ test("a start while the last one still ends opens a window all the same", async 
   expect(await exit).toEqual([0, null])
 })
 
-test("in test mode the application ends with its window", async () => {
+test("in test mode, closing the window quits the application", async () => {
   await startAndWait({ TESSRO_E2E: "1" })
   const { browser, page } = await openPage()
   await page.close({ runBeforeUnload: true })
@@ -115,7 +115,7 @@ test("in test mode the application ends with its window", async () => {
   await browser.close()
 })
 
-test("killed, the application takes its browser along", async () => {
+test("killing the application ends its browser", async () => {
   await startAndWait()
   const address = `http://127.0.0.1:${debuggingPort()}/json/version`
   expect((await fetch(address)).ok).toBe(true)
@@ -123,7 +123,7 @@ test("killed, the application takes its browser along", async () => {
   await expect.poll(() => fetch(address).catch(() => "gone")).toBe("gone")
 })
 
-test("a crashed page comes back by itself, and a signal ends everything", async () => {
+test("a crashed page reopens automatically, and SIGTERM quits the application", async () => {
   await startAndWait()
   const { browser, page } = await openPage()
   const session = await page.context().newCDPSession(page)

@@ -32,7 +32,7 @@ const readConfig = () => JSON.parse(readFileSync(configPath(), "utf8"))
 const throughProxy = expect.stringMatching(/^http:\/\/127\.0\.0\.1:\d+\/providers\//)
 const everything = expect.stringContaining(words.join("").trim())
 
-test("a long reply arrives whole", async () => {
+test("a long reply arrives complete through the proxy", async () => {
   await ask(page, "Tell me everything")
   await expect.poll(() => lastReply(page)).toEqual(everything)
   expect(provider.requests[0]).toMatchObject({
@@ -42,7 +42,7 @@ test("a long reply arrives whole", async () => {
   expect(Object.values(readConfig().models.providers)).toMatchObject([{ baseUrl: throughProxy }])
 })
 
-test("a reply goes on when the proxy's worker dies in its middle", async () => {
+test("a reply is completed after the proxy's worker was killed during it", async () => {
   provider.play({ events: completion.text("It begins."), end: "hang" }, { events: reply })
   await ask(page, "Once more")
   await expect.poll(() => lastReply(page)).toContain("It begins.")
@@ -52,7 +52,7 @@ test("a reply goes on when the proxy's worker dies in its middle", async () => {
   await expect.poll(() => lastReply(page)).toEqual(everything)
 })
 
-test("an endpoint written by hand answers as before once its requests take the way through the proxy", async () => {
+test("requests to a hand-written endpoint keep their path once they go through the proxy", async () => {
   const [api, path] = ["anthropic-messages", "/v1/messages"]
   provider.play({ says: [{ text: "All is well" }] })
   const asked = provider.requests.length

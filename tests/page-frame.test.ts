@@ -6,17 +6,17 @@ import { type RunningApplication, startApplication } from "./start-application.t
 let application: RunningApplication
 let sidebar: Locator
 let gatewayState: Locator
-const complaints: string[] = []
+const consoleErrors: string[] = []
 
 beforeAll(async () => {
   application = await startApplication()
   const { page } = application
   page.on("console", message => {
-    if (["error", "warning"].includes(message.type())) complaints.push(message.text())
+    if (["error", "warning"].includes(message.type())) consoleErrors.push(message.text())
   })
-  page.on("pageerror", error => complaints.push(String(error)))
+  page.on("pageerror", error => consoleErrors.push(String(error)))
   // Counts from the new page's first frame on, without what the old page reports at its end.
-  page.once("framenavigated", () => complaints.splice(0))
+  page.once("framenavigated", () => consoleErrors.splice(0))
   await page.reload()
   sidebar = page.getByTestId("sidebar")
   gatewayState = page.getByTestId("gateway-state")
@@ -27,7 +27,7 @@ const askGateway = (action: "start" | "stop") => callHost(application.page, "gat
 
 const openSettings = () => sidebar.getByTestId("sidebar-nav-settings").click()
 
-test("nothing moves and nobody complains until the gateway is ready", async () => {
+test("the page causes no layout shifts and no console errors while the gateway starts", async () => {
   const { page } = application
   await sidebar.waitFor()
   await askGateway("start")
@@ -43,10 +43,10 @@ test("nothing moves and nobody complains until the gateway is ready", async () =
     setTimeout(() => resolve([]), 200)
   })`)
   expect(shifts).toEqual([])
-  expect(complaints).toEqual([])
+  expect(consoleErrors).toEqual([])
 })
 
-test("the sidebar leads to the pages that there are, and stays as it is meanwhile", async () => {
+test("the sidebar lists the pages, and leads to the settings and back to the chat", async () => {
   const { page } = application
   const names = ["Agents", "Channels", "Skills", "Knowledge", "Cron Tasks", "Usage Records", "Settings"]
   expect(await sidebar.getByRole("link").allTextContents()).toEqual(names)
@@ -57,7 +57,7 @@ test("the sidebar leads to the pages that there are, and stays as it is meanwhil
   expect(new URL(page.url()).hash).toBe("#/")
 })
 
-test("the settings page follows the gateway, and restarts it when it was stopped", async () => {
+test("the settings page shows the gateway's state, and Restart starts a stopped gateway", async () => {
   await openSettings()
   const state = () => gatewayState.textContent()
   await expect.poll(state).toBe("running")
@@ -67,7 +67,7 @@ test("the settings page follows the gateway, and restarts it when it was stopped
   await expect.poll(state, { timeout: 20_000 }).toBe("running")
 })
 
-test("language and theme change at once and are there in the first frame after a reload", async () => {
+test("language and theme change immediately, and apply from the first frame after a reload", async () => {
   const { page } = application
   await openSettings()
   await page.getByText("Русский").click()
@@ -80,7 +80,7 @@ test("language and theme change at once and are there in the first frame after a
   expect(await page.evaluate("firstFrame")).toEqual(["dark", "ru"])
 })
 
-test("a page that can't be drawn says why, and works again after a reload", async () => {
+test("a page whose code can't be loaded shows an error, with a button that reloads it", async () => {
   const { page } = application
   // Only in this browser, since other tests use the same files in parallel.
   const browser = await page.context().newCDPSession(page)

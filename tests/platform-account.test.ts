@@ -35,14 +35,14 @@ afterAll(async () => {
 })
 
 const answers: string[] = []
-const call: typeof callHost = async (...request) => {
+const callAndRecord: typeof callHost = async (...request) => {
   const answer = await callHost(...request)
   answers.push(JSON.stringify(answer))
   return answer
 }
 
 /** Sends all requests that come before there is a key. A refusal repeats the refused values. */
-async function goThroughSignIns() {
+async function signInEveryWay() {
   // biome-ignore lint/suspicious/noExplicitAny: the test takes what it needs out of the platform's answers
   const post = async (path: string, body?: object): Promise<any> => {
     const request: PlatformRequest = { path, body, method: body ? "POST" : "GET" }
@@ -70,7 +70,7 @@ async function goThroughSignIns() {
   expect(await post(`/ai/auth/weixin/website/loginResult?state=${state}`)).toMatchObject({ code: 200 })
 }
 
-test("after signing in the platform answers, and no secret shows anywhere else", async () => {
+test("after a sign-in the platform's model replies, and no secret is in logs, events or the page", async () => {
   await page.evaluate(
     channels => {
       const heard: string[] = []
@@ -81,11 +81,11 @@ test("after signing in the platform answers, and no secret shows anywhere else",
     },
     Object.values(hostEventChannels).flatMap(group => Object.values(group)),
   )
-  await goThroughSignIns()
-  expect(await call(page, "apiKey", "validate", { apiKey: "lmx-marked-wrong" })).toMatchObject({
+  await signInEveryWay()
+  expect(await callAndRecord(page, "apiKey", "validate", { apiKey: "lmx-marked-wrong" })).toMatchObject({
     success: false,
   })
-  expect(await call(page, "apiKey", "acceptLogin", { apiKey })).toMatchObject({ success: true })
+  expect(await callAndRecord(page, "apiKey", "acceptLogin", { apiKey })).toMatchObject({ success: true })
   // In the meantime, a user would click through the next pages.
   await expect.poll(application.log).toContain("result=applied")
   await ask(page, "Who are you?")
@@ -95,11 +95,11 @@ test("after signing in the platform answers, and no secret shows anywhere else",
   await sendMessage(page, "And now?")
   await page.getByText("There is no key").first().waitFor()
 
-  await call(page, "apiKey", "value", { verify: true })
-  expect(await call(page, "apiKey", "proxy", { path: "/getInfo" })).toMatchObject({ success: true })
-  await call(page, "providers", "accounts")
-  await call(page, "providers", "getAccountApiKey", { accountId: "lumarix-ai" })
-  await call(page, "skills", "configs")
+  await callAndRecord(page, "apiKey", "value", { verify: true })
+  expect(await callAndRecord(page, "apiKey", "proxy", { path: "/getInfo" })).toMatchObject({ success: true })
+  await callAndRecord(page, "providers", "accounts")
+  await callAndRecord(page, "providers", "getAccountApiKey", { accountId: "lumarix-ai" })
+  await callAndRecord(page, "skills", "configs")
   const places = {
     answers: answers.join("\n"),
     events: await page.evaluate(() => (window as unknown as { heard: string[] }).heard.join("\n")),
@@ -115,7 +115,7 @@ test("after signing in the platform answers, and no secret shows anywhere else",
   }
 })
 
-test("a start doesn't wait for the platform, and who was signed in still is", async () => {
+test("the start doesn't wait for the platform, and the user is still signed in", async () => {
   platform.provider.play({ events: [...completion.text("Back again."), completion.end()] })
   for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"])
     platform.respondWith(path, "wait")
@@ -140,7 +140,7 @@ test("a start doesn't wait for the platform, and who was signed in still is", as
   await page.keyboard.press("Escape")
 })
 
-test("a film that the platform made can be played", async () => {
+test("a video that the platform has generated can be played", async () => {
   await page.getByTestId("sidebar-nav-models").click()
   await page.getByText("All", { exact: true }).first().click()
   await page
@@ -155,7 +155,7 @@ test("a film that the platform made can be played", async () => {
   await page.goBack()
 })
 
-test("after signing out the key is nowhere, and the built-in agent answers", async () => {
+test("signing out deletes the API key everywhere, and the built-in agent replies", async () => {
   const gatewayEnvironment = async () => {
     const { pid } = await callHost(page, "gateway", "status")
     return pid ? readFileSync(`/proc/${pid}/environ`, "utf8") : apiKey

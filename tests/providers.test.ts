@@ -14,9 +14,9 @@ import { useModelAt } from "./use-model-at.ts"
 
 let application: RunningApplication
 let page: Page
-const says = (text: string) => ({ events: [...completion.text(text), completion.end()] })
-const first = await startProvider(says("The first model speaks."))
-const second = await startProvider(says("The second model speaks."))
+const replyWith = (text: string) => ({ events: [...completion.text(text), completion.end()] })
+const first = await startProvider(replyWith("The first model speaks."))
+const second = await startProvider(replyWith("The second model speaks."))
 const tokens = { access_token: "access", refresh_token: "refresh", expires_in: 3600 }
 const signInService = await startProvider({
   status: 200,
@@ -44,7 +44,7 @@ afterAll(async () => {
   rmSync(programs, { recursive: true })
 })
 
-test("a model added in the settings answers the next message of the chat that was open", async () => {
+test("a provider's URL and key are checked before it is added; it answers the next message", async () => {
   await ask(page, "Hello")
   await expect.poll(() => lastReply(page)).toContain("Settings → AI Providers")
   await page.getByTestId("sidebar-nav-settings").click()
@@ -77,7 +77,7 @@ test("a model added in the settings answers the next message of the chat that wa
   await page.getByRole("button", { name: "Save" }).waitFor()
   expect(await callHost(page, "providers", "accounts")).toEqual([])
 
-  first.play(says("The first model speaks."))
+  first.play(replyWith("The first model speaks."))
   await key.fill("sk-good-0123456789")
   await page.keyboard.press("Enter")
   await page
@@ -90,7 +90,7 @@ test("a model added in the settings answers the next message of the chat that wa
   expect(first.requests.at(-1)!.headers.authorization).toBe("Bearer sk-good-0123456789")
 })
 
-test("the account chosen as default answers from the next message on", async () => {
+test("a new default account answers the next message, and its token usage is recorded", async () => {
   await useModelAt(page, "two", second.url, "sk-two-0123456789")
   await ask(page, "And now?")
   await expect.poll(() => lastReply(page)).toContain("The second model speaks.")
@@ -103,7 +103,7 @@ test("the account chosen as default answers from the next message on", async () 
     ])
 })
 
-test("when the default account goes the next one answers, and without any the built-in agent", async () => {
+test("after the default account is deleted, the next one replies, and finally the built-in agent", async () => {
   expect(await callHost(page, "providers", "deleteAccount", { accountId: "two" })).toEqual({ success: true })
   await ask(page, "Still there?")
   await expect.poll(() => lastReply(page)).toContain("The first model speaks.")
@@ -113,13 +113,13 @@ test("when the default account goes the next one answers, and without any the bu
   await expect.poll(() => lastReply(page)).toContain("Settings → AI Providers")
 })
 
-test("a vendor's account answers with its key, and commands of the agent don't get that", async () => {
+test("an account's API key is sent to the vendor, but hidden from the agent's commands", async () => {
   const apiKey = "sk-deepseek-0123456789"
   await useModelAt(page, "deepseek-1", first.url, apiKey, "deepseek")
   // When it starts, the gateway gets the keys in its own environment.
   await callHost(page, "gateway", "restart")
   const call = completion.call(0, { id: "env", name: "exec", arguments: '{"command":"env"}' })
-  first.play({ events: [call, completion.end("tool_calls")] }, says("Done."))
+  first.play({ events: [call, completion.end("tool_calls")] }, replyWith("Done."))
   await ask(page, "What is in your environment?")
   await page.getByRole("button", { name: "Allow once" }).click()
   await expect.poll(() => lastReply(page)).toContain("Done.")
@@ -131,7 +131,7 @@ test("a vendor's account answers with its key, and commands of the agent don't g
   await callHost(page, "providers", "deleteAccount", { accountId: "deepseek-1" })
 })
 
-test("who signs in on the provider's page gets an account, which answers from then on", async () => {
+test("a sign-in with a pasted callback URL adds an account, and makes it the default one", async () => {
   // With this port in use, the browser can't return by itself, and the URL is pasted.
   const taken = createServer().listen(1455, "127.0.0.1")
   taken.on("error", () => {})
@@ -148,7 +148,7 @@ test("who signs in on the provider's page gets an account, which answers from th
   taken.close()
 })
 
-test("a reply that begins right after a sign-in ends whole before the gateway restarts for it", async () => {
+test("the gateway restart for a new account waits until the running reply is complete", async () => {
   const words = Array.from({ length: 45 }, (_, index) => `word${index} `)
   await useModelAt(page, "slow", first.url, "sk-slow-0123456789")
   const asked = first.requests.length

@@ -48,11 +48,11 @@ test.each([
   ["a SOCKS proxy", () => startSocksProxy({ targetUrl: server.url })],
 ])("the page, the application and the agents use %s", async (_, startProxy) => {
   const proxy = await startProxy()
-  const has = (host: string) => expect.arrayContaining([expect.stringContaining(host)])
+  const containing = (host: string) => expect.arrayContaining([expect.stringContaining(host)])
   /** Retries, since the browser doesn't know the proxy's login in the first moment. */
   const expectImage = async (host: string) => {
     const show = () => showImage(application.page, `https://${host}/a.png`).then(() => proxy.asked)
-    await expect.poll(show).toEqual(has(host))
+    await expect.poll(show).toEqual(containing(host))
   }
   await setProxy(application.page, { proxyEnabled: true, proxyServer: proxy.address })
   await expectImage("picture.example")
@@ -62,12 +62,12 @@ test.each([
 
   const options = { baseUrl: "http://key-check.example/v1" }
   await callHost(application.page, "providers", "validateKey", { vendorId: "custom", apiKey: "key", options })
-  expect(proxy.asked).toEqual(has("key-check.example"))
+  expect(proxy.asked).toEqual(containing("key-check.example"))
 
   await useModelAt(application.page, "relay", "http://model.example", "sk-relay")
   await ask(application.page, "Say hello")
   await expect.poll(() => lastReply(application.page)).toContain("Hello from afar")
-  expect(proxy.asked).toEqual(has("model.example"))
+  expect(proxy.asked).toEqual(containing("model.example"))
 
   await application.end()
   application = await startApplication(application.home, {})
@@ -76,7 +76,7 @@ test.each([
 
   await setProxy(page, { proxyEnabled: false })
   await showImage(page, "https://later.example/a.png")
-  expect(proxy.asked).not.toEqual(has("later.example"))
+  expect(proxy.asked).not.toEqual(containing("later.example"))
 
   const logs = join(home, ".config/tessro/logs")
   const logged = readdirSync(logs).map(name => readFileSync(join(logs, name), "utf8"))

@@ -27,7 +27,7 @@ afterAll(async () => {
 const find = (id: string) => page.getByTestId(id)
 const recharge = () => page.getByRole("button", { name: "Recharge" })
 
-test("who recharges from the error and closes the dialog right after paying can go on", async () => {
+test("a recharge after a balance error counts, even if the dialog is closed right after paying", async () => {
   await find("sidebar-recharge-card").getByText("1,234.5").waitFor()
   provider.play({ status: 402, message: "insufficient_balance" })
   await sendMessage(page, "Are you there?")
@@ -48,7 +48,7 @@ test("who recharges from the error and closes the dialog right after paying can 
   await find("sidebar-recharge-card").getByText("2,230").waitFor()
 })
 
-test("refreshing the chat asks for the credit as well", async () => {
+test("refreshing the chat also refreshes the credit", async () => {
   shop.balance = 77
   const creditAfterRefresh = async () => {
     await page.getByRole("button", { name: "Refresh chat" }).click()

@@ -133,7 +133,7 @@ afterAll(async () => {
 /** Returns the target of the terminal's command, which belongs to one version. */
 const command = () => readlinkSync(join(home, ".local/bin/brantlix"))
 
-test("the version before comes back when a new one doesn't start", async () => {
+test("the previous version starts again when an update can't start", async () => {
   const message = await openedOverlay(page)
   await message.getByText("Tessro 0.3.0 could not start. Tessro 0.2.0 is running again.").waitFor()
   await message.getByRole("button", { name: "OK" }).click()
@@ -141,14 +141,14 @@ test("the version before comes back when a new one doesn't start", async () => {
   expect(existsSync(join(installed, "next"))).toBe(false)
 })
 
-test("unpacked, it chats, and brings a command for the terminal", async () => {
+test("an unpacked release can chat, and installs its terminal command", async () => {
   await ask(page, "Good morning")
   await expect.poll(() => lastReply(page), { timeout: 60_000 }).not.toBe("")
   await expect.poll(command).toBe(join(installed, "versions/0.2.0/cli/brantlix"))
   expect(spawnSync(command(), ["--version"], { encoding: "utf8" })).toMatchObject({ status: 0, stderr: "" })
 })
 
-test("a newer version is offered, downloaded and installed; chats and drafts are there", async () => {
+test("an update is offered, downloaded and installed, and keeps chats and drafts", async () => {
   offer("0.4.0")
   await callHost(page, "updates", "check")
   await page.getByTestId("chat-composer-input").fill("not sent yet")

@@ -15,11 +15,11 @@ const minuteMs = 60_000
 let application: RunningApplication
 let page: Page
 
-const look: TestControl["turns"] = [
+const defaultTurns: TestControl["turns"] = [
   [{ tool: { name: "exec", input: { command: "echo 3 orders" } } }, { text: "All quiet, 3 orders." }],
 ]
-const control = (wishes: TestControl) =>
-  writeFileSync(controlFile, JSON.stringify({ turns: look, ...wishes }))
+const control = (options: TestControl) =>
+  writeFileSync(controlFile, JSON.stringify({ turns: defaultTurns, ...options }))
 
 beforeAll(async () => {
   control({})
@@ -35,7 +35,7 @@ const card = (name: string) => page.locator("[data-testid^=cron-job-card-]").fil
 const button = (name: string) => dialog().getByRole("button", { name })
 const toast = (text: string) => page.locator("[data-sonner-toast]").getByText(text).first()
 
-test("an agent does every minute what it was told once, and the result comes by itself", async () => {
+test("a task set to every minute runs on time, and a toast shows its result", async () => {
   await page.getByTestId("sidebar-nav-agents").click()
   await page.getByTestId("agents-add-button").click()
   await page.keyboard.type("Research")
@@ -56,7 +56,7 @@ test("an agent does every minute what it was told once, and the result comes by 
   await soon(() => card("Orders").innerText()).toMatch(/Last: .*\s+Next: .*\s+Research/)
 })
 
-test("the task's chat holds every result, and what the user writes there is no result", async () => {
+test("a task's chat contains every result, and replies to the user there don't count as one", async () => {
   await page.evaluate("globalThis.results = 0; desktopBridge.ipc.on('chat:cron-result', () => results++)")
   await card("Orders").getByRole("switch").click()
   await toast("Task paused").waitFor()
@@ -79,7 +79,7 @@ test("the task's chat holds every result, and what the user writes there is no r
   expect(await page.evaluate("results")).toBe(results)
 })
 
-test("a task keeps its schedule when only its name is changed", async () => {
+test("renaming a task doesn't change its schedule", async () => {
   const schedules = [
     { kind: "every", everyMs: 2 * 60 * minuteMs, anchorMs: 1000 },
     { kind: "at", at: "2090-01-14T18:00:00Z" },
@@ -105,7 +105,7 @@ test("a task keeps its schedule when only its name is changed", async () => {
   expect(stored).toEqual(schedules)
 })
 
-test("a task that is saved late leaves alone what the user does meanwhile", async () => {
+test("a task that is saved slowly doesn't change the dialog opened meanwhile", async () => {
   control({ methods: { "cron.add": { delayMs: 1000 } } })
   const begin = async (name: string) => {
     await page.getByTestId("cron-new-task-button").click()
@@ -125,7 +125,7 @@ test("a task that is saved late leaves alone what the user does meanwhile", asyn
   control({})
 })
 
-test("a schedule that is none is refused in the gateway's words, and without it the tasks can be read", async () => {
+test("an invalid schedule shows the gateway's error; a stopped gateway leaves the tasks readable", async () => {
   await page.getByTestId("cron-new-task-button").click()
   await dialog().getByLabel("Task Name").fill("Never")
   await dialog().getByLabel("Message / Prompt").fill("Look")

@@ -20,7 +20,7 @@ const hasLoadedWizard = ({ page }: RunningApplication) =>
     performance.getEntriesByType("resource").some(({ name }) => name.includes("setup-wizard")),
   )
 
-test("the wizard leads a new person to the first answer, and never comes again", async () => {
+test("the wizard leads a new user to the first reply, and isn't shown at the next start", async () => {
   application = await startApplication(undefined, person)
   const { page } = application
   await page.getByRole("heading", { name: "Добро пожаловать в Tessro" }).waitFor()

@@ -25,7 +25,7 @@ const askForFolder = () =>
     folder,
   )
 
-test("a folder is made and chosen with the keyboard alone; Escape chooses nothing", async () => {
+test("a folder can be created and chosen with the keyboard alone, and Escape cancels", async () => {
   const chosen = askForFolder()
   const dialog = await openedOverlay(shell.page)
   await press("Shift+Tab", "Enter")
@@ -43,7 +43,7 @@ test("a folder is made and chosen with the keyboard alone; Escape chooses nothin
   await closedOverlay(shell.page)
 })
 
-test("styles that the page has from another site don't keep a dialog from it", async () => {
+test("a dialog works in a page that has a stylesheet from another site", async () => {
   await shell.page.route("https://example.org/*", route =>
     route.fulfill({ contentType: "text/css", body: "" }),
   )
@@ -56,7 +56,7 @@ test("styles that the page has from another site don't keep a dialog from it", a
   await closedOverlay(shell.page)
 })
 
-test("a folder with thousands of files is walked through at once", async () => {
+test("the file dialog renders only part of 5000 files, and the keyboard reaches the last ones", async () => {
   const large = join(shell.home, "large")
   mkdirSync(large)
   for (let number = 0; number < 5000; number++) writeFileSync(join(large, `photo ${number}.png`), "")
@@ -73,7 +73,7 @@ test("a folder with thousands of files is walked through at once", async () => {
   await closedOverlay(shell.page)
 })
 
-test("of two questions the upper one is answered first, then the other has the keyboard", async () => {
+test("of two message boxes the upper one has the focus, and the lower one gets it afterwards", async () => {
   const answers = shell.run(({ dialog }) =>
     Promise.all([
       dialog.showMessageBox({ message: "Lower", buttons: ["Yes", "No", "Later"] }),
@@ -91,7 +91,7 @@ test("of two questions the upper one is answered first, then the other has the k
   await closedOverlay(shell.page)
 })
 
-test("a page that takes the focus gets the keyboard only after the answer", async () => {
+test("a field that the page focuses gets no key before the dialog is closed", async () => {
   const answer = shell.run(({ dialog }) =>
     dialog.showMessageBox({ message: "Ready?", buttons: ["No", "Yes"], defaultId: 1 }),
   )
@@ -104,7 +104,7 @@ test("a page that takes the focus gets the keyboard only after the answer", asyn
   expect(await shell.page.locator("textarea").inputValue()).toBe("a")
 })
 
-test("a question finds the user while the window is hidden", async () => {
+test("a message box opens in a window of its own while the main window is hidden", async () => {
   const answer = shell.run(({ dialog, window }) => {
     window.hide()
     return dialog.showMessageBox({ message: "Really?", buttons: ["No", "Yes"], checkboxLabel: "Always" })

@@ -26,7 +26,7 @@ const press = async (...keys: string[]) => {
 }
 const text = () => shell.page.locator("textarea")
 
-test("a key of the menu acts while the menu is closed, and is the page's when the page uses it", async () => {
+test("a menu shortcut works while the menu is closed, unless the page handles the key", async () => {
   const { page } = shell
   const chosen = () => shell.run(({ seen }) => seen.splice(0))
   await press("Control+n")
@@ -36,7 +36,7 @@ test("a key of the menu acts while the menu is closed, and is the page's when th
   await expect.poll(chosen).toEqual(["third"])
 })
 
-test("the browser's own list of tasks doesn't open", async () => {
+test("Shift+Escape doesn't open the browser's task manager", async () => {
   const { page } = shell
   await page.evaluate(() => addEventListener("keydown", event => Object.assign(globalThis, { event })))
   for (const [key, isTaken] of [
@@ -48,7 +48,7 @@ test("the browser's own list of tasks doesn't open", async () => {
   }
 })
 
-test("Alt opens the menu; its keys don't reach the page, and the text has the focus again", async () => {
+test("Alt opens the menu; its keys don't reach the page, and the text field regains the focus", async () => {
   await text().fill("old words")
   await press("Alt")
   await openedOverlay(shell.page)
@@ -60,7 +60,7 @@ test("Alt opens the menu; its keys don't reach the page, and the text has the fo
   expect(await shell.page.evaluate("keys")).not.toContain("ArrowRight")
 })
 
-test("the right mouse button offers what can be done with the text, and elsewhere nothing", async () => {
+test("the context menu offers the commands for a text field, and doesn't open elsewhere", async () => {
   await text().fill("moved")
   await press("Control+a")
   await text().click({ button: "right" })

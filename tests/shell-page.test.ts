@@ -44,7 +44,7 @@ const expectSamePage = async () => {
   expect(shell.page.context().pages()).toHaveLength(1)
 }
 
-test("values come back from the main process as they were sent, large ones too", async () => {
+test("values come back from the main process unchanged, including large and binary ones", async () => {
   const answer = await shell.page.evaluate(async () => {
     const bytes = new Uint8Array(20 * 2 ** 20).map((_, i) => i * 7)
     const text = Array.from({ length: 500_000 }, (_, i) => `${i} ä`).join()
@@ -56,7 +56,7 @@ test("values come back from the main process as they were sent, large ones too",
   expect(answer).toEqual({ isSame: true, text: true, a: null, c: [{ d: new Uint8Array([1, 2]) }] })
 })
 
-test("no frame in the page finds the way to the main process", async () => {
+test("frames in the page can't access the bridge to the main process", async () => {
   const { page } = shell
   await page.evaluate(foreign => {
     for (const source of [{ srcdoc: "<p>own</p>" }, { src: foreign }]) {
@@ -74,7 +74,7 @@ test("no frame in the page finds the way to the main process", async () => {
   }
 })
 
-test("a page in a frame may go elsewhere there, but not in the window", async () => {
+test("a page in a frame can navigate within the frame, but not the window", async () => {
   const { page } = shell
   await page.evaluate(src => {
     document.body.append(Object.assign(document.createElement("iframe"), { src }))
@@ -87,7 +87,7 @@ test("a page in a frame may go elsewhere there, but not in the window", async ()
   await expectSamePage()
 })
 
-test("dropped and picked files reach the page with their paths, text a field, and anything else nothing", async () => {
+test("the page gets the paths of dropped and picked files, and a drop elsewhere opens nothing", async () => {
   const { page, home } = shell
   const folder = join(home, "a folder")
   const file = join(folder, "ä.txt")
@@ -124,7 +124,7 @@ test("dropped and picked files reach the page with their paths, text a field, an
   await expect.poll(() => field.inputValue()).toBe("words")
 })
 
-test("addresses that want a window or the page's place go to the application", async () => {
+test("URLs that links and scripts open go to the application instead of replacing the page", async () => {
   const { page } = shell
   const plain = page.getByText("plain")
   await plain.click()
@@ -142,7 +142,7 @@ test("addresses that want a window or the page's place go to the application", a
   await expectSamePage()
 })
 
-test("the page may change its query, but not its path, and the reload command brings the start address back", async () => {
+test("the page can change its query but not its path, and a reload restores the start URL", async () => {
   const { page } = shell
   await page.evaluate(() => {
     for (const path of ["README.md", "/other/"]) {
@@ -163,7 +163,7 @@ test("the page may change its query, but not its path, and the reload command br
 })
 
 test.each(["?from=test", "?changed"])(
-  "at %s, a reload waits for a page that is busy with going elsewhere, and is no click on the close button",
+  "at %s, reloading a busy page works, and doesn't count as closing the window",
   async search => {
     const { page } = shell
     const there = page.waitForEvent("load")
@@ -188,7 +188,7 @@ test.each(["?from=test", "?changed"])(
   },
 )
 
-test("zoom is the browser's own: the page finds less room", async () => {
+test("zooming in narrows the page's viewport", async () => {
   const width = () => shell.page.evaluate("innerWidth")
   await shell.run(({ window }) => window.webContents.setZoomLevel(1))
   await expect.poll(width).toBe(1000)
@@ -196,7 +196,7 @@ test("zoom is the browser's own: the page finds less room", async () => {
   await expect.poll(width).toBe(1200)
 })
 
-test("an answer for the page before a reload doesn't reach the new one", async () => {
+test("a response to the page before a reload doesn't reach the new page", async () => {
   const { page } = shell
   await shell.run(({ ipcMain, seen }) => {
     ipcMain.removeHandler("host:invoke")
@@ -218,11 +218,11 @@ test("an answer for the page before a reload doesn't reach the new one", async (
   expect(await answer).toBe("new")
 })
 
-test("where no program can raise a window, a hidden page comes back in a new one, as it was", async () => {
+test("on Wayland, a hidden page returns in a new window without being reloaded", async () => {
   const { page, run } = shell
   const session = await page.context().newCDPSession(page)
-  const whereabouts = () => session.send("Browser.getWindowForTarget")
-  const { windowId } = await whereabouts()
+  const getWindow = () => session.send("Browser.getWindowForTarget")
+  const { windowId } = await getWindow()
   await page.evaluate(() => {
     document.title = "still the same page"
   })
@@ -230,15 +230,15 @@ test("where no program can raise a window, a hidden page comes back in a new one
     process.env.WAYLAND_DISPLAY = "wayland-0"
     window.hide()
   })
-  await expect.poll(async () => (await whereabouts()).bounds.windowState).toBe("minimized")
+  await expect.poll(async () => (await getWindow()).bounds.windowState).toBe("minimized")
   await run(({ window }) => window.show())
-  await expect.poll(async () => (await whereabouts()).windowId).not.toBe(windowId)
-  expect((await whereabouts()).bounds.windowState).toBe("normal")
+  await expect.poll(async () => (await getWindow()).windowId).not.toBe(windowId)
+  expect((await getWindow()).bounds.windowState).toBe("normal")
   expect(await page.title()).toBe("still the same page")
 })
 
 // The last test, since it disconnects Playwright: a second debugger would resume the worker that the shell has paused.
-test("workers start", async () => {
+test("the page can start a worker", async () => {
   const { page, run } = shell
   await run(({ ipcMain, seen }) => {
     ipcMain.removeHandler("host:invoke")

@@ -24,7 +24,7 @@ const openSignIn = () => page.getByTestId("sidebar-sign-in").click()
 const captchaImage = () => page.getByRole("img", { name: "验证码" })
 const gatewayPid = async () => (await callHost(page, "gateway", "status")).pid
 
-test("a wrong password shows the reason and a new picture, the right one leads to an answer of the platform", async () => {
+test("a wrong password shows an error and a new captcha; the right one leads to a platform reply", async () => {
   await openSignIn()
   await page.getByTestId("auth-username-input").fill(platform.person.userName)
   await page.getByTestId("auth-password-input").fill("wrong-password")
@@ -57,7 +57,7 @@ async function signOut() {
   await openSignIn()
 }
 
-test("a code by text message signs in", async () => {
+test("the user can sign in with a code from a text message", async () => {
   await signOut()
   await page.getByTestId("login-method-phone").click()
   await page.getByTestId("auth-phone-input").fill(platform.person.phone)
@@ -67,7 +67,7 @@ test("a code by text message signs in", async () => {
   await page.getByTestId("main-layout").waitFor()
 })
 
-test("WeChat signs in, and its script reaches nothing of the page", async () => {
+test("the user can sign in with WeChat, whose script can't access the page", async () => {
   await signOut()
   await page.getByTestId("login-method-wechat").click()
   const code = page.getByTestId("wechat-login-panel").frameLocator("iframe")

@@ -12,14 +12,14 @@ import { useModelAt } from "./use-model-at.ts"
 
 let application: RunningApplication
 let page: Page
-const says = (text: string) => ({ events: [...completion.text(text), completion.end()] })
-const calls = (name: string, input: object) => ({
+const replyWith = (text: string) => ({ events: [...completion.text(text), completion.end()] })
+const callTool = (name: string, input: object) => ({
   events: [
     completion.call(0, { id: name, name, arguments: JSON.stringify(input) }),
     completion.end("tool_calls"),
   ],
 })
-const model = await startProvider(says("Hello."))
+const model = await startProvider(replyWith("Hello."))
 
 beforeAll(async () => {
   application = await startApplication(undefined, {})
@@ -50,18 +50,18 @@ const openSkills = async () => {
   await rows().first().waitFor()
 }
 const openChat = () => page.getByTestId("session-history").getByText("What do my notes").click()
-const isSaid = (text: string) => expect.poll(() => lastReply(page)).toContain(text)
+const expectReply = (text: string) => expect.poll(() => lastReply(page)).toContain(text)
 
 /** Asks a question, and returns the model's next request. */
 async function nextRequest(question: string): Promise<string> {
   const before = model.requests.length
-  model.play(says(`Answer to "${question}"`))
+  model.play(replyWith(`Answer to "${question}"`))
   await ask(page, question)
-  await isSaid(`Answer to "${question}"`)
+  await expectReply(`Answer to "${question}"`)
   return JSON.stringify(model.requests[before]!.body)
 }
 
-test("a fresh home has two skills, and the page says that there is no marketplace", async () => {
+test("a new home has two skills, and the page says that there is no marketplace", async () => {
   await expect
     .poll(async () => {
       await openSkills()
@@ -74,18 +74,18 @@ test("a fresh home has two skills, and the page says that there is no marketplac
   expect(failed).toEqual([{ slug: "lumarix-skill", reason: "No skill bundle is set up" }])
 })
 
-test("the agent answers from the user's notes, without a question to the user", async () => {
+test("the agent answers from the user's notes without asking for permission", async () => {
   const skill = inHome(".brantlix/skills/knowledge-base/SKILL.md")
   write(".brantlix/knowledge/travel/lisbon.md", "# Lisbon\n\nThe hotel is called Miradouro.\n")
   model.play(
-    calls("read", { path: skill }),
-    calls("search", { pattern: "hotel", path: "~/.brantlix/knowledge" }),
-    calls("read", { path: "~/.brantlix/knowledge/travel/lisbon.md" }),
-    says("Miradouro, says travel/lisbon.md."),
+    callTool("read", { path: skill }),
+    callTool("search", { pattern: "hotel", path: "~/.brantlix/knowledge" }),
+    callTool("read", { path: "~/.brantlix/knowledge/travel/lisbon.md" }),
+    replyWith("Miradouro, says travel/lisbon.md."),
   )
   await page.getByTestId("sidebar-new-chat").click()
   await ask(page, "What do my notes say about the hotel?")
-  await isSaid("Miradouro, says")
+  await expectReply("Miradouro, says")
 
   const [asked, ...later] = model.requests.slice(-4).map(({ body }) => JSON.stringify(body))
   expect(asked).toContain(`Finds answers in the user's own notes`)
@@ -95,7 +95,7 @@ test("the agent answers from the user's notes, without a question to the user", 
   expect(later[2]).toContain("The hotel is called Miradouro.")
 })
 
-test("the model knows a new skill from the next message on, until it is switched off", async () => {
+test("requests to the model list a new skill from the next message on, until it is disabled", async () => {
   // The page stays open while the user is in the file manager.
   await openSkills()
   write(".brantlix/skills/weekly/SKILL.md", "---\ndescription: Use it when: a week ends\n---\n")
@@ -117,7 +117,7 @@ test("the model knows a new skill from the next message on, until it is switched
   expect(await nextRequest("Second")).not.toContain("a week ends")
 })
 
-test("with damaged settings a switch says why it can't be turned, and stays", async () => {
+test("with a corrupt configuration, a skill's switch doesn't change and says why", async () => {
   const settings = inHome(".brantlix/brantlix.json")
   const text = readFileSync(settings, "utf8")
   const damaged = text.slice(0, -2)
@@ -130,7 +130,7 @@ test("with damaged settings a switch says why it can't be turned, and stays", as
   writeFileSync(settings, text)
 })
 
-test("a skill of one's own goes only after a question, and the next row gets the focus", async () => {
+test("uninstalling a skill asks first, and then focuses a neighbouring row", async () => {
   const folder = inHome(".brantlix/skills/weekly")
   const uninstall = page.getByRole("button", { name: "Uninstall", exact: true })
   const sheet = page.getByTestId("skill-detail-sheet")
@@ -151,27 +151,27 @@ test("a skill of one's own goes only after a question, and the next row gets the
   await expect.poll(focused).toBe("skill-creator")
 })
 
-test("an agent writes a skill without a question, but asks before it sets one aside", async () => {
-  const workshop = (input: object) => calls("skill_workshop", { skill: "planning", ...input })
+test("the agent needs no permission to write a skill, but asks before it quarantines one", async () => {
+  const workshop = (input: object) => callTool("skill_workshop", { skill: "planning", ...input })
   const planning = inHome(".brantlix/skills/planning/SKILL.md")
   const card = page.getByTestId("acp-permission-card")
   const content = "---\ndescription: Plans a day\n---\n"
-  model.play({ ...workshop({ action: "apply", content }), pauseMs: 500 }, says("Written."))
+  model.play({ ...workshop({ action: "apply", content }), pauseMs: 500 }, replyWith("Written."))
   await openChat()
   await ask(page, "Learn to plan a day")
   // The page is open before the skill exists.
   await page.getByTestId("sidebar-nav-skills").click()
   await rows().filter({ hasText: "Plans a day" }).waitFor()
   await openChat()
-  await isSaid("Written.")
+  await expectReply("Written.")
   expect(await card.count()).toBe(0)
 
-  model.play(workshop({ action: "quarantine" }), says("It stays."))
+  model.play(workshop({ action: "quarantine" }), replyWith("It stays."))
   await ask(page, "Forget how to plan a day")
   await card.waitFor()
   await page.reload()
   await openChat()
   await card.getByRole("button", { name: "Deny" }).click()
-  await isSaid("It stays.")
+  await expectReply("It stays.")
   expect(existsSync(planning)).toBe(true)
 })

@@ -35,7 +35,7 @@ beforeAll(async () => {
 })
 afterAll(() => application?.quit())
 
-test("a question with a file that nobody has answered can be repeated", async () => {
+test("an unanswered prompt with a file is marked as failed after a crash", async () => {
   play({ stall: true })
   await dropFiles(find("chat-composer"), join(home, "list.csv"))
   await expect.poll(() => find("chat-composer").getByText("list.csv").count()).toBe(1)
@@ -48,7 +48,7 @@ test("a question with a file that nobody has answered can be repeated", async ()
   await failure().waitFor()
 })
 
-test("text for notes is still there", async () => {
+test("unsaved text in the note editor and the capture form survives a restart", async () => {
   await find("sidebar-nav-knowledge").click()
   await find("knowledge-file").filter({ hasText: "Prices" }).click()
   await application.page.getByRole("heading", { name: "Prices", level: 2 }).waitFor()
@@ -72,7 +72,7 @@ test("text for notes is still there", async () => {
   expect(note).toBe("# Lamp\n\nBuy one\n\n## list.csv\n\na,b\n")
 })
 
-test("the question can also be repeated at a later start, and its file goes along", async () => {
+test("the failed prompt and its file can still be sent again after another restart", async () => {
   play({ text: "It costs 4." })
   await openChat()
   await failure().getByRole("button").click()

@@ -39,7 +39,7 @@ const composer = () => page.getByTestId("chat-composer")
 const history = () => page.getByTestId("session-history")
 const question = (text: string) => page.getByTestId("acp-user-message").getByText(text, { exact: true })
 
-async function askThere(text: string) {
+async function askAndWait(text: string) {
   await ask(page, text)
   await question(text).waitFor()
   await expect.poll(() => lastReply(page)).toContain("Noted.")
@@ -48,13 +48,13 @@ async function askThere(text: string) {
 test("a new chat works in its agent's folder until the user chooses another", async () => {
   await callHost(page, "agents", "create", { name: "Research" })
   await page.reload()
-  await askThere("By the main agent")
+  await askAndWait("By the main agent")
   await page.getByRole("button", { name: "Choose agent" }).click()
   await page.getByRole("menuitemcheckbox", { name: /Research/ }).click()
-  await askThere("By the researcher")
+  await askAndWait("By the researcher")
   await page.getByTestId("sidebar-new-chat").click()
   await composer().getByText("workspace-research").waitFor()
-  await askThere("By the researcher, too")
+  await askAndWait("By the researcher, too")
   expect(existsSync(join(before, ".brantlix/workspace-research/note.txt"))).toBe(true)
 
   const folder = join(before, "projects")
@@ -63,7 +63,7 @@ test("a new chat works in its agent's folder until the user chooses another", as
   await page.reload()
   await history().getByText("By the researcher, too").click()
   await page.getByTestId("sidebar-new-chat").click()
-  await askThere("In a folder of mine")
+  await askAndWait("In a folder of mine")
   expect(existsSync(join(folder, "note.txt"))).toBe(true)
 
   await page.getByTestId("sidebar-new-chat").click()
@@ -74,7 +74,7 @@ test("a new chat works in its agent's folder until the user chooses another", as
   expect(chatWorkspacePath).toBe("~/.brantlix/workspace")
 })
 
-test("after the home has moved all chats can be read, and those in the agents' folders go on", async () => {
+test("after the home is moved, all chats are readable, and those in agents' folders continue", async () => {
   const config = { botToken: "1:good", allowedUsers: "42" }
   await callHost(page, "channels", "saveConfig", { channelType: "telegram", accountId: "default", config })
   telegram.sendToBot("42", "From the phone")
@@ -96,7 +96,7 @@ test("after the home has moved all chats can be read, and those in the agents' f
   ]) {
     await history().getByText(title, { exact: true }).click()
     await question(title).waitFor()
-    await askThere(`${title}, again`)
+    await askAndWait(`${title}, again`)
   }
   telegram.sendToBot("42", "Still there?")
   await expect.poll(telegram.sentByBot).toEqual(Array(2).fill({ to: "42", text: "Noted." }))
@@ -107,5 +107,5 @@ test("after the home has moved all chats can be read, and those in the agents' f
   expect(await page.getByTestId("chat-composer-input").isDisabled()).toBe(true)
   renameSync(away, folder)
   await page.evaluate("dispatchEvent(new Event('focus'))")
-  await askThere("In a folder that is back")
+  await askAndWait("In a folder that is back")
 })

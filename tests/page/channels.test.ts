@@ -19,7 +19,7 @@ const account = (name: string) => page.getByRole("listitem").filter({ hasText: n
 const button = (name: string) => page.getByRole("button", { name })
 const dialog = () => page.getByRole("dialog")
 
-test("a refused token can be mended in the dialog, and the card says that it is connected", async () => {
+test("a rejected token can be corrected in the dialog, and the messenger then connects", async () => {
   await page.getByRole("button", { name: /^QQ Bot/ }).click()
   await page.keyboard.type("1")
   await dialog().getByLabel("Client Secret").fill("bad")
@@ -31,7 +31,7 @@ test("a refused token can be mended in the dialog, and the card says that it is 
   await dialog().waitFor({ state: "detached" })
 })
 
-test("an account keeps its agent when it is changed, whatever chat is open", async () => {
+test("changing an account's token doesn't change its agent", async () => {
   await account("Paper bot").getByRole("button", { name: "Edit" }).click()
   await dialog().getByLabel("Bot Token").fill("1:new")
   await dialog().getByLabel("Allowed User IDs").fill("42")
@@ -41,7 +41,7 @@ test("an account keeps its agent when it is changed, whatever chat is open", asy
   expect(await saved.getByRole("combobox").textContent()).toBe("Research")
 })
 
-test("an agent is chosen for an account, and its chat goes along", async () => {
+test("an account's chat follows the agent that is chosen for the account", async () => {
   const chat = page.getByTestId("session-history").locator("li").filter({ hasText: "WeChat" })
   const choose = async (agent: string) => {
     await messenger("WeChat").getByRole("combobox").click()
@@ -55,14 +55,14 @@ test("an agent is chosen for an account, and its chat goes along", async () => {
   await expect.poll(() => chat.count()).toBe(0)
 })
 
-test("an account whose agent was deleted is unassigned", async () => {
+test("an account whose agent was deleted is shown as unassigned", async () => {
   const address = page.url()
   onTestFinished(async () => void (await page.goto(address)))
   await page.goto(new URL("/?agents=1#/channels", address).href)
   await expect.poll(() => account("Paper bot").getByRole("combobox").textContent()).toBe("Unassigned")
 })
 
-test("a name for a new account is checked where it is typed", async () => {
+test("an invalid ID for a new account shows its problem in the dialog", async () => {
   await messenger("Telegram").getByRole("button", { name: "Add Account" }).click()
   await dialog().getByLabel("Bot Token").fill("1:good")
   await dialog().getByLabel("Allowed User IDs").fill("42")
@@ -82,7 +82,7 @@ test("a messenger is offered again when its last account is deleted", async () =
   await page.getByRole("button", { name: /^Feishu/ }).waitFor()
 })
 
-test("the code of a login is shown until the phone has linked the account", async () => {
+test("the QR code of a login is shown, and the messenger connects once the phone is linked", async () => {
   await page.getByRole("button", { name: /^WhatsApp/ }).click()
   await button("Generate QR Code").click()
   await page.getByRole("img", { name: "Scan this QR code with WhatsApp" }).waitFor()
@@ -90,11 +90,11 @@ test("the code of a login is shown until the phone has linked the account", asyn
   await messenger("WhatsApp").getByText("Connected").waitFor()
 })
 
-test("a gateway that begins anew has its messengers connecting until it tells of them", async () => {
-  const tell = (status: object) =>
+test("messengers are shown as connecting while the gateway reconnects", async () => {
+  const sendGatewayStatus = (status: object) =>
     page.evaluate(`sendHostEvent("gateway:status-changed", ${JSON.stringify({ port: 1, ...status })})`)
-  await tell({ state: "reconnecting" })
+  await sendGatewayStatus({ state: "reconnecting" })
   await messenger("Telegram").getByText("Connecting").waitFor()
-  await tell({ state: "running", pid: 2 })
+  await sendGatewayStatus({ state: "running", pid: 2 })
   await messenger("Telegram").getByText("Connected").waitFor()
 })

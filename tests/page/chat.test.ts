@@ -35,7 +35,7 @@ const refuse = (action: string, error: string) =>
     globalThis.endRefusal = () => { tessro.hostInvoke = hostInvoke }
   }`)
 
-test("a chat that can't be loaded is tried once, and again when the user asks for it", async () => {
+test("a chat that fails to load isn't retried until the user opens it again", async () => {
   await refuse("loadAcpSession", "The disk is on fire")
   await rows().nth(1).click()
   await banner().getByText("The disk is on fire").waitFor()
@@ -49,7 +49,7 @@ test("a chat that can't be loaded is tried once, and again when the user asks fo
   expect(await banner().count()).toBe(0)
 })
 
-test("a chat that was never answered looks new, and still says why a prompt comes back", async () => {
+test("a chat that was never answered opens empty, and a refused prompt returns with its reason", async () => {
   await refuse("loadAcpSession", "The reply was never sent")
   await rows().nth(1).click()
   await page.getByTestId("acp-chat-empty-state").waitFor()
@@ -61,7 +61,7 @@ test("a chat that was never answered looks new, and still says why a prompt come
   await page.evaluate("endRefusal()")
 })
 
-test("the prompt of a chat that can't be created comes back with the reason", async () => {
+test("the prompt of a chat that can't be created returns to the composer with the reason", async () => {
   await page.getByTestId("sidebar-new-chat").click()
   await refuse("loadAcpSession", "No room left")
   await input().fill("Hello")
@@ -75,7 +75,7 @@ test("the prompt of a chat that can't be created comes back with the reason", as
   expect(await banner().count()).toBe(0)
 })
 
-test("a prompt that is ahead of its chat is sent, also when the user opens another one meanwhile", async () => {
+test("a prompt for a chat that is still loading is sent, even if the user opens another chat", async () => {
   const shown = await rows().first().textContent()
   await page.evaluate(`{
     const { hostInvoke } = tessro
@@ -100,7 +100,7 @@ test("a prompt that is ahead of its chat is sent, also when the user opens anoth
   expect(await input().inputValue()).toBe("")
 })
 
-test.each(["acp", "legacy"])("a prompt ahead of the first list of chats is kept: %s", async chatRuntime => {
+test.each(["acp", "legacy"])("a prompt sent before chats are listed is kept: %s", async chatRuntime => {
   const context = await page.context().browser()!.newContext()
   onTestFinished(() => context.close())
   const early = await context.newPage()
@@ -126,7 +126,7 @@ test.each(["acp", "legacy"])("a prompt ahead of the first list of chats is kept:
   await early.getByTestId("chat-scroll-container").getByText("Hello", { exact: true }).waitFor()
 })
 
-test("a failed prompt says so, also after the user was on another page", async () => {
+test("a failed prompt still shows its error after the user was on another page", async () => {
   await refuse("sendAcpPrompt", "No credit")
   await input().fill("Hello")
   await page.keyboard.press("Enter")
@@ -137,7 +137,7 @@ test("a failed prompt says so, also after the user was on another page", async (
   expect(await banner().getByRole("heading").textContent()).toBe("Failed to send prompt")
 })
 
-test("the last chat leaves the screen when it is deleted, also while it answers", async () => {
+test("deleting the only chat shows the start screen, even during a reply", async () => {
   await page.goto(new URL("/?chats=1", page.url()).href)
   await timeline().waitFor()
   await input().fill("Hello")
@@ -151,7 +151,7 @@ test("the last chat leaves the screen when it is deleted, also while it answers"
   expect(await rows().count()).toBe(0)
 })
 
-test("a slow double click answers one question, and the next one says that it waits", async () => {
+test("double-clicking Allow answers one question, and the next one says that it still waits", async () => {
   await page.evaluate(`{
     const { sendHostEvent, performance } = window
     const { hostInvoke } = tessro

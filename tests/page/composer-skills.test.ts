@@ -33,7 +33,7 @@ async function chooseSkill(search: string) {
   await page.locator("textarea:focus").waitFor()
 }
 
-test("for the keys a token is one letter, and undo brings it back", async () => {
+test("the arrow keys and Backspace treat a skill token as one character, and undo restores it", async () => {
   await page.keyboard.type("ask")
   await chooseSkill("weekly-report")
   expect(await text()).toBe("ask /weekly-report  ")
@@ -52,7 +52,7 @@ test("for the keys a token is one letter, and undo brings it back", async () => 
   expect(await text()).toBe("ask")
 })
 
-test.each(["light", "dark"])("a long draft shows its tokens exactly over their text, %s", async theme => {
+test.each(["light", "dark"])("skill tokens align with the text of a long draft (%s)", async theme => {
   await page.evaluate(dark => document.documentElement.classList.toggle("dark", dark), theme === "dark")
   const lines = Array.from({ length: 40 }, (_, line) => {
     const words = "Tafel VAT 请写 fi ".repeat(line % 7)
@@ -91,7 +91,7 @@ function differingPixels(one: Buffer, other: Buffer): number {
   return first!.reduce((count, pixel, index) => count + Number(pixel !== second![index]), 0)
 }
 
-test("a message goes out once, with what was typed before Enter", async () => {
+test("pressing Enter repeatedly sends a message once, without text that is typed afterwards", async () => {
   await chooseSkill("weekly-report")
   await page.keyboard.type("Write to the team about the week")
   await page.evaluate(`{
@@ -107,7 +107,7 @@ test("a message goes out once, with what was typed before Enter", async () => {
   expect(await sent()).toMatch(/^\/skill weekly-report Write to the team about the week\n\n\[TESSRO_/)
 })
 
-test("a skill that doesn't fit is asked about, and sent once the user means it", async () => {
+test("a skill that doesn't match the message is sent only after the user confirms it", async () => {
   await chooseSkill("weekly-report")
   await page.keyboard.type("Why is the sky blue?")
   await press("Enter")
@@ -122,7 +122,7 @@ test("a skill that doesn't fit is asked about, and sent once the user means it",
   expect(await text()).toBe("")
 })
 
-test("a restored draft still means its skill", async () => {
+test("a draft that is restored after a reload is still sent with its skill", async () => {
   await chooseSkill("site-texts")
   await page.keyboard.type("Check the tone of the words")
   await page.reload()

@@ -25,9 +25,9 @@ const isFocused = async () => (await page.locator("textarea:focus").count()) ===
 const sent = () => page.getByTestId("sent").textContent()
 const attachments = () => page.getByTestId("chat-composer").getByRole("listitem").allInnerTexts()
 /** Turns a switch without moving the focus, like the page's own changes. */
-const turn = (name: string) => page.getByRole("switch", { name }).dispatchEvent("click")
+const toggle = (name: string) => page.getByRole("switch", { name }).dispatchEvent("click")
 
-test("Enter sends, Shift+Enter goes to the next line", async () => {
+test("Enter sends the message, and Shift+Enter adds a line", async () => {
   await page.keyboard.type("  ")
   await page.keyboard.press("Enter")
   await page.keyboard.type("one")
@@ -42,7 +42,7 @@ test("Enter sends, Shift+Enter goes to the next line", async () => {
   expect(await isFocused()).toBe(true)
 })
 
-test("an input method works undisturbed, and its Enter sends nothing", async () => {
+test("text can be composed with an input method, whose Enter doesn't send the message", async () => {
   const compose = (syllables: string) =>
     devTools.send("Input.imeSetComposition", {
       text: syllables,
@@ -52,7 +52,7 @@ test("an input method works undisturbed, and its Enter sends nothing", async () 
   await page.keyboard.type("say ")
   await compose("ni")
   await devTools.send("Input.dispatchKeyEvent", { type: "keyDown", key: "Enter", windowsVirtualKeyCode: 13 })
-  await turn("Responding")
+  await toggle("Responding")
   await compose("nihao")
   expect(await text()).toBe("say nihao")
   await devTools.send("Input.insertText", { text: "你好" })
@@ -62,8 +62,8 @@ test("an input method works undisturbed, and its Enter sends nothing", async () 
   expect(await sent()).toBe("say 你好")
 })
 
-test("a message that could not be sent comes back, and undo goes on from there", async () => {
-  await turn("Refuse messages")
+test("a message that can't be sent returns to the composer, where undo still works", async () => {
+  await toggle("Refuse messages")
   await page.keyboard.type("first try")
   await page.keyboard.press("Enter")
   await expect.poll(text).toBe("first try")
@@ -71,13 +71,13 @@ test("a message that could not be sent comes back, and undo goes on from there",
   await page.keyboard.press("Control+z")
   expect(await text()).toBe("first try")
   await page.keyboard.type("?")
-  await turn("Refuse messages")
+  await toggle("Refuse messages")
   await page.keyboard.press("Enter")
   expect(await sent()).toBe("first try?")
 })
 
-test("a returned message waits for its chat and an empty input", async () => {
-  await turn("Refuse messages")
+test("a refused message returns only to its own chat, and only into an empty composer", async () => {
+  await toggle("Refuse messages")
   await page.keyboard.type("for the first chat")
   // The user is in another chat before the page has responded.
   await page.evaluate(`for (const label of ["Send", "Other chat"]) {
@@ -88,19 +88,19 @@ test("a returned message waits for its chat and an empty input", async () => {
   // This message is refused as well, and doesn't wait behind that of the other chat.
   await page.keyboard.press("Enter")
   await expect.poll(text).toBe("something else")
-  await turn("Other chat")
+  await toggle("Other chat")
   expect(await text()).toBe("something else")
   // A busy chat keeps a refused message when the user leaves it.
-  await turn("Responding")
+  await toggle("Responding")
   await page.keyboard.press("Enter")
   await expect.poll(text).toBe("for the first chat")
-  await turn("Other chat")
+  await toggle("Other chat")
   await expect.poll(text).toBe("")
-  await turn("Other chat")
+  await toggle("Other chat")
   await expect.poll(text).toBe("for the first chat")
 })
 
-test("text and files are still there after the page begins anew", async () => {
+test("the text and attachments of a draft survive a reload", async () => {
   await page.getByRole("button", { name: "Attach files" }).click()
   await page.keyboard.type("half a thought")
   await expect.poll(attachments).toHaveLength(2)
@@ -113,14 +113,14 @@ test("text and files are still there after the page begins anew", async () => {
   expect(await sent()).toBe("half a thought, finished [notes.md] [Report of the year.pdf]")
 })
 
-test("many files leave room for the message and the chat", async () => {
+test("many attachments don't make the composer fill the page", async () => {
   const names = Array.from({ length: 80 }, (_, index) => `${index}.md`)
   await page.evaluate(`dropFiles(...${JSON.stringify(names)})`)
   await page.getByText("79.md").waitFor()
   expect((await page.getByTestId("chat-composer").boundingBox())!.height).toBeLessThan(350)
 })
 
-test("files can be dropped and pasted, and one that fails holds the message back", async () => {
+test("files can be dropped and pasted, and a failed one blocks sending until it is retried", async () => {
   // The page leaves the text to the browser.
   expect(await page.evaluate(`pasteCells("Ann\\t12.5")`)).toBe(true)
   await page.evaluate(`pasteFiles("pasted.png"), dropFiles("dropped.md", "dropped.md")`)
@@ -142,14 +142,14 @@ test("files can be dropped and pasted, and one that fails holds the message back
   expect(await page.getByRole("button", { name: "Send" }).isEnabled()).toBe(true)
 })
 
-test("Enter right after several pictures were pasted sends them all", async () => {
+test("pressing Enter right after pasting several images sends them all", async () => {
   await page.keyboard.type("Which one?")
   await page.evaluate(`pasteFiles("one.png", "two.png", "three.png")`)
   await page.keyboard.press("Enter")
   await expect.poll(sent).toBe("Which one? [one.png] [two.png] [three.png]")
 })
 
-test("menus are left for the input, and another agent can be asked", async () => {
+test("closing a menu focuses the composer, and the message goes to the chosen agent", async () => {
   await page.keyboard.type("look it up")
   await page.getByTitle("Choose model").focus()
   await page.keyboard.press("Enter")
@@ -166,36 +166,36 @@ test("menus are left for the input, and another agent can be asked", async () =>
   expect(await sent()).toBe("look it up @research")
 })
 
-test("what is being written can go on while nothing can be sent", async () => {
+test("the user can keep typing while sending is disabled", async () => {
   await page.keyboard.type("half ")
-  await turn("Disabled")
+  await toggle("Disabled")
   await page.keyboard.type("a thought")
   expect(await text()).toBe("half a thought")
   await page.keyboard.press("Control+a")
   await page.keyboard.press("Backspace")
   await page.keyboard.type("another one")
-  await turn("Disabled")
+  await toggle("Disabled")
   expect(await text()).toBe("another one")
 })
 
-test("what can't be sent at once goes as soon as it can, unless it is changed", async () => {
+test("a message that can't be sent yet is sent once that is possible, unless it is edited", async () => {
   const notice = page.getByText("Will be sent as soon as possible")
   await page.keyboard.type("one")
-  await turn("Disabled")
+  await toggle("Disabled")
   await page.keyboard.press("Enter")
   await notice.waitFor()
   await page.keyboard.type(", two")
   expect(await notice.count()).toBe(0)
-  await turn("Disabled")
+  await toggle("Disabled")
   expect(await text()).toBe("one, two")
-  await turn("Disabled")
+  await toggle("Disabled")
   await page.keyboard.press("Enter")
-  await turn("Disabled")
+  await toggle("Disabled")
   await expect.poll(sent).toBe("one, two")
   expect(await text()).toBe("")
 })
 
-test("words that are typed after a click beside the input stand in it, from their first letter on", async () => {
+test("text typed after a click beside the input goes into it, from the first character on", async () => {
   await page.keyboard.type("one")
   const box = (await page.getByTestId("chat-composer").boundingBox())!
   // Above the box, and below its buttons.
@@ -210,14 +210,14 @@ test("words that are typed after a click beside the input stand in it, from thei
   expect(await isFocused()).toBe(false)
 })
 
-test("an input that becomes ready takes the focus, but not from another field", async () => {
-  await turn("Disabled")
+test("the input takes the focus once it is enabled, but not from another field", async () => {
+  await toggle("Disabled")
   await expect.poll(isFocused).toBe(false)
-  await turn("Disabled")
+  await toggle("Disabled")
   await expect.poll(isFocused).toBe(true)
-  await turn("Disabled")
+  await toggle("Disabled")
   await page.evaluate(`document.body.appendChild(document.createElement("input")).focus()`)
-  await turn("Disabled")
+  await toggle("Disabled")
   await expect.poll(() => input().isEnabled()).toBe(true)
   expect(await isFocused()).toBe(false)
 })

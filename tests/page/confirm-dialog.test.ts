@@ -15,7 +15,7 @@ const dialog = () => page.getByRole("dialog")
 const focused = () => page.locator(":focus").textContent()
 
 /** Dispatches an event in the page, and waits for the next frame. */
-const tell = (event: string) =>
+const dispatch = (event: string) =>
   page.evaluate(`dispatchEvent(new Event("${event}")), new Promise(requestAnimationFrame)`)
 
 async function open(name: string) {
@@ -30,7 +30,7 @@ async function expectClosed(opener: string) {
   await expect.poll(focused).toBe(opener)
 }
 
-test("Enter at once and Escape both cancel, and the focus goes back", async () => {
+test("Enter and Escape cancel a dialog that has just opened, and its opener regains the focus", async () => {
   await open("Question")
   await page.keyboard.press("Enter")
   await expectClosed("Question")
@@ -39,7 +39,7 @@ test("Enter at once and Escape both cancel, and the focus goes back", async () =
   await expectClosed("Question")
 })
 
-test("while the confirmed work runs nothing can be pressed or dismissed", async () => {
+test("the dialog can't be used or closed while the confirmed action runs", async () => {
   await open("Question with slow work")
   await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
@@ -50,11 +50,11 @@ test("while the confirmed work runs nothing can be pressed or dismissed", async 
   await page.mouse.click(5, 5)
   expect(await dialog().isVisible()).toBe(true)
 
-  await tell("finish-the-work")
+  await dispatch("finish-the-work")
   await expectClosed("Question with slow work")
 })
 
-test("after a failure the dialog is still there, ready for another try, and its toast can be clicked", async () => {
+test("after a failed action the dialog stays open for a retry, and its toast can be closed", async () => {
   await open("Question with failing work")
   await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
@@ -69,19 +69,19 @@ test("after a failure the dialog is still there, ready for another try, and its 
   await expectClosed("Question with failing work")
 })
 
-test("the end of an older action doesn't free the buttons of a newer one", async () => {
+test("the end of an older action doesn't enable the buttons of a newer dialog", async () => {
   await open("Two questions")
   await button("Go on").press("Enter")
   await page.getByRole("dialog", { name: "Second question" }).waitFor()
   await button("Go on").press("Enter")
   await expect.poll(() => button("Cancel").isDisabled()).toBe(true)
-  await tell("finish-the-first-work")
+  await dispatch("finish-the-first-work")
   expect(await button("Cancel").isDisabled()).toBe(true)
-  await tell("finish-the-work")
+  await dispatch("finish-the-work")
   await expectClosed("Two questions")
 })
 
-test("a message of many pages leaves the buttons in sight", async () => {
+test("a long message doesn't push the buttons out of view", async () => {
   await open("Question")
   await dialog()
     .getByText("Your changes will be lost.")
@@ -94,7 +94,7 @@ test("a message of many pages leaves the buttons in sight", async () => {
   await expectClosed("Question")
 })
 
-test("the first Escape in a search empties it, the second closes what is around it", async () => {
+test("the first Escape clears a search field, and the second closes the sheet around it", async () => {
   await button("Side sheet").click()
   const search = page.getByPlaceholder("Search runs")
   await search.fill("monday")
@@ -104,7 +104,7 @@ test("the first Escape in a search empties it, the second closes what is around 
   await expectClosed("Side sheet")
 })
 
-test("the second press of a double click leaves what the first has opened, and its focus", async () => {
+test("a double click opens a side sheet, and doesn't close it or take its focus", async () => {
   await button("Side sheet").dblclick({ delay: 30 })
   expect(await dialog().getAttribute("data-state")).toBe("open")
   expect(await dialog().evaluate(panel => panel.contains(document.activeElement))).toBe(true)

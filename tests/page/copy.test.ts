@@ -36,7 +36,7 @@ test.each([
   ["h", "i", "<div>if a:<br>&nbsp; b()</div><p>Fine</p>"],
   ["i", "j", '<p>Fine</p><p dir="rtl" style="text-align: right;">(שלום) PC.</p>'],
   ["k", "l", /(<td sdnum="1033;0;@" style="mso-number-format:'\\@'">[^<]+<\/td>){2}<td>12<\/td>/],
-])("from %s to %s, the words are copied without the page's look", async (from, to, expected) => {
+])("copying from element %s to %s gives HTML without the page's styles", async (from, to, expected) => {
   const copied = await page.evaluate(
     ([from, to]) => {
       const [start, end] = [document.getElementById(from!)!, document.getElementById(to!)!]
@@ -52,7 +52,7 @@ test.each([
   expect(copied.text).not.toContain("<")
 })
 
-test("of a formula, some signs copy its source once, and stay selected", async () => {
+test("copying part of a formula copies its source once, and keeps the selection", async () => {
   const copied = await page.evaluate(() => {
     const sign = document.querySelector("#g [aria-hidden]")!.firstChild!
     getSelection()!.setBaseAndExtent(sign, 1, sign, 0)
@@ -67,12 +67,12 @@ test("of a formula, some signs copy its source once, and stay selected", async (
 test.each([
   // Many diagrams have HTML in them for their labels.
   [
-    "a drawing",
+    "an SVG image is copied as PNG",
     "image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='20'><foreignObject/></svg>",
     /^<img .*src="data:image\/png;base64,[^"]+" width="30" height="20">$/,
   ],
-  ["a picture that is gone", ",", /^Plan$/],
-])("of %s, what other programs can read is copied", async (_, data, expected) => {
+  ["a missing image is copied as its alternative text", ",", /^Plan$/],
+])("%s", async (_, data, expected) => {
   const html = await page.evaluate(async address => {
     const image = new Image()
     image.alt = "Plan"
@@ -87,7 +87,7 @@ test.each([
   expect(html).toMatch(expected)
 })
 
-test("an answer is copied as it was written, and for letters and mails with its look", async () => {
+test("copying a reply puts both its Markdown and its HTML on the clipboard", async () => {
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
   await page.getByTestId("acp-assistant-copy").last().click()
   const read = () =>

@@ -15,7 +15,7 @@ const input = () => page.getByTestId("chat-composer-input")
 const toast = (text: string) => page.locator("[data-sonner-toast]", { hasText: text })
 const promptsSent = () => page.evaluate("globalThis.prompts?.length ?? 0")
 
-test("an extension brings a page with its entry in the sidebar, and hides another's", async () => {
+test("an extension adds a page with its entry in the sidebar, and hides another entry", async () => {
   await page.getByTestId("sidebar-nav-weather").click()
   await page.getByRole("heading", { name: "Sunny" }).waitFor()
   expect(await page.getByTestId("sidebar-nav-weather").getAttribute("aria-current")).toBe("page")
@@ -33,7 +33,7 @@ const followPrompts = () =>
     }
   }`)
 
-test("a message that an extension refuses is back in the composer, with the reason in a toast", async () => {
+test("a message that an extension refuses returns to the composer, and a toast says why", async () => {
   await followPrompts()
   for (const [text, reason] of [
     ["Will it rain?", "No rain, please."],
@@ -53,7 +53,7 @@ test("a message that an extension refuses is back in the composer, with the reas
   expect((await input().inputValue()).trim()).toBe("")
 })
 
-test("a message that an extension holds up isn't overtaken, nor lost with the page", async () => {
+test("a message that an extension delays keeps its order, and survives a reload", async () => {
   const send = async (text: string) => {
     await input().fill(text)
     await input().press("Enter")
@@ -71,7 +71,7 @@ test("a message that an extension holds up isn't overtaken, nor lost with the pa
   await expect.poll(() => shown.allInnerTexts()).toEqual(["Is it slow?", "Is it quick?"])
 })
 
-test("it shows something at each skill and below the composer", async () => {
+test("an extension adds content to a skill's details and below the composer", async () => {
   await page.getByText("Weather: running").waitFor()
   await page.evaluate("location.hash = '/skills'")
   await page.getByTestId("skill-row").first().click()

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest"
 import { openPage } from "./open-page.ts"
 
-test("a change that is asked for comes into view, and only what was in view has an editor", async () => {
+test("clicking a changed file scrolls to its diff, and not every diff gets an editor", async () => {
   const { page, close } = await openPage("?items=210")
   onTestFinished(close)
   const row = page.getByTestId("acp-file-summary-row").last()

@@ -29,7 +29,7 @@ const ask = (action: string, payload: object) =>
   ) as Promise<{ data: { content: string } }>
 const saved = async (name: string) => (await ask("readText", { path: `${folder}/${name}` })).data.content
 
-test("of many quick clicks the last one counts, and no worker or editor is left behind", async () => {
+test("after many quick clicks the last file is shown, and no worker or editor is left behind", async () => {
   const names = [
     "style-guide.pdf",
     "visits-2026.xlsx",
@@ -50,7 +50,7 @@ test("of many quick clicks the last one counts, and no worker or editor is left 
   await expect.poll(() => page.workers().length).toBeLessThanOrEqual(1)
 })
 
-test("what can't be shown says why, and the next file opens", async () => {
+test("a file that can't be shown says why, and the next file opens", async () => {
   for (const [name, text] of [
     ["damaged.pdf", "Failed to load PDF: Invalid PDF structure."],
     ["damaged.xlsx", "Failed to load spreadsheet: The file is damaged or no spreadsheet."],
@@ -70,7 +70,7 @@ test("what can't be shown says why, and the next file opens", async () => {
 test.each([
   ["long.md", () => page.getByText("Three things are left:").first(), /^Three things are left:/gm, 200],
   ["visits-2026.xlsx", () => page.getByRole("cell", { name: "2026-01-01" }), /^2026-\d\d-\d\d\t/gm, 199],
-])("Ctrl+A and a copy hold what is out of view of %s", async (name, start, lines, count) => {
+])("copying all of %s includes the lines out of view", async (name, start, lines, count) => {
   await file(name).click()
   await start().click()
   await page.keyboard.press("Control+a")
@@ -78,7 +78,7 @@ test.each([
   expect(text.match(lines)).toHaveLength(count)
 })
 
-test("the first text in a language has its colours, and so has the next", async () => {
+test("a file has syntax highlighting when it is opened first, and when it is opened again", async () => {
   for (let time = 0; time < 2; time++) {
     await file("package.json").click()
     await page.locator(".cm-line span", { hasText: "site-redesign" }).waitFor()
@@ -87,7 +87,7 @@ test("the first text in a language has its colours, and so has the next", async 
   }
 })
 
-test("one changed letter changes one byte of a file with CR LF and a byte order mark", async () => {
+test("saving an edit keeps a file's CR LF line ends and its byte order mark", async () => {
   await button("notes/windows.txt").click()
   await editor().press("ControlOrMeta+Home")
   await editor().press("Delete")
@@ -106,7 +106,7 @@ test("a text that isn't UTF-8 can't be edited", async () => {
   await sheet().getByText("This text is not stored as UTF-8").waitFor()
 })
 
-test("what somebody else wrote meanwhile is overwritten only when the user says so", async () => {
+test("saving asks before it overwrites another program's changes", async () => {
   const name = "styles/pricing.css"
   const editAndSave = async (theirs: string) => {
     await editor().press("ControlOrMeta+Home")
@@ -127,7 +127,7 @@ test("what somebody else wrote meanwhile is overwritten only when the user says 
   expect(await saved(name)).toBe("xtheirs")
 })
 
-test("Escape ends the editor's search before it closes the sheet", async () => {
+test("Escape closes the editor's search before it closes the sheet", async () => {
   await button("styles/pricing.css").click()
   await editor().press("ControlOrMeta+f")
   const search = sheet().locator(".cm-search")
@@ -139,7 +139,7 @@ test("Escape ends the editor's search before it closes the sheet", async () => {
   await editor().waitFor({ state: "detached" })
 })
 
-test("closing asks before it loses typed text", async () => {
+test("closing a file with unsaved changes asks first", async () => {
   await button("package.json").click()
   await editor().press("x")
   await button("Close").click()

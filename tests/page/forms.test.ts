@@ -35,7 +35,7 @@ test.each([
     fault: "Please enter a task name",
   },
   {
-    form: "the picture service",
+    form: "the image service",
     open: async () => {
       await goTo("image-generation")
       await page.getByTestId("image-generation-timeout").fill("2000")
@@ -54,7 +54,7 @@ test.each([
     field: "Title",
     fault: "Title and content are required.",
   },
-])("$form: what is missing is told beside the button, marked and ready to be typed", async given => {
+])("$form: a missing field gets the focus, and the toast leaves the button free", async given => {
   await given.open()
   await button(given.save).click()
   const toast = page.locator("[data-sonner-toast][data-mounted=true]")
@@ -68,7 +68,7 @@ test.each([
   expect(await page.getByLabel(given.field, { exact: true }).inputValue()).toBe("x")
 })
 
-test("Escape closes the captured note, and what was typed stays", async () => {
+test("Escape closes the capture form without losing its text", async () => {
   await goTo("knowledge")
   // The panel is still open if an earlier test has left text in it.
   if ((await button("Capture").getAttribute("aria-expanded")) === "false") await button("Capture").click()

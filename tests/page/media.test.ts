@@ -11,7 +11,7 @@ beforeEach(async () => {
 })
 afterEach(() => close?.())
 
-test("a picture that the agent names is asked for after a click, once", async () => {
+test("a web image in a reply is requested only after a click, and only once", async () => {
   const requests: string[] = []
   const image = "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='50'/>"
   await page.route("https://ferries.example.com/**", route => {
@@ -27,7 +27,7 @@ test("a picture that the agent names is asked for after a click, once", async ()
   expect(await page.getByTestId("acp-chat-timeline").textContent()).not.toContain("MEDIA:")
 })
 
-test("a file opens with the program that is chosen, by keyboard", async () => {
+test("a program for a file can be chosen by keyboard, and an error is shown if it fails", async () => {
   await page.getByRole("button", { name: "Open bookings-2026.xlsx with" }).press("Enter")
   const programs = page.getByTestId("acp-attachment-open-with-app")
   await expect.poll(() => programs.allTextContents()).toEqual(["Numbers", "Gnumeric", "LibreOffice Calc"])
@@ -35,7 +35,7 @@ test("a file opens with the program that is chosen, by keyboard", async () => {
   await page.getByText("Could not open file with the selected application").waitFor()
 })
 
-test("a picture is copied as PNG, whatever it is", async () => {
+test("an SVG image is copied as PNG in its full size", async () => {
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
   await page.getByRole("button", { name: "Copy image" }).click()
   await page.getByRole("button", { name: "Image copied" }).waitFor()
@@ -47,7 +47,7 @@ test("a picture is copied as PNG, whatever it is", async () => {
   expect(size).toEqual([1200, 400])
 })
 
-test("an answer of many pictures comes to rest, and is copied with all of them", async () => {
+test("a reply with many images stops rendering, and is copied with all of them", async () => {
   const { origin } = new URL(page.url())
   await page.goto(`${origin}/chat-states.html?state=media-many&theme=light&language=en`)
   const last = page.getByAltText("Draft 11")

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest"
 import { openPage } from "./open-page.ts"
 
-test("beside the files, half a screen has room for the model's name and for what is new in a file", async () => {
+test("beside an open diff, a window of 900 pixels has room for the model's name and the new text", async () => {
   const { page, close } = await openPage("/chat-states.html?state=legacy-chat-finished")
   onTestFinished(close)
   await page.setViewportSize({ width: 900, height: 600 })
@@ -20,7 +20,7 @@ test("beside the files, half a screen has room for the model's name and for what
   expect(await model.evaluate(name => name.scrollWidth - name.clientWidth)).toBe(0)
 })
 
-test("a window that large letters make narrow shows a file in the place of the chat", async () => {
+test("in a narrow window, a file can be opened, and closing it leads back to the chat", async () => {
   const { page, close } = await openPage("/chat-states.html?state=legacy-chat-finished")
   onTestFinished(close)
   await page.setViewportSize({ width: 740, height: 460 })

@@ -5,8 +5,8 @@ import { openPage } from "./open-page.ts"
 const failOnce = `{
   const { open } = IDBFactory.prototype
   let hasFailed = false
-  IDBFactory.prototype.open = function (...place) {
-    if (hasFailed) return open.apply(this, place)
+  IDBFactory.prototype.open = function (...args) {
+    if (hasFailed) return open.apply(this, args)
     hasFailed = true
     const request = open.call(this, "broken", 1)
     request.addEventListener("upgradeneeded", () => request.transaction.abort())
@@ -14,7 +14,7 @@ const failOnce = `{
   }
 }`
 
-const keptDraft = `new Promise(resolve => {
+const storedDraft = `new Promise(resolve => {
   const request = indexedDB.open("tessro", 1)
   request.onsuccess = () => {
     const reading = request.result.transaction("values").objectStore("values").get("chat-draft")
@@ -22,26 +22,26 @@ const keptDraft = `new Promise(resolve => {
   }
 })`
 
-test("what is typed is kept, also when it could not be at first", async () => {
+test("a draft is stored even if the database fails to open at first", async () => {
   const { page, close } = await openPage("composer.html")
   onTestFinished(close)
   await page.addInitScript(failOnce)
   await page.reload()
   await page.getByTestId("chat-composer-input").fill("half a thought")
-  await expect.poll(() => page.evaluate(keptDraft)).toBe("half a thought")
+  await expect.poll(() => page.evaluate(storedDraft)).toBe("half a thought")
 })
 
 /** Counts the transactions after which a power cut loses nothing that was written before. */
 const countFlushes = `{
   const { transaction } = IDBDatabase.prototype
   globalThis.flushes = 0
-  IDBDatabase.prototype.transaction = function (...wish) {
-    if (wish[2]?.durability === "strict") flushes++
-    return transaction.apply(this, wish)
+  IDBDatabase.prototype.transaction = function (...args) {
+    if (args[2]?.durability === "strict") flushes++
+    return transaction.apply(this, args)
   }
 }`
 
-test("what is typed is safe from a power cut after a pause, and without one every ten seconds", async () => {
+test("a draft is flushed to disk after a pause in typing, or every ten seconds without one", async () => {
   const { page, close } = await openPage("composer.html")
   onTestFinished(close)
   await page.addInitScript(countFlushes)
@@ -53,7 +53,7 @@ test("what is typed is safe from a power cut after a pause, and without one ever
   await page.evaluate("flushes = 0")
   for (let half = 0; half < 21; half++) {
     await input.fill(`one ${half}`)
-    await expect.poll(() => page.evaluate(keptDraft)).toBe(`one ${half}`)
+    await expect.poll(() => page.evaluate(storedDraft)).toBe(`one ${half}`)
     await page.clock.runFor(500)
   }
   expect(await page.evaluate("flushes")).toBe(1)

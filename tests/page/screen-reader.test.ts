@@ -11,11 +11,11 @@ beforeAll(async () => {
   ;({ page, close } = await openPage("/?words=60&step=20&items=60"))
   // Records what is added to the page's live region, which a screen reader reads out.
   await page.addInitScript(`{
-    globalThis.said = []
+    globalThis.announcements = []
     const { attachShadow } = Element.prototype
     Element.prototype.attachShadow = function (options) {
       const root = attachShadow.call(this, options)
-      const listen = changes => said.push(...changes.flatMap(change => [...change.addedNodes].map(node => node.textContent)))
+      const listen = changes => announcements.push(...changes.flatMap(change => [...change.addedNodes].map(node => node.textContent)))
       if (this.ariaLive === "polite") new MutationObserver(listen).observe(root, { childList: true })
       return root
     }
@@ -28,31 +28,31 @@ beforeEach(async () => {
   await page.getByTestId("acp-chat-timeline").waitFor()
 })
 
-const said = () => page.evaluate<string[]>("said")
+const announcements = () => page.evaluate<string[]>("announcements")
 const headings = (name: string) => page.getByTestId("acp-chat-timeline").getByRole("heading", { name })
 const focused = () => page.locator(":focus")
 
-test("the agent's question and the end of its answer are said, and nothing between them", async () => {
-  await expect.poll(said).toHaveLength(1)
-  const title = await said()
+test("the agent's question and the end of its reply are announced, and nothing between them", async () => {
+  await expect.poll(announcements).toHaveLength(1)
+  const title = await announcements()
   await page.getByTestId("chat-composer-input").fill("Deploy it")
   await page.keyboard.press("Enter")
   const question = 'Permission: Run "npm run deploy:preview"?'
-  await expect.poll(said).toEqual([...title, question])
+  await expect.poll(announcements).toEqual([...title, question])
   await page.waitForTimeout(600)
   await page.getByRole("button", { name: "Allow once" }).click()
-  await expect.poll(said, { timeout: 10_000 }).toEqual([...title, question, "Tessro has finished"])
+  await expect.poll(announcements, { timeout: 10_000 }).toEqual([...title, question, "Tessro has finished"])
 })
 
-test("a dialog says its title and what it asks", async () => {
+test("a dialog's title and question are announced", async () => {
   await page.getByRole("button", { name: "Delete: " }).first().press("Enter")
   await page.getByRole("dialog").waitFor()
   const question = await page.getByRole("dialog").getByRole("paragraph").first().innerText()
-  await expect.poll(said).toContain(`Confirm. ${question}`)
+  await expect.poll(announcements).toContain(`Confirm. ${question}`)
   await page.keyboard.press("Escape")
 })
 
-test("the first message is reached without scrolling, and no message between is left out", async () => {
+test("the Earlier messages button leads to the first message, and leaves none out", async () => {
   const earlier = page.getByRole("button", { name: "Earlier messages" })
   await earlier.waitFor()
   while (await earlier.count()) {
@@ -66,7 +66,7 @@ test("the first message is reached without scrolling, and no message between is 
   expect(await headings("You").count()).toBe(await questions.count())
 })
 
-test("a question that is chosen in the directory gets the focus", async () => {
+test("choosing a question in the directory focuses it in the chat", async () => {
   await page.getByRole("button", { name: "Question directory" }).click()
   const question = page.getByTestId("chat-question-directory").getByRole("button").first()
   // `innerText` is empty before the first frame.

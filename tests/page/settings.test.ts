@@ -24,7 +24,7 @@ const toast = (text: string) => page.locator("[data-sonner-toast]").getByText(te
 const clipboard = () => page.evaluate<string>("navigator.clipboard.readText()")
 
 /** Makes the main process respond to an action with these fields, or with an error. */
-const answer = (action: string, given: object | string) =>
+const respond = (action: string, given: object | string) =>
   page.evaluate(`{
     const { hostInvoke } = tessro
     const given = ${JSON.stringify(given)}
@@ -45,16 +45,16 @@ const doctorRun = {
   durationMs: 1.4,
 }
 
-const faulty = { ...doctorRun, success: false }
+const failedRun = { ...doctorRun, success: false }
 
 test.each([
   ["Run Doctor", "Healthy", "Brantlix doctor completed", doctorRun],
   ["Run Doctor Fix", "Fixed", "Brantlix doctor fix completed", doctorRun],
-  ["Run Doctor", "Issues Found", "Brantlix doctor reported issues", faulty],
-  ["Run Doctor Fix", "Fix Failed", "Too late", { ...faulty, error: "Too late" }],
+  ["Run Doctor", "Issues Found", "Brantlix doctor reported issues", failedRun],
+  ["Run Doctor Fix", "Fix Failed", "Too late", { ...failedRun, error: "Too late" }],
   ["Run Doctor", "Issues Found", "Request timed out. Please retry.", "It timed out"],
-])("%s ends with %s and tells: %s", async (name, outcome, message, given) => {
-  await answer("brantlixDoctor", given)
+])(`%s ends with "%s" and the toast "%s"`, async (name, outcome, message, given) => {
+  await respond("brantlixDoctor", given)
   await button(name).click()
   await toast(message).waitFor()
   await developer().getByText(outcome, { exact: true }).waitFor()
@@ -68,7 +68,7 @@ test.each([
   )
 })
 
-test("of 10 MiB the end is shown and everything copied, also after developer mode was off", async () => {
+test("10 MiB of doctor output survive hiding the section; the end is shown, and all is copied", async () => {
   await button("Run Doctor Fix").click()
   const output = developer().getByRole("region", { name: "Stdout" })
   await output.waitFor()
@@ -83,7 +83,7 @@ test("of 10 MiB the end is shown and everything copied, also after developer mod
   expect([copied.length > 10_000_000, copied.includes("first line")]).toEqual([true, true])
 })
 
-test("only the newest command is shown, whichever answer comes last", async () => {
+test("an outdated response doesn't replace the newer CLI command", async () => {
   await page.evaluate(`{
     const { hostInvoke } = tessro
     let loads = 0
@@ -103,14 +103,14 @@ test("only the newest command is shown, whichever answer comes last", async () =
   expect(await field.inputValue()).toBe("command 2")
 })
 
-test("a Python folder that could not be deleted is no success", async () => {
-  await answer("resetPython", { success: true, removed: false, path: "/home", error: "That is your home" })
+test("a Python folder that can't be deleted is reported as an error", async () => {
+  await respond("resetPython", { success: true, removed: false, path: "/home", error: "That is your home" })
   await page.getByTestId("settings-developer-reset-uv-python-button").click()
   await page.getByTestId("confirm-dialog-confirm-button").click()
   await toast("Reset failed: That is your home").waitFor()
 })
 
-test("an address can lead to a section, also when one above it grows", async () => {
+test("a URL can lead to a section, which stays in view when one above it grows", async () => {
   await page.setViewportSize({ width: 960, height: 600 })
   await page.goto(page.url().replace(/#.*/, "#/settings/about"))
   await page.reload()
@@ -125,33 +125,33 @@ test("an address can lead to a section, also when one above it grows", async () 
   expect(await page.evaluate(isInView)).toBe(true)
 })
 
-test("a proxy is saved as the main process has tidied it up; a refused one leaves what was typed", async () => {
+test("a saved proxy is shown as the main process has normalised it, and a rejected one as typed", async () => {
   const save = page.getByTestId("settings-proxy-save-button")
   const server = page.getByLabel("Proxy Server", { exact: true })
-  const turn = () => page.getByTestId("settings-proxy-toggle").click()
-  await turn()
+  const toggleProxy = () => page.getByTestId("settings-proxy-toggle").click()
+  await toggleProxy()
   expect(await save.isEnabled()).toBe(true)
-  await turn()
+  await toggleProxy()
   expect(await save.isEnabled()).toBe(false)
 
-  await turn()
+  await toggleProxy()
   await server.fill(" ftp://somewhere ")
-  await answer("setMany", "Invalid proxy URL")
+  await respond("setMany", "Invalid proxy URL")
   await save.click()
   await toast("Failed to save proxy settings: Configuration is invalid. Please review settings.").waitFor()
   expect(await server.inputValue()).toBe(" ftp://somewhere ")
 
   await server.fill("127.0.0.1:7890")
   const settings = { proxyEnabled: true, proxyServer: "http://127.0.0.1:7890" }
-  await answer("setMany", { success: true, settings })
+  await respond("setMany", { success: true, settings })
   await save.click()
   await toast("Proxy settings saved").waitFor()
   expect(await server.inputValue()).toBe(settings.proxyServer)
   expect(await save.isEnabled()).toBe(false)
 })
 
-test("the question before a provider is deleted names the agents that use it", async () => {
-  await answer("accounts", [{ id: "openai", vendorId: "openai", label: "OpenAI", model: "gpt-5.5" }])
+test("deleting a provider asks first, and names the agents that use it", async () => {
+  await respond("accounts", [{ id: "openai", vendorId: "openai", label: "OpenAI", model: "gpt-5.5" }])
   // Each visit of the page requests the accounts again. It ends when the other page is there.
   await page.getByTestId("sidebar-nav-agents").click()
   await page.getByTestId("settings-page").waitFor({ state: "detached" })
@@ -161,8 +161,8 @@ test("the question before a provider is deleted names the agents that use it", a
   await page.getByText('Delete "OpenAI"? Agents that will need another model: Research.').waitFor()
 })
 
-test("a provider that refuses a key without a reason is not quoted", async () => {
-  await answer("validateKey", { valid: false, authFailure: true, error: "Invalid API key" })
+test("a key that is rejected without a reason shows only the general error", async () => {
+  await respond("validateKey", { valid: false, authFailure: true, error: "Invalid API key" })
   await page.getByRole("button", { name: "Add Your First Provider" }).click()
   await page.getByRole("button", { name: "Anthropic" }).click()
   await page.getByLabel("API Key", { exact: true }).fill("sk-wrong")
@@ -170,7 +170,7 @@ test("a provider that refuses a key without a reason is not quoted", async () =>
   await page.getByRole("alert").getByText("Invalid API key", { exact: true }).waitFor()
 })
 
-test("a fault below the advanced settings is shown, also when they are closed", async () => {
+test("an error in a collapsed advanced setting expands the section and focuses the field", async () => {
   await page.getByRole("button", { name: "Add Your First Provider" }).click()
   await page.getByRole("button", { name: "Anthropic" }).click()
   const advanced = page.getByRole("button", { name: "Advanced" })
@@ -187,14 +187,14 @@ test("a fault below the advanced settings is shown, also when they are closed", 
   expect(await address.isVisible()).toBe(true)
 })
 
-test("why an update failed stands in a box of its own", async () => {
+test("a failed update shows its reason in an alert", async () => {
   const failed = { status: "error", error: "The server can't be reached" }
   await page.evaluate(`sendHostEvent("update:status-changed", ${JSON.stringify(failed)})`)
   const box = page.getByTestId("updates-card").getByRole("alert")
   expect(await box.innerText()).toMatch(/Error Details:\s+The server can't be reached/)
 })
 
-test("a toast leaves the message field free", async () => {
+test("a toast doesn't cover the composer", async () => {
   await developer().getByRole("switch", { name: "WS diagnostic mode" }).click()
   await toast("WS diagnostic mode is on").waitFor()
   await page.getByTestId("sidebar-new-chat").click()

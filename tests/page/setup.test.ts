@@ -32,7 +32,7 @@ async function goToInstallation() {
 }
 const seconds = (count: number) => page.clock.runFor(count * 1000)
 
-test("every path leads to the wizard until it is over, and again after a sign-in", async () => {
+test("every URL leads to the wizard until it is skipped, and again after a sign-in", async () => {
   await start("/?e2eSkipSetup=0&account=out#/settings")
   await step("welcome").waitFor()
   await next().click()
@@ -57,7 +57,7 @@ test("every path leads to the wizard until it is over, and again after a sign-in
   await page.getByTestId("main-layout").waitFor()
 })
 
-test("the wizard stays until the chat can take its place", async () => {
+test("the wizard stays on the screen until the chat page is rendered", async () => {
   await start("/#/setup")
   await page.evaluate(`new MutationObserver(() => {
     const isThere = id => document.querySelector("[data-testid=" + id + "]") !== null
@@ -68,7 +68,7 @@ test("the wizard stays until the chat can take its place", async () => {
   expect(await page.evaluate("globalThis.wasEmpty ?? false")).toBe(false)
 })
 
-test("a gateway package that isn't whole is named, and can be checked again once it is", async () => {
+test("an incomplete gateway package blocks the wizard until a re-check finds it complete", async () => {
   await start("/?package=missing#/setup")
   await next().click()
   await page.getByTestId("setup-runtime-brantlix").getByRole("button", { name: "..." }).hover()
@@ -90,7 +90,7 @@ test("a gateway package that isn't whole is named, and can be checked again once
   await expect.poll(() => next().isEnabled()).toBe(true)
 })
 
-test("a gateway that nobody starts can be started, before and after the patience has ended", async () => {
+test("a stopped gateway can be started from the wizard, even after the startup timeout", async () => {
   await start("/?gateway=stopped#/setup")
   await next().click()
   const startButton = gateway().getByRole("button", { name: "Start Gateway" })
@@ -106,26 +106,26 @@ test("a gateway that nobody starts can be started, before and after the patience
 })
 
 /** Sends the page a status of the gateway. */
-const tell = (status: Partial<GatewayStatus>) =>
+const sendGatewayStatus = (status: Partial<GatewayStatus>) =>
   page.evaluate(`sendHostEvent("gateway:status-changed", ${JSON.stringify({ port: 18789, ...status })})`)
 
-test("why the gateway fails can be read as a whole", async () => {
+test("the gateway's error can be read in full, a long one in a tooltip", async () => {
   await start("/#/setup")
   await next().click()
   await gateway().getByText("Running").waitFor()
-  await tell({ state: "error", error: "x".repeat(30) })
+  await sendGatewayStatus({ state: "error", error: "x".repeat(30) })
   await gateway().getByText("x".repeat(30), { exact: true }).waitFor()
-  await tell({ state: "error", error: `${"x".repeat(30)}, said the gateway` })
+  await sendGatewayStatus({ state: "error", error: `${"x".repeat(30)}, said the gateway` })
   await gateway().getByRole("button", { name: "Start Gateway" }).focus()
   await page.keyboard.press("Tab")
   await page.getByRole("tooltip").filter({ hasText: "said the gateway" }).waitFor()
-  await tell({ state: "error", startupErrorCode: "windows-process-init" })
+  await sendGatewayStatus({ state: "error", startupErrorCode: "windows-process-init" })
   await gateway()
     .getByText(/exit code unknown.*restart Windows if it persists/)
     .waitFor()
 })
 
-test("who skips the installation and comes back isn't led on by the first one", async () => {
+test("a skipped installation doesn't advance the wizard after the user has returned to it", async () => {
   await start("/#/setup")
   await goToInstallation()
   await seconds(1.5)
@@ -146,7 +146,7 @@ test("who skips the installation and comes back isn't led on by the first one", 
   await page.getByTestId("chat-page").waitFor()
 })
 
-test("a failed installation tells why, and can be skipped", async () => {
+test("a failed installation says why, and can be skipped", async () => {
   await start("/?python=failing#/setup")
   await goToInstallation()
   await seconds(1.5)

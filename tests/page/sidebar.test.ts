@@ -23,7 +23,7 @@ const press = async (...keys: string[]) => {
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute("data-testid"))
 const idOf = (element: Locator) => element.getAttribute("data-testid")
 
-test("the history is one stop for the Tab key, and the arrow keys go through it", async () => {
+test("the history is a single tab stop, and the arrow keys move through it", async () => {
   await page.getByTestId("sidebar-nav-settings").focus()
   await press("Tab", "Home", "ArrowDown", "ArrowDown")
   expect(await focused()).toBe(await idOf(rows.first()))
@@ -33,7 +33,7 @@ test("the history is one stop for the Tab key, and the arrow keys go through it"
   expect(await focused()).toBe(await idOf(rows.first()))
 })
 
-test("a name is saved by Enter or by going elsewhere, and dropped by Escape or the cancel button", async () => {
+test("a chat's new name is saved by Enter or a click elsewhere, and dropped by Escape or Cancel", async () => {
   const row = rows.nth(1)
   const id = await idOf(row)
   const title = await row.textContent()
@@ -59,7 +59,7 @@ test("a name is saved by Enter or by going elsewhere, and dropped by Escape or t
   await expect.poll(() => row.locator("span").first().textContent()).toBe("Second name")
 })
 
-test("a chat that moves to another heading keeps the focus, and what is being typed as its name", async () => {
+test("a chat that moves to another date group keeps the focus, and the name that is being typed", async () => {
   const row = page.getByTestId("session-bucket-withinWeek").first().locator("li > button").first()
   const id = (await idOf(row))!
   const bucket = () =>
@@ -81,7 +81,7 @@ test("a chat that moves to another heading keeps the focus, and what is being ty
   expect(await focused()).toBe(id)
 })
 
-test("a name is typed to its end when its chat turns out to be in another folder", async () => {
+test("renaming a chat isn't interrupted when the chat moves to another folder's group", async () => {
   const [renamed, other] = [(await idOf(rows.nth(1)))!, (await idOf(rows.nth(2)))!]
   await page.getByTestId(renamed).dblclick()
   await page.keyboard.type("Half a ")
@@ -103,7 +103,7 @@ test("a name is typed to its end when its chat turns out to be in another folder
   await expect.poll(title).toBe("Half a name")
 })
 
-test("a name that takes its time to be saved leaves the next field alone", async () => {
+test("saving one chat's name slowly doesn't interrupt renaming the next chat", async () => {
   await page.evaluate(`{
     const { hostInvoke } = tessro
     const saved = new Promise(resolve => { globalThis.save = resolve })
@@ -125,9 +125,9 @@ test("a name that takes its time to be saved leaves the next field alone", async
   await expect.poll(() => title(second)).toBe("Second")
 })
 
-test("the list goes on when the chat that is being renamed vanishes", async () => {
+test("the list is still updated after a chat was deleted while it was being renamed", async () => {
   const keyOf = async (row: Locator) => (await idOf(row))!.replace("sidebar-session-", "")
-  const tell = (event: object) =>
+  const sendEvent = (event: object) =>
     page.evaluate(`sendHostEvent("chat:runtime-event", ${JSON.stringify(event)})`)
   const list = page.getByTestId("session-bucket-withinWeek").first().locator("li > button")
   const [vanishing, other] = [await keyOf(list.first()), await keyOf(rows.last())]
@@ -136,18 +136,18 @@ test("the list goes on when the chat that is being renamed vanishes", async () =
   await page.evaluate(
     `tessro.hostInvoke({ id: "1", module: "sessions", action: "delete", payload: { id: ${id} } })`,
   )
-  await tell({ type: "run.ended", runId: "1", sessionKey: "agent:main:elsewhere", status: "completed" })
+  await sendEvent({ type: "run.ended", runId: "1", sessionKey: "agent:main:elsewhere", status: "completed" })
   await page.getByRole("textbox", { name: "Session title" }).waitFor({ state: "detached" })
   const row = page.getByTestId("session-bucket-today").getByTestId(`sidebar-session-${other}`)
   // Sent repeatedly, as by a running reply: a list that was requested before still has the old time.
   const hasMoved = async () => {
-    await tell({ type: "assistant.delta", runId: "2", sessionKey: other })
+    await sendEvent({ type: "assistant.delta", runId: "2", sessionKey: other })
     return row.isVisible()
   }
   await expect.poll(hasMoved).toBe(true)
 })
 
-test("a name is typed to its end when the gateway comes back", async () => {
+test("renaming a chat isn't interrupted when the gateway starts", async () => {
   const gateway = (state: string) =>
     page.evaluate(`sendHostEvent("gateway:status-changed", { state: "${state}", port: 18789 })`)
   await page.getByTestId("sidebar-new-chat").click()
@@ -165,34 +165,34 @@ test("a name is typed to its end when the gateway comes back", async () => {
   await page.getByTestId("sidebar-nav-settings").click()
 })
 
-test("a chat that waits for an answer has a mark, also in a folded list and for a page that is loaded anew", async () => {
+test("a chat that waits for the user is marked, even in a collapsed list and after a reload", async () => {
   const marks = page.getByRole("img", { name: "Waits for your answer" })
   const id = (await idOf(rows.nth(1)))!
-  const tell = (event: object) =>
+  const sendEvent = (event: object) =>
     page.evaluate(
       `sendHostEvent("chat:runtime-event", ${JSON.stringify({ runId: "1", sessionKey: id.replace("sidebar-session-", ""), ...event })})`,
     )
   const question = { type: "approval.updated", itemId: "2" }
-  await tell({ ...question, status: "pending" })
+  await sendEvent({ ...question, status: "pending" })
   await page.getByTestId(id).getByRole("img").waitFor()
   await page
     .getByTestId(/^workspace-session-group-toggle/)
     .first()
     .click()
   expect(await marks.count()).toBe(1)
-  await tell({ ...question, status: "approved" })
+  await sendEvent({ ...question, status: "approved" })
   await marks.waitFor({ state: "detached" })
-  await tell({ ...question, status: "pending" })
+  await sendEvent({ ...question, status: "pending" })
   await marks.waitFor()
   await page.getByTestId("sidebar-collapse-toggle").click()
   await page.reload()
   await marks.waitFor()
-  await tell({ type: "run.ended", status: "aborted" })
+  await sendEvent({ type: "run.ended", status: "aborted" })
   await marks.waitFor({ state: "detached" })
   await page.getByTestId("sidebar-collapse-toggle").click()
 })
 
-test("after a deletion the focus is on the next row, after the last one on New Chat", async () => {
+test("deleting a chat focuses the next one, and deleting the last one focuses New Chat", async () => {
   const deleteRow = async (row: Locator) => {
     await row.focus()
     await press("Tab", "Tab", "Enter")
@@ -206,7 +206,7 @@ test("after a deletion the focus is on the next row, after the last one on New C
   expect(await focused()).toBe("sidebar-new-chat")
 })
 
-test("a workspace whose folder is gone can be removed with its chats", async () => {
+test("a workspace whose folder is missing can be deleted together with its chats", async () => {
   const group = page.getByTestId(/^workspace-session-group-[^-]*gone$/)
   await group.getByText("Unavailable").waitFor()
   await group.getByRole("button", { name: "Delete unavailable workspace gone" }).click()
@@ -216,7 +216,7 @@ test("a workspace whose folder is gone can be removed with its chats", async () 
   expect(await page.getByText("Unavailable").count()).toBe(0)
 })
 
-test("the width follows the pointer and the keys within its limits, and a collapsed sidebar has no handle", async () => {
+test("the sidebar can be resized with the mouse and the keyboard, unless it is collapsed", async () => {
   const handle = page.getByTestId("sidebar-resize-handle")
   const width = () => handle.getAttribute("aria-valuenow")
   await handle.focus()
@@ -243,7 +243,7 @@ test("the width follows the pointer and the keys within its limits, and a collap
   expect(await width()).toBe("420")
 })
 
-test("a row far out of sight is reached by keys, and then its buttons", async () => {
+test("in a list of 4000 chats, the keyboard reaches the last row and its buttons", async () => {
   await page.goto(new URL("/?chats=4000#/settings", page.url()).href)
   await rows.first().focus()
   // The last sections are folded.

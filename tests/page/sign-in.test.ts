@@ -17,8 +17,8 @@ beforeEach(async () => {
 })
 afterEach(() => page.context().close())
 
-/** Makes the platform respond to a path with `body`, immediately or after `letGo()`. `sent` contains the requests. */
-const answer = (path: string, body: object, when: "at once" | "later" = "at once") =>
+/** Makes the platform respond to a path with `body`, immediately or after `release()`. `sent` contains the requests. */
+const respondWith = (path: string, body: object, when: "at once" | "later" = "at once") =>
   page.evaluate(
     `{
       const { hostInvoke } = tessro
@@ -26,7 +26,7 @@ const answer = (path: string, body: object, when: "at once" | "later" = "at once
       tessro.hostInvoke = async request => {
         if (request.payload?.path?.split("?")[0] !== "${path}") return hostInvoke(request)
         sent.push(request.payload.body)
-        if (${when === "later"}) await new Promise(resolve => { globalThis.letGo = () => resolve() })
+        if (${when === "later"}) await new Promise(resolve => { globalThis.release = () => resolve() })
         return { id: request.id, ok: true, data: { success: true, status: 200, body: ${JSON.stringify(body)} } }
       }
     }`,
@@ -34,14 +34,14 @@ const answer = (path: string, body: object, when: "at once" | "later" = "at once
 const sent = () => page.evaluate("sent")
 const press = (key: string) => page.keyboard.press(key)
 
-test("without an address of the platform there is nowhere to sign in", async () => {
+test("without a platform URL, no sign-in is offered", async () => {
   await page.goto(new URL("/?account=none#/api-key", page.url()).href)
   await page.getByTestId("main-layout").waitFor()
   expect(await page.getByTestId("sidebar-sign-in").count()).toBe(0)
 })
 
-test("Enter leads through the fields and signs in once, but means nothing to a word that is being composed", async () => {
-  await answer("/login", { code: 200, apiKey: "key" }, "later")
+test("Enter moves through the fields and signs in once, but is ignored during text composition", async () => {
+  await respondWith("/login", { code: 200, apiKey: "key" }, "later")
   await page.getByTestId("auth-username-input").fill("anna ")
   const composing = { key: "Enter", isComposing: true, bubbles: true, cancelable: true }
   await page.getByTestId("auth-username-input").dispatchEvent("keydown", composing)
@@ -53,15 +53,15 @@ test("Enter leads through the fields and signs in once, but means nothing to a w
   await press("Enter")
   await press("Enter")
   await page.getByTestId("auth-primary-button").click({ force: true })
-  await page.evaluate("letGo()")
+  await page.evaluate("release()")
   await page.getByTestId("main-layout").waitFor()
   const uuid = expect.any(String)
   expect(await sent()).toEqual([{ username: "anna", password: "secret", code: "7", uuid }])
 })
 
-test("where the platform asks for no captcha, none is needed", async () => {
-  await answer("/captchaImage", { code: 200, captchaEnabled: false, uuid: "u" })
-  await answer("/login", { code: 200, data: { apiKey: "key" } })
+test("signing in needs no captcha if the platform has disabled it", async () => {
+  await respondWith("/captchaImage", { code: 200, captchaEnabled: false, uuid: "u" })
+  await respondWith("/login", { code: 200, data: { apiKey: "key" } })
   await page.getByRole("button", { name: "刷新图形验证码" }).click()
   await page.getByText("刷新验证码").waitFor()
   await page.getByTestId("auth-username-input").fill("anna")
@@ -71,7 +71,7 @@ test("where the platform asks for no captcha, none is needed", async () => {
   await page.getByTestId("main-layout").waitFor()
 })
 
-test("why a key can't be stored is told until another way in is chosen", async () => {
+test("the error of a key that can't be stored is shown until another sign-in method is chosen", async () => {
   await page.evaluate(`{
     const { hostInvoke } = tessro
     tessro.hostInvoke = async request =>
@@ -89,8 +89,8 @@ test("why a key can't be stored is told until another way in is chosen", async (
   await reason.waitFor({ state: "detached" })
 })
 
-test("who goes back while a sign-in is on its way isn't signed in", async () => {
-  await answer("/phoneLogin", { code: 200, apiKey: "key" }, "later")
+test("leaving the page during a sign-in cancels it", async () => {
+  await respondWith("/phoneLogin", { code: 200, apiKey: "key" }, "later")
   await page.getByTestId("login-method-phone").click()
   await page.getByTestId("auth-phone-input").fill("12800138000")
   await page.getByTestId("auth-phone-code-input").fill("123456")
@@ -100,7 +100,7 @@ test("who goes back while a sign-in is on its way isn't signed in", async () => 
   await page.getByTestId("auth-primary-button").click()
   await page.getByRole("button", { name: "Back" }).click()
   await page.getByTestId("sidebar-sign-in").waitFor()
-  await page.evaluate("letGo()")
+  await page.evaluate("release()")
   await page.waitForTimeout(300)
   expect(await page.getByTestId("sidebar-sign-in").count()).toBe(1)
 })
@@ -112,7 +112,7 @@ const wechatScript = `window.WxLogin = function ({ id, state }) {
   document.getElementById(id).replaceChildren(frame)
 }`
 
-test("WeChat's code stays through a slow start, and leads on to the phone that is missing", async () => {
+test("a WeChat code that loads slowly isn't replaced, and a missing phone number is asked for", async () => {
   const frame = readFileSync(inProject("resources/wechat-login.html"), "utf8")
   await page.route("https://tessro-wechat.localhost/", route =>
     route.fulfill({ contentType: "text/html", body: frame }),
@@ -124,7 +124,7 @@ test("WeChat's code stays through a slow start, and leads on to the phone that i
     await new Promise(resolve => setTimeout(resolve, 1000))
     await route.fulfill({ contentType: "text/html", body: "Scan me" })
   })
-  await answer("/ai/auth/weixin/website/loginResult", { code: 601 })
+  await respondWith("/ai/auth/weixin/website/loginResult", { code: 601 })
   await page.getByTestId("login-method-wechat").click()
   const panel = page.getByTestId("wechat-login-panel")
   const code = panel.frameLocator("iframe").frameLocator("iframe").getByText("Scan me")
@@ -134,8 +134,8 @@ test("WeChat's code stays through a slow start, and leads on to the phone that i
   expect(await code.count()).toBe(1)
 
   const wechatUser = { status: "PHONE_BIND_REQUIRED", authTicket: "ticket", nickName: "Anna" }
-  await answer("/ai/auth/weixin/website/loginResult", { code: 601, data: wechatUser })
-  await answer("/ai/auth/weixin/website/bindPhone", { code: 200, apiKey: "key" })
+  await respondWith("/ai/auth/weixin/website/loginResult", { code: 601, data: wechatUser })
+  await respondWith("/ai/auth/weixin/website/bindPhone", { code: 200, apiKey: "key" })
   await page.getByRole("heading", { name: "绑定手机号" }).waitFor()
   await page.getByTestId("auth-phone-input").fill("13800138000")
   await page.getByTestId("auth-send-code-button").click()

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { openPage } from "./open-page.ts"
 
-test("a double click on a switch turns one skill off, though the next one lies there by then", async () => {
+test("double-clicking a switch disables one skill, and not also the one that takes its place", async () => {
   const { page, close } = await openPage("/#/skills")
   try {
     const first = page.getByRole("switch", { checked: true, disabled: false }).first()

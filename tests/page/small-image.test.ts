@@ -15,7 +15,7 @@ test.each([
   [180, 60, 0],
   [300, 200, 1],
 ])(
-  "a picture of %i × %i opens when it is clicked, and offers %i downloads",
+  "an image of %i × %i pixels opens on a click, and has %i download buttons",
   async (width, height, downloads) => {
     const image = page.getByAltText("pyramid.svg").nth(1)
     await image.evaluate((element, size) => Object.assign(element.style, size), {

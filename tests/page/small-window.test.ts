@@ -35,13 +35,13 @@ test.each([
   ["settings", "updates-card"],
   ["image-generation", "image-generation-save"],
   ["dreams", "dreams-page"],
-])("half a screen holds the page %s, with long words", async (name, content) => {
+])("the %s page fits into a small window, even with long translations", async (name, content) => {
   await page.getByTestId(`sidebar-nav-${name}`).click()
   await page.getByTestId(content).waitFor()
   expect(await tooLarge()).toEqual([])
 })
 
-test("the toast of an update holds all of its buttons, with long words", async () => {
+test("the toast of an update has room for all of its buttons, even with long translations", async () => {
   const status = { status: "downloaded", info: { version: "0.3.0" } }
   await page.evaluate(`sendHostEvent("update:status-changed", ${JSON.stringify(status)})`)
   const toast = page.getByRole("status").filter({ hasText: "Перезапустить" })

@@ -23,7 +23,7 @@ test("the end of the conversation stays in view while the message field grows", 
   await expect.poll(belowView).toBeLessThan(2)
 })
 
-test("the wheel goes on above the button that comes under the pointer", async () => {
+test("the mouse wheel still scrolls the chat when the scroll button is under the pointer", async () => {
   const view = page.getByTestId("chat-scroll-container")
   const place = () => view.evaluate(element => element.scrollTop)
   await page.getByTestId("chat-composer-input").fill("")

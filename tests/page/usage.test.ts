@@ -14,7 +14,7 @@ async function open(query = "") {
 const numbers = (table: string) =>
   page.getByRole("table", { name: table }).locator("tbody td:first-child").allTextContents()
 
-test("times and pages of one list leave the others alone", async () => {
+test("the period and the page of one list don't change the others", async () => {
   const usage = await open()
   await page
     .getByRole("radiogroup", { name: /monitor token usage/ })
@@ -38,7 +38,7 @@ test("times and pages of one list leave the others alone", async () => {
   expect(await numbers("Signing records")).toHaveLength(2)
 })
 
-test("without network the rows stay, and say that they are old", async () => {
+test("without a network the rows stay, and an error is shown", async () => {
   const usage = await open("usage=staff")
   await usage.getByText("All", { exact: true }).click()
   await usage.getByText("26 records").waitFor()
@@ -57,7 +57,7 @@ test("without network the rows stay, and say that they are old", async () => {
   expect(await usage.getByText("LumarixAI can't be reached").count()).toBe(0)
 })
 
-test("whoever is signed out is led to the login, and nobody without an address", async () => {
+test("a signed-out user is led to the login, unless no platform URL is set", async () => {
   await (await open("account=out")).getByRole("button", { name: "Login" }).click()
   await expect.poll(() => new URL(page.url()).hash).toBe("#/api-key")
   await close!()

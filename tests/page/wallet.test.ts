@@ -25,7 +25,7 @@ const openDialog = async () => {
   await confirm().waitFor()
 }
 
-test("the amount can be typed, chosen and changed by one", async () => {
+test("the recharge amount can be typed, chosen and stepped, but not fall below the minimum", async () => {
   await openDialog()
   expect(await amount().inputValue()).toBe("1000")
   await amount().fill("")
@@ -44,7 +44,7 @@ test("the amount can be typed, chosen and changed by one", async () => {
   await page.getByText("250 算力（折扣赠送）").waitFor()
 })
 
-test("a double click begins one payment, and the dialog closes when it is paid", async () => {
+test("a double click starts one payment, and the dialog closes once it is paid", async () => {
   await openDialog()
   await confirm().dblclick()
   await page.getByText("请使用微信扫一扫完成支付").waitFor()
@@ -55,7 +55,7 @@ test("a double click begins one payment, and the dialog closes when it is paid",
   await card().getByText("12,234.5").waitFor()
 })
 
-test("a sign-out that fails says why, and one that succeeds takes the cards away and leaves the chats", async () => {
+test("a failed sign-out says why, and a successful one hides the credit but keeps the chats", async () => {
   await page.evaluate(`{
     const { hostInvoke } = tessro
     tessro.hostInvoke = async request => {

@@ -19,6 +19,7 @@ const engine = {
 let updater: AppUpdater
 
 beforeEach(() => {
+  vi.clearAllMocks()
   vi.spyOn(app, "getVersion").mockReturnValue("1.4.0")
   engine.checkForUpdates.mockResolvedValue({ version: "1.5.0" })
   updater = new AppUpdater(app, engine)
@@ -72,7 +73,7 @@ test("an older version is neither offered nor downloaded", async () => {
   expect(updater.getStatus()).toEqual({ status: "not-available", info: { version: "1.3.9" } })
   await expect(updater.downloadUpdate()).rejects.toThrow("no newer version")
   expect(status()).toBe("error")
-  expect(engine.downloadUpdate).not.toHaveBeenCalledTimes(2)
+  expect(engine.downloadUpdate).not.toHaveBeenCalled()
 })
 
 test("a build that isn't packaged skips the check with a message", async () => {
