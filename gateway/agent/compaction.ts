@@ -32,7 +32,7 @@ export async function compact(run: ActiveRun, model: Model, hasFallback: boolean
   // If the current turn is most of the conversation, it is summarised too, and only the user's message is kept.
   const keepTurn = sizeOf(older) > sizeOf(current)
   const text = (keepTurn ? older : messages).map(describe).join("\n\n")
-  const summary = await summarise(model, text, part =>
+  const summary = await summarize(model, text, part =>
     askWithRetry(run, hasFallback, () => ask(model, instructions, part, run.abortController.signal)),
   )
 
@@ -83,7 +83,7 @@ const isReply = (record: TranscriptRecord) =>
 /**
  * Summarises a text, in two halves if the text or its summary exceeds the context window, so that nothing is left out.
  */
-async function summarise(
+async function summarize(
   model: Model,
   text: string,
   write: (text: string) => Promise<string>,
@@ -99,8 +99,8 @@ async function summarise(
     if (isTruncated && (wasTruncated || text.length <= maxTextLength)) return shorten(error.answer || text)
     if (!(isTooLong || isTruncated) || text.length <= maxTextLength) throw error
     const middle = middleOf(text)
-    const first = await summarise(model, text.slice(0, middle), write, isTruncated)
-    const second = await summarise(model, text.slice(middle), write, isTruncated)
+    const first = await summarize(model, text.slice(0, middle), write, isTruncated)
+    const second = await summarize(model, text.slice(middle), write, isTruncated)
     // Recorded only after the halves succeeded: with a wrong setting, the model may reject any request.
     if (isTooLong) recordRejectedTokens(model, estimateTokens(text))
     return `${first}\n\n${second}`

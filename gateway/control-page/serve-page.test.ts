@@ -18,9 +18,9 @@ const open = (path: string, token?: string) =>
   })
 
 test("with the token, the page shows the channels and the tasks", async () => {
-  const answer = await open("/content/", "secret")
-  const text = await answer.text()
-  expect(answer.status).toBe(200)
+  const response = await open("/content/", "secret")
+  const text = await response.text()
+  expect(response.status).toBe(200)
   expect(text).toContain("This gateway has no client for LINE")
   expect(text).toContain("News &lt;img src=x&gt;")
 })
@@ -43,9 +43,9 @@ test.each(["/content/", "/content/dreaming"])(
   "%s returns 401 and no data without the right token",
   async path => {
     for (const token of [undefined, "", "wrong"]) {
-      const answer = await open(path, token)
-      expect(answer.status).toBe(401)
-      expect(await answer.text()).not.toMatch(/Version|Diary|Tea/)
+      const response = await open(path, token)
+      expect(response.status).toBe(401)
+      expect(await response.text()).not.toMatch(/Version|Diary|Tea/)
     }
   },
 )

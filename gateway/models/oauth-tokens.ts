@@ -57,8 +57,8 @@ async function refreshTokens(
   now: number,
   folders: () => string[],
 ): Promise<Tokens> {
-  const answer = await requestTokens(signIn, refresh, name)
-  const { access_token: access, refresh_token, expired_in, expires_in } = answer
+  const response = await requestTokens(signIn, refresh, name)
+  const { access_token: access, refresh_token, expired_in, expires_in } = response
   if (typeof access !== "string" || !access) throw signInExpired(name)
   const lifetimeMs = typeof expires_in === "number" ? expires_in * 1000 : defaultLifetimeMs
   const tokens = {

@@ -49,8 +49,8 @@ const textOf = (result: ToolResult | string) => {
 test("a long output is truncated, and stored as a whole in a private file for a week", async () => {
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
   const context = toolContext(folder)
-  const colour = String.raw`\033[31mline %s\033[0m\r\n`
-  const text = textOf(await exec.run({ command: `printf '${colour}' $(seq 9000)` }, context))
+  const color = String.raw`\033[31mline %s\033[0m\r\n`
+  const text = textOf(await exec.run({ command: `printf '${color}' $(seq 9000)` }, context))
   expect(text).toMatch(/^Exit code: 0\nline 1\nline 2\n[\s\S]+\nline 9000$/)
   expect(text.length).toBeLessThan(25 * 1024)
   const file = /\S+\.txt/.exec(text)![0]

@@ -35,11 +35,11 @@ export function matchUnicodeVariant(path: string): string {
   const name = basename(path)
   // Only spaces and characters beyond ASCII have such variants, and reading a large folder takes time.
   const entries = /^[!-~]*$/.test(name) ? [] : namesIn(folder)
-  const [found = name, ...others] = entries.filter(entry => normaliseName(entry) === normaliseName(name))
+  const [found = name, ...others] = entries.filter(entry => normalizeName(entry) === normalizeName(name))
   return join(folder, others.length ? name : found)
 }
 
-const normaliseName = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")
+const normalizeName = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")
 
 function namesIn(folder: string): string[] {
   try {

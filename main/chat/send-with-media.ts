@@ -48,19 +48,19 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
     // Only counts: users send the end of the log to others with their diagnostics, so it mustn't contain their messages
     // and file names.
     log(`Sending: ${text.length} characters, attachments=${attachments.length}, fileRefs=${fileRefs.length}`)
-    const answer = await callWithRetry(parts.gateway, {
+    const response = await callWithRetry(parts.gateway, {
       sessionKey,
       message: text,
       deliver: deliver ?? false,
       idempotencyKey,
       ...(attachments.length > 0 && { attachments }),
     })
-    log(`RPC result: ${JSON.stringify(answer)}`)
+    log(`RPC result: ${JSON.stringify(response)}`)
     for (const item of composed.media)
       await removeOriginalName(item).catch(error =>
         log(`A stored name could not be removed: ${textOf(error)}`),
       )
-    return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
+    return { success: true, ...(isPlainObject(response) && { result: acceptedRun(response) }) }
   } catch (error) {
     const text = maskSecrets(textOf(error))
     logger.error(`[chat:sendWithMedia] Error: ${text}`)

@@ -26,13 +26,13 @@ export function normaliseProxyUrl(text: string): string {
 }
 
 export function normaliseProxyPatch(patch: Partial<AppSettings>): Partial<AppSettings> {
-  const normalised = { ...patch }
+  const normalized = { ...patch }
   for (const key of serverKeys) {
-    const server = normalised[key]
-    if (typeof server === "string") normalised[key] = normaliseProxyUrl(server)
+    const server = normalized[key]
+    if (typeof server === "string") normalized[key] = normaliseProxyUrl(server)
   }
-  if (typeof normalised.proxyBypassRules === "string") {
-    normalised.proxyBypassRules = normalised.proxyBypassRules.trim()
+  if (typeof normalized.proxyBypassRules === "string") {
+    normalized.proxyBypassRules = normalized.proxyBypassRules.trim()
   }
-  return normalised
+  return normalized
 }

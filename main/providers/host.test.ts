@@ -118,8 +118,8 @@ test("an update without a change writes nothing, and an empty key is deleted fro
 test("nothing is stored of an account that can't be written to the gateway's files", async () => {
   const damaged = '{ "models": '
   home.write("brantlix.json", damaged)
-  const answer = await host.createAccount({ account: relay, apiKey: key })
-  expect(answer).toMatchObject({ success: false, error: expect.stringContaining("is damaged") })
+  const response = await host.createAccount({ account: relay, apiKey: key })
+  expect(response).toMatchObject({ success: false, error: expect.stringContaining("is damaged") })
   expect(getProviderAccount(uuid)).toBeNull()
   expect(getProviderSecret(uuid)).toBeNull()
   expect(home.credentials()).toBeUndefined()
@@ -134,12 +134,12 @@ test("nothing is stored of an account that can't be written to the gateway's fil
 test("a failed update of an account with a sign-in restores the sign-in", async () => {
   await saveSignIn(signIn, tokens)
   home.write("brantlix.json", "{")
-  const answer = await host.updateWithKey({
+  const response = await host.updateWithKey({
     providerId: "openai-codex",
     updates: { name: "New" },
     apiKey: key,
   })
-  expect(answer).toMatchObject({ success: false })
+  expect(response).toMatchObject({ success: false })
   expect(getProviderSecret("openai-codex")).toMatchObject(tokens)
   expect(getProviderAccount("openai-codex")).toMatchObject({
     label: "openai-codex",

@@ -16,7 +16,7 @@ export function readStderrTail(limit: number, onLine?: (line: string) => void) {
   let tail = ""
 
   function endLine(): void {
-    const text = (isTooLong ? truncationNotice : redactDiagnosticText(normalised(line))).slice(-limit)
+    const text = (isTooLong ? truncationNotice : redactDiagnosticText(normalized(line))).slice(-limit)
     line = ""
     isTooLong = false
     if (!text) return
@@ -66,7 +66,7 @@ export function readStderrTail(limit: number, onLine?: (line: string) => void) {
   }
 }
 
-const normalised = (text: string) =>
+const normalized = (text: string) =>
   text
     .replace(/[\p{Cc}\u2028\u2029]+/gu, " ")
     .replace(/\s+/g, " ")

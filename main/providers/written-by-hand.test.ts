@@ -11,8 +11,8 @@ beforeEach(() => void vi.spyOn(console, "log").mockReturnValue())
 
 const rename = async (accountId: string) => {
   await host.accounts()
-  const answer = await host.updateAccount({ accountId, updates: { label: "New" } })
-  expect(answer).toMatchObject({ success: true })
+  const response = await host.updateAccount({ accountId, updates: { label: "New" } })
+  expect(response).toMatchObject({ success: true })
 }
 const written = (providers: object, model?: object) =>
   home.write("brantlix.json", { models: { providers }, agents: { defaults: { model } } })

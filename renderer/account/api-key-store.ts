@@ -60,31 +60,31 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
       /** Asks the main process who is signed in. Returns undefined if that has changed in the meantime. */
       const askForUser = async (verify: boolean) => {
         const asked = changeCount
-        const answer = await (verify ? hostApi.apiKey.value({ verify }) : hostApi.apiKey.value())
+        const response = await (verify ? hostApi.apiKey.value({ verify }) : hostApi.apiKey.value())
         if (asked !== changeCount) return undefined
-        const { saved, info } = answer
+        const { saved, info } = response
         // Offline, no new profile arrives, and the old one stays valid.
         set({ saved, info: saved ? (info ?? get().info) : null })
-        return answer
+        return response
       }
 
       const signIn = async (request: () => Promise<SignInResult>, fallback: string) => {
         changeCount++
         set({ validating: true, error: null })
-        const answer = await request().catch(error => ({
+        const response = await request().catch(error => ({
           success: false as const,
           error: errorMessage(error),
         }))
         changeCount++
-        if (!answer.success) {
-          set({ validating: false, saved: false, error: answer.error || fallback })
+        if (!response.success) {
+          set({ validating: false, saved: false, error: response.error || fallback })
           return null
         }
         resetChatStateForAccountSwitch()
-        set({ validating: false, saved: true, error: null, info: answer.info })
+        set({ validating: false, saved: true, error: null, info: response.info })
         useSettingsStore.setState({ setupComplete: false })
         useProvidersStore.getState().refreshProviderSnapshot().catch(console.error)
-        return answer
+        return response
       }
 
       /** Polls for the user's profile, which the platform sends only some time after the sign-in. */
@@ -126,10 +126,10 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
 
         refreshInfo: async () => {
           try {
-            const answer = await askForUser(true)
-            if (!answer) return null
-            set({ error: answer.saved ? null : "API key verification failed" })
-            return answer.info
+            const response = await askForUser(true)
+            if (!response) return null
+            set({ error: response.saved ? null : "API key verification failed" })
+            return response.info
           } catch (error) {
             set({ error: errorMessage(error) })
             return null
@@ -137,9 +137,9 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
         },
 
         acceptLogin: async apiKey => {
-          const answer = await signIn(() => hostApi.apiKey.acceptLogin({ apiKey }), "API key 保存失败")
-          if (answer && !answer.info) pollProfile().catch(console.error)
-          return answer !== null
+          const response = await signIn(() => hostApi.apiKey.acceptLogin({ apiKey }), "API key 保存失败")
+          if (response && !response.info) pollProfile().catch(console.error)
+          return response !== null
         },
 
         validate: async apiKey =>
@@ -147,12 +147,12 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
 
         clear: async () => {
           changeCount++
-          const answer = await hostApi.apiKey
+          const response = await hostApi.apiKey
             .clear()
             .catch(error => ({ success: false as const, error: errorMessage(error) }))
           changeCount++
-          if (!answer.success) {
-            set({ error: answer.error })
+          if (!response.success) {
+            set({ error: response.error })
             return false
           }
           resetChatStateForAccountSwitch()

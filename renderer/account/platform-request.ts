@@ -32,12 +32,16 @@ export async function platformRequest<Data = unknown>(
   path: string,
   options?: Omit<PlatformRequest, "path"> & { apiPrefix?: string },
 ): Promise<PlatformBody<Data>> {
-  const answer = await hostApi.apiKey.proxy({ path, ...options }).catch(error => {
+  const response = await hostApi.apiKey.proxy({ path, ...options }).catch(error => {
     throw new LumarixRequestError(error.message, 0)
   })
-  if (answer.success) return (answer.body ?? {}) as PlatformBody<Data>
-  const status = answer.status || 0
-  throw new LumarixRequestError(answer.error || `LumarixAI request failed (${status})`, status, answer.body)
+  if (response.success) return (response.body ?? {}) as PlatformBody<Data>
+  const status = response.status || 0
+  throw new LumarixRequestError(
+    response.error || `LumarixAI request failed (${status})`,
+    status,
+    response.body,
+  )
 }
 
 /** The platform has several values for true. */

@@ -10,7 +10,7 @@ interface DiffSource {
  * Removes a byte order mark and the carriage returns of Windows line ends. Agents don't write them, but the file keeps
  * them.
  */
-const normaliseText = (text: string) => text.replace(/^\uFEFF/, "").replaceAll("\r\n", "\n")
+const normalizeText = (text: string) => text.replace(/^\uFEFF/, "").replaceAll("\r\n", "\n")
 
 /** Returns a file's text before and after an agent's changes, or undefined if the chat doesn't contain them. */
 export function diffSource(file: PreviewFile): DiffSource | undefined {
@@ -19,14 +19,14 @@ export function diffSource(file: PreviewFile): DiffSource | undefined {
 }
 
 export function diffOfPassages(edits: readonly FileEdit[]) {
-  const joined = (side: keyof FileEdit) => edits.map(edit => normaliseText(edit[side])).join("\n\n")
+  const joined = (side: keyof FileEdit) => edits.map(edit => normalizeText(edit[side])).join("\n\n")
   return { original: joined("old"), modified: joined("new") }
 }
 
 export function diffOfWholeFile({ fullContent, baseline, action }: PreviewFile): DiffSource | undefined {
   if (fullContent === undefined) return undefined
-  const modified = normaliseText(fullContent)
-  if (baseline?.status === "ok") return { original: normaliseText(baseline.content), modified }
+  const modified = normalizeText(fullContent)
+  if (baseline?.status === "ok") return { original: normalizeText(baseline.content), modified }
   const isNew = baseline ? baseline.status === "missing" : action === "created"
   return isNew ? { original: null, modified } : undefined
 }

@@ -3,14 +3,14 @@ import { useTranslation } from "react-i18next"
 import { Toaster } from "sonner"
 import { useToastPlacement } from "./use-toast-placement.ts"
 
-const tone = (kind: string, colour: string) => ({
-  [`--${kind}-bg`]: `var(--${colour}-soft)`,
-  [`--${kind}-border`]: `color-mix(in oklab, var(--${colour}) 25%, var(--${colour}-soft))`,
-  [`--${kind}-text`]: `var(--${colour})`,
+const tone = (kind: string, color: string) => ({
+  [`--${kind}-bg`]: `var(--${color}-soft)`,
+  [`--${kind}-border`]: `color-mix(in oklab, var(--${color}) 25%, var(--${color}-soft))`,
+  [`--${kind}-text`]: `var(--${color})`,
 })
 
 // Replaces the colours of the toast library (sonner) with those of the page.
-const colours = {
+const colors = {
   "--normal-bg": "var(--surface)",
   "--normal-border": "var(--line)",
   "--normal-text": "var(--ink)",
@@ -35,7 +35,7 @@ export function ToastArea({ theme }: { theme: "light" | "dark" | "system" }) {
       closeButton
       theme={theme}
       className="tessro-toaster"
-      style={colours}
+      style={colors}
       toastOptions={{
         closeButtonAriaLabel: t("actions.close"),
         // An open dialog turns off the pointer for the rest of the page.

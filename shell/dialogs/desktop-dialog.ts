@@ -30,10 +30,10 @@ export async function showDesktopDialog(options: FileDialogOptions): Promise<str
   closeOpenDialog = () => replace({ status: 1, uris: [] })
   const connecting = connectSessionBus()
   try {
-    const answer = await Promise.race([replaced, ask(connecting, options)])
-    if (!answer) return undefined
-    const paths = await Promise.all(answer.uris.map(localPath))
-    return options.mode === "save" ? paths.map(path => addExtension(path, options, answer.filter)) : paths
+    const response = await Promise.race([replaced, ask(connecting, options)])
+    if (!response) return undefined
+    const paths = await Promise.all(response.uris.map(localPath))
+    return options.mode === "save" ? paths.map(path => addExtension(path, options, response.filter)) : paths
   } catch (error) {
     console.warn("The desktop's file dialog can't be used:", error)
     return undefined
@@ -62,8 +62,8 @@ async function ask(
     isUsable = false
     throw new Error("It doesn't appear. From now on Tessro shows its own.")
   }
-  const answer = await (await asking).answer
-  return first !== "seen" && answer.status === 2 ? undefined : answer
+  const response = await (await asking).answer
+  return first !== "seen" && response.status === 2 ? undefined : response
 }
 
 /**

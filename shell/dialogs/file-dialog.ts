@@ -64,9 +64,9 @@ export async function showFileDialog(options: FileDialogOptions): Promise<string
   const content: FileDialogContent = { ...options, language: words.language, words, start }
   const window = { title: options.title, width: 760, height: 560 }
   return showDialog({ name: "files", content, window }, [], async (action: FileDialogAction, dialog) => {
-    const answer = await answerTo(action)
-    if (Array.isArray(answer)) return answer
-    dialog.send(answer)
+    const response = await answerTo(action)
+    if (Array.isArray(response)) return response
+    dialog.send(response)
     return undefined
   })
 }

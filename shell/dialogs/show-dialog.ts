@@ -14,9 +14,9 @@ export function showDialog<Message, Answer>(
     const dialog = openOverlay(request, {
       async onMessage(message) {
         try {
-          const answer = await answerTo(message, dialog)
-          if (answer === undefined) return
-          resolve(answer)
+          const response = await answerTo(message, dialog)
+          if (response === undefined) return
+          resolve(response)
         } catch (error) {
           reject(error)
         }

@@ -1,16 +1,16 @@
 const transparent = "rgba(0, 0, 0, 0)"
 
 /** Reports the page's background colour as `rgb(…)`, also when the theme changes. */
-export function watchBackground(report: (colour: string) => void): void {
+export function watchBackground(report: (color: string) => void): void {
   let reported = ""
   const check = () => {
-    const colours = [document.body, document.documentElement].map(
+    const colors = [document.body, document.documentElement].map(
       element => element && getComputedStyle(element).backgroundColor,
     )
-    const colour = colours.find(colour => colour && colour !== transparent)
-    if (!colour || colour === reported) return
-    reported = colour
-    report(inRgb(colour))
+    const color = colors.find(color => color && color !== transparent)
+    if (!color || color === reported) return
+    reported = color
+    report(inRgb(color))
   }
   addEventListener("load", () => {
     check()
@@ -21,9 +21,9 @@ export function watchBackground(report: (colour: string) => void): void {
 }
 
 /** Converts any CSS colour to `rgb(…)`. */
-function inRgb(colour: string): string {
+function inRgb(color: string): string {
   const context = new OffscreenCanvas(1, 1).getContext("2d")!
-  context.fillStyle = colour
+  context.fillStyle = color
   context.fillRect(0, 0, 1, 1)
   return `rgb(${[...context.getImageData(0, 0, 1, 1).data.slice(0, 3)]})`
 }

@@ -33,7 +33,7 @@ export function startShellWorld(start: ScriptStart): void {
   watchContextMenu(call => post({ kind: "context-menu", call }))
   blockNavigation(open)
   watchWindowState(state => post({ kind: "state", ...state }))
-  watchBackground(colour => post({ kind: "background", colour }))
+  watchBackground(color => post({ kind: "background", colour: color }))
   const receive = createOverlays((id, message) => post({ kind: "overlay", id, message }))
   // Only the main process reaches this world's global scope.
   Object.assign(window, {

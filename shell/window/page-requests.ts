@@ -27,14 +27,14 @@ export async function answerRequest(
   handlers: PageRequestHandler[],
   isTop: boolean,
 ): Promise<boolean> {
-  const answer = await findAnswer(handlers, {
+  const response = await findAnswer(handlers, {
     isTop,
     url: new URL(request.url),
     method: request.method,
     headers: request.headers,
   })
-  if (!answer) return false
-  const { status = 200, headers = {}, body = "" } = answer
+  if (!response) return false
+  const { status = 200, headers = {}, body = "" } = response
   await session.send("Fetch.fulfillRequest", {
     requestId,
     responseCode: status,

@@ -51,9 +51,9 @@ export async function requestImages(
   const signal = limits.stop ? AbortSignal.any([timeoutSignal, limits.stop]) : timeoutSignal
   const url = `${endpointOf(settings).baseURL ?? defaultBaseUrl(settings)}/images/generations`
   try {
-    const answer = await send(url, settings, imageRequest, signal, limits.folders)
+    const response = await send(url, settings, imageRequest, signal, limits.folders)
     return await Promise.all(
-      answer.data.map(async ({ b64_json, url: link, revised_prompt }) => {
+      response.data.map(async ({ b64_json, url: link, revised_prompt }) => {
         const bytes = b64_json
           ? Buffer.from(b64_json.replace(/^data:[^,]*,/, ""), "base64")
           : await download(link ?? "", signal)

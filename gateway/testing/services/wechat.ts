@@ -33,8 +33,8 @@ export async function startWeChat() {
   const service = await startHttpService(async ({ path, headers }) => {
     const { pathname, searchParams } = new URL(path, "http://wechat")
     tags.push(headers.skroutetag)
-    const answer = await methods[pathname.replace("/ilink/bot/", "")]?.(searchParams)
-    return answer ? Buffer.from(JSON.stringify(answer)) : { status: 404, message: "Not found" }
+    const response = await methods[pathname.replace("/ilink/bot/", "")]?.(searchParams)
+    return response ? Buffer.from(JSON.stringify(response)) : { status: 404, message: "Not found" }
   })
 
   return {

@@ -205,8 +205,8 @@ export class RunRecoveryCoordinator {
       if (!isWanted()) return false
       const { sessionKey, runId, recoveryReason: reason, attempt } = attachment
       const params = { sessionKey, runId, reason, attempt }
-      const answer = await this.#options.gateway.rpc("chat.recover", params, recoverTimeoutMs)
-      return isWanted() && this.#handleResponse(attachment, isPlainObject(answer) ? answer : {})
+      const response = await this.#options.gateway.rpc("chat.recover", params, recoverTimeoutMs)
+      return isWanted() && this.#handleResponse(attachment, isPlainObject(response) ? response : {})
     } catch (error) {
       if (!isWanted()) return false
       if (attachment.attempt < maxAttempts) return true

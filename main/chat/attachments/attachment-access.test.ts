@@ -101,8 +101,8 @@ test("an attachment that can't be resolved gets an error code, and still a name"
     [ref(join(home, "work")), "notFile"],
   ] as const) {
     const name = request.uri.endsWith("work") ? "work" : "a.md"
-    const answer = await access.resolveAttachment({ ref: request as never })
-    expect(answer).toEqual({ ok: false, displayName: name, error })
+    const response = await access.resolveAttachment({ ref: request as never })
+    expect(response).toEqual({ ok: false, displayName: name, error })
   }
   expect(await access.resolveAttachment(undefined as never)).toMatchObject({ error: "invalidReference" })
 })
@@ -146,8 +146,8 @@ test("sent files open after the home folder has moved; without the chat's folder
   const elsewhere = make("elsewhere.txt")
   symlinkSync(elsewhere, join(stateDir, "media/outbound/link.txt"))
   const errorOf = async (uri: string) => {
-    const answer = await access.readAttachmentText(ref(uri))
-    return answer.ok ? "" : answer.error
+    const response = await access.readAttachmentText(ref(uri))
+    return response.ok ? "" : response.error
   }
   const uris = ["sent.txt", "link.txt", "none.txt"].map(name => `/old/.brantlix/media/outbound/${name}`)
   expect(await Promise.all(uris.map(errorOf))).toEqual(["", "unavailable", "unavailable"])

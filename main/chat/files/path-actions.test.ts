@@ -114,8 +114,10 @@ test("a file action that fails returns the reason", async () => {
 
 test("a folder's list doesn't follow symlinks", async () => {
   symlinkSync(work, join(home, "link"))
-  const answer = await actions.listDir(home)
-  const entries = answer.ok ? answer.entries.map(({ name, isDir, size }) => [name, isDir, size]).sort() : []
+  const response = await actions.listDir(home)
+  const entries = response.ok
+    ? response.entries.map(({ name, isDir, size }) => [name, isDir, size]).sort()
+    : []
   expect(entries).toEqual([
     [".brantlix", true, 0],
     ["link", false, 0],

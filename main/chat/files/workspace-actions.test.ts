@@ -33,11 +33,11 @@ beforeEach(() => {
 })
 
 const read = async (relativePath: unknown, workspaceRoot: unknown = root) => {
-  const answer = await files.readWorkspaceText({ workspaceRoot, relativePath } as {
+  const response = await files.readWorkspaceText({ workspaceRoot, relativePath } as {
     workspaceRoot: string
     relativePath: string
   })
-  return answer.ok ? answer.content : answer.error
+  return response.ok ? response.content : response.error
 }
 
 test("only files within the workspace can be read, whatever the path", async () => {

@@ -153,9 +153,9 @@ test("the history has the last messages, however long the transcript is", async 
   )
   testSessions({ "sessions.json": { [key]: "abc" }, "abc.jsonl": lines.join(""), "empty.jsonl": "" })
   const numbers = async (payload: object) => {
-    const answer = await sessions.history(payload as { sessionKey: string })
-    if (!answer.success) return answer.error
-    return answer.messages.map(message => Number.parseInt((message as { content: string }).content, 10))
+    const response = await sessions.history(payload as { sessionKey: string })
+    if (!response.success) return response.error
+    return response.messages.map(message => Number.parseInt((message as { content: string }).content, 10))
   }
   const last = (count: number) => Array.from({ length: count }, (_, n) => 1500 - count + n)
   expect(await numbers({ sessionKey: key, limit: 10 })).toEqual(last(10))

@@ -12,11 +12,11 @@ export async function realPathOfLookalike(path: string): Promise<string> {
     // Only spaces and characters beyond ASCII have lookalikes, and searching a large folder takes a while.
     if (/^[!-~]*$/.test(path)) throw error
     const folder = await realPathOfLookalike(dirname(path))
-    const name = normaliseCharacters(basename(path))
-    const [found, ...others] = (await readdir(folder)).filter(entry => normaliseCharacters(entry) === name)
+    const name = normalizeCharacters(basename(path))
+    const [found, ...others] = (await readdir(folder)).filter(entry => normalizeCharacters(entry) === name)
     if (found === undefined || others.length) throw error
     return await realpath(join(folder, found))
   }
 }
 
-const normaliseCharacters = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")
+const normalizeCharacters = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")

@@ -52,8 +52,8 @@ const channels = (callHost: CallHost): Record<string, Handler> => ({
   "update:status": () => callHost("updates", "status"),
   "update:version": () => callHost("updates", "version"),
   async "update:check"() {
-    const answer = await callHost("updates", "check")
-    return answer.success ? answer : { ...answer, error: `Error: ${answer.error}` }
+    const response = await callHost("updates", "check")
+    return response.success ? response : { ...response, error: `Error: ${response.error}` }
   },
   "update:download": () => callHost("updates", "download"),
   "update:install": () => callHost("updates", "install"),

@@ -11,14 +11,16 @@ export type KeyCheck =
 
 /** Checks a key with the platform, which returns the user it belongs to. */
 export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
-  const answer = await sendForPage(() => requestPlatformApi("/getInfo", { apiKey, signal: requestTimeout() }))
-  const { status } = answer
-  const body = fieldsOf(answer.body)
-  if (answer.success && Number(body.code) === 200 && isPlainObject(body.user)) {
+  const response = await sendForPage(() =>
+    requestPlatformApi("/getInfo", { apiKey, signal: requestTimeout() }),
+  )
+  const { status } = response
+  const body = fieldsOf(response.body)
+  if (response.success && Number(body.code) === 200 && isPlainObject(body.user)) {
     return { ok: true, info: mapPlatformAccountInfo(body) }
   }
-  const unknown = answer.success ? "API key invalid" : `HTTP ${status}`
-  const message = status ? platformErrorText(body, unknown) : (!answer.success && answer.error) || unknown
+  const unknown = response.success ? "API key invalid" : `HTTP ${status}`
+  const message = status ? platformErrorText(body, unknown) : (!response.success && response.error) || unknown
   // The platform's own code decides, not the HTTP status: a bare 403 can come from a firewall that rejects the
   // connection, not the key.
   const isRefused = [401, 403].includes(Number(body.code))

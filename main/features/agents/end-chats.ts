@@ -28,8 +28,8 @@ export async function endChatsOf(agentId: string, gateway: Gateway): Promise<voi
 }
 
 async function runningChats(gateway: Gateway): Promise<string[]> {
-  const answer = await gateway.rpc("sessions.list", {}, rpcTimeoutMs)
-  const sessions = isPlainObject(answer) && Array.isArray(answer.sessions) ? answer.sessions : []
+  const response = await gateway.rpc("sessions.list", {}, rpcTimeoutMs)
+  const sessions = isPlainObject(response) && Array.isArray(response.sessions) ? response.sessions : []
   return sessions.flatMap(session =>
     isPlainObject(session) && session.hasActiveRun === true ? [String(session.key)] : [],
   )

@@ -56,8 +56,8 @@ async function requestChannelsStatus(
   const askedAt = Date.now()
   const request = `[channels.accounts] channels.status probe=${Number(probe)}`
   try {
-    const answer = await gatewayManager.rpc("channels.status", { probe }, probe ? 5000 : 8000)
-    const snapshot = readChannelsStatus(answer)
+    const response = await gatewayManager.rpc("channels.status", { probe }, probe ? 5000 : 8000)
+    const snapshot = readChannelsStatus(response)
     channelsStatusCache.recordSuccess(snapshot)
     logger.info(`${request} elapsedMs=${Date.now() - askedAt} snapshot=${describeSnapshot(snapshot)}`)
     return snapshot

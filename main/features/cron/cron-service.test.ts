@@ -163,8 +163,8 @@ test("a task's history is read from the log of its runs", async () => {
   write("cron/runs/a.jsonl", `${runs.map(line => JSON.stringify(line)).join("\n")}\n{"cut`)
   const sessionKey = "agent:main:cron:a"
   const history = async (payload: object) => {
-    const answer = await cron.sessionHistory({ sessionKey, ...payload })
-    return "messages" in answer ? answer.messages.map(({ id, content }) => [id, content]) : answer
+    const response = await cron.sessionHistory({ sessionKey, ...payload })
+    return "messages" in response ? response.messages.map(({ id, content }) => [id, content]) : response
   }
   const all = [
     ["cron-meta-a", "Scheduled task: News\nPrompt: What is new?"],
@@ -184,8 +184,8 @@ test("a task's history is read from the log of its runs", async () => {
 test("the history of a task without finished runs has a placeholder", async () => {
   rpc.mockRejectedValue(new Error("Gateway not connected"))
   const of = async (sessionKey: string) => {
-    const answer = await cron.sessionHistory({ sessionKey })
-    return "messages" in answer && answer.messages.map(({ id }) => id)
+    const response = await cron.sessionHistory({ sessionKey })
+    return "messages" in response && response.messages.map(({ id }) => id)
   }
   expect(await of("agent:main:cron:new")).toEqual(["cron-empty-new"])
   write("agents/main/sessions/sessions.json", {

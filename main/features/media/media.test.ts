@@ -60,7 +60,7 @@ test("files get scaled-down thumbnails, or the original if only the page can dra
   const svg = make("a.svg", "<svg/>")
   const odd = make("a.heic", "no decoder")
   const request = (filePath: string, mimeType = "image/png") => ({ filePath, mimeType })
-  const answer = await thumbnails({
+  const response = await thumbnails({
     paths: [
       request(wide),
       request("in/small.png"),
@@ -73,9 +73,9 @@ test("files get scaled-down thumbnails, or the original if only the page can dra
       {},
     ],
   })
-  expect(await sizeOf(answer[wide]?.preview)).toEqual([512, 256])
+  expect(await sizeOf(response[wide]?.preview)).toEqual([512, 256])
   const dataUrl = (type: string, bytes: Buffer) => `data:${type};base64,${bytes.toString("base64")}`
-  expect(answer).toEqual({
+  expect(response).toEqual({
     [wide]: expect.anything(),
     "in/small.png": { preview: dataUrl("image/png", small), fileSize: small.length },
     "../secret.png": { preview: null, fileSize: 0 },

@@ -88,8 +88,8 @@ it.each([
   mirrors.env = env
   home.write("uv-plan", plan && `${plan}\n`)
   home.write(`${ownFolder}/old`, "")
-  const answer = await uvActions.installAll()
-  expect(answer).toEqual(
+  const response = await uvActions.installAll()
+  expect(response).toEqual(
     error ? { success: false, error: expect.stringContaining(error) } : { success: true },
   )
   expect(attempts()).toEqual(made)

@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../core/plain-object.ts"
-import { findInstalledFeishuPluginId } from "../plugins/catalogue/installed-ids.ts"
+import { findInstalledFeishuPluginId } from "../plugins/catalog/installed-ids.ts"
 import { findPluginOfChannel } from "../plugins/managed-plugins.ts"
 import { listConfiguredChannels } from "./channel-lists.ts"
 import { valueAt } from "./object-path.ts"

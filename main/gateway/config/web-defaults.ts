@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../core/plain-object.ts"
-import { listInstalledExtensionPluginIds, listLoadPathPluginIds } from "../plugins/catalogue/installed-ids.ts"
-import { unfoldPluginList } from "../plugins/catalogue/registrations.ts"
+import { listInstalledExtensionPluginIds, listLoadPathPluginIds } from "../plugins/catalog/installed-ids.ts"
+import { unfoldPluginList } from "../plugins/catalog/registrations.ts"
 import { fillAt, listAt, setAt, valueAt } from "./object-path.ts"
 import { gatewayMeetsVersionBaseline } from "./package-status.ts"
 

@@ -25,8 +25,8 @@ async function readPendingPairingFile(): Promise<unknown[]> {
 async function fetchPairingRequests(gateway: PairingGateway): Promise<unknown[] | undefined> {
   if (!gateway.isConnected()) return undefined
   try {
-    const answer = await gateway.rpc("device.pair.list", {}, 10_000)
-    return isPlainObject(answer) && Array.isArray(answer.pending) ? answer.pending : []
+    const response = await gateway.rpc("device.pair.list", {}, 10_000)
+    return isPlainObject(response) && Array.isArray(response.pending) ? response.pending : []
   } catch (error) {
     logger.debug(`[control-ui] device.pair.list RPC failed, using local pending file: ${messageOf(error)}`)
     return undefined

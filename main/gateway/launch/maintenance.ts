@@ -10,7 +10,7 @@ import { keepMemoryArchivesStep } from "./steps/keep-memory-archives.ts"
 import { maintainPluginsStep } from "./steps/maintain-plugins.ts"
 import { repairDatabaseStep } from "./steps/repair-database.ts"
 import { repairPluginIndexStep } from "./steps/repair-plugin-index.ts"
-import { sanitiseConfigStep } from "./steps/sanitise-config.ts"
+import { sanitizeConfigStep } from "./steps/sanitize-config.ts"
 import { syncConfigStep } from "./steps/sync-config.ts"
 import { syncPluginRecordsStep } from "./steps/sync-plugin-records.ts"
 import { syncTelegramProxyStep } from "./steps/sync-telegram-proxy.ts"
@@ -25,7 +25,7 @@ const steps: MaintenanceStep[] = [
   repairDatabaseStep,
   keepMemoryArchivesStep,
   syncTelegramProxyStep,
-  sanitiseConfigStep,
+  sanitizeConfigStep,
   cleanWeChatStep,
   cleanExtensionsStep,
   cleanSkillsStep,

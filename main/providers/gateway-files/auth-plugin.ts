@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../core/plain-object.ts"
-import { getAuthPluginIds, registerProviderAuthPlugin } from "../../gateway/plugins/catalogue/auth-plugins.ts"
-import { removePluginRegistrations } from "../../gateway/plugins/catalogue/registrations.ts"
+import { getAuthPluginIds, registerProviderAuthPlugin } from "../../gateway/plugins/catalog/auth-plugins.ts"
+import { removePluginRegistrations } from "../../gateway/plugins/catalog/registrations.ts"
 
 /** The providers to which the gateway signs in through a plug-in. */
 const withAuthPlugin = ["minimax-portal", "openai-codex"]

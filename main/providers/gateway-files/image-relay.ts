@@ -1,10 +1,7 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
-import {
-  enablePluginEntry,
-  removePluginRegistrations,
-} from "../../gateway/plugins/catalogue/registrations.ts"
+import { enablePluginEntry, removePluginRegistrations } from "../../gateway/plugins/catalog/registrations.ts"
 import { endpoint } from "../endpoints.ts"
 import { modelRefOf } from "./agents.ts"
 import { removeApiKeyFromAuthProfiles, saveApiKeyToAuthProfiles } from "./auth-profiles.ts"

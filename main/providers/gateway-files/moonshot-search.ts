@@ -1,6 +1,6 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
-import { unfoldPluginList } from "../../gateway/plugins/catalogue/registrations.ts"
+import { unfoldPluginList } from "../../gateway/plugins/catalog/registrations.ts"
 import { endpoint } from "../endpoints.ts"
 
 /** Sets up Moonshot's web search, which the gateway uses through a plug-in. The plug-in's id is the provider key. */

@@ -31,13 +31,13 @@ export function createLegacyProviderModule(
   /** Callers of this module expect that the whole provider is removed from the gateway. */
   async function deleteKeyAndProvider(payload: unknown) {
     const account = getProviderAccount(payloadReader("provider").id(payload, "deleteApiKey"))
-    const answer = await actions.deleteApiKey(payload)
+    const response = await actions.deleteApiKey(payload)
     if (account) {
       await logFailedSync("Failed to completely remove provider from Brantlix:", () =>
         removeProviderEverywhere(runtimeProviderKey(account)),
       )
     }
-    return answer
+    return response
   }
 
   return Object.fromEntries(

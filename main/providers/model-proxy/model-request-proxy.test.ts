@@ -73,7 +73,7 @@ test("requests and responses are forwarded unchanged", async () => {
   const address = await route(`${upstream.url}/v1/`)
   expect(address).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/providers\/custom-a%2Fb$/)
   const headers = { "x-twice": ["1", "2"], "content-type": "text/plain", "content-length": "5" }
-  const answer = await ask(`${address}/chat%2Fx/completions?a=%20b`, "hello", headers)
+  const response = await ask(`${address}/chat%2Fx/completions?a=%20b`, "hello", headers)
   expect(seen).toEqual([
     [
       "POST",
@@ -82,14 +82,14 @@ test("requests and responses are forwarded unchanged", async () => {
       { "x-twice": ["1", "2"], "content-type": ["text/plain"], "content-length": ["5"] },
     ],
   ])
-  expect(answer.statusCode).toBe(302)
-  expect(answer.headers).toMatchObject({
+  expect(response.statusCode).toBe(302)
+  expect(response.headers).toMatchObject({
     location: "/elsewhere",
     "content-encoding": "gzip",
     "set-cookie": ["a=1", "b=2"],
     "x-upstream-base-url": `${upstream.url}/v1/`,
   })
-  expect(Buffer.concat(await answer.toArray())).toEqual(packed)
+  expect(Buffer.concat(await response.toArray())).toEqual(packed)
 })
 
 test("each chunk of a reply is forwarded immediately, and a long reply isn't interrupted", async () => {
@@ -99,16 +99,16 @@ test("each chunk of a reply is forwarded immediately, and a long reply isn't int
     response.flushHeaders()
     sendNext = () => void response.write("piece")
   })
-  const answer = await ask(await route(upstream.url, limit), "")
+  const response = await ask(await route(upstream.url, limit), "")
   const begun = performance.now()
   while (performance.now() - begun < limit * 1.5) {
     // Each chunk is sent only when the one before has arrived.
     sendNext()
-    expect(String((await once(answer, "data"))[0])).toBe("piece")
+    expect(String((await once(response, "data"))[0])).toBe("piece")
     await new Promise(resolve => setTimeout(resolve, 50))
   }
   // Now the provider sends nothing more. An incomplete reply must not look like a complete one.
-  await expect(once(answer, "end")).rejects.toThrow("aborted")
+  await expect(once(response, "end")).rejects.toThrow("aborted")
 })
 
 test("an unreachable provider leads to the right error, even while a large request is being sent", async () => {
@@ -118,8 +118,8 @@ test("an unreachable provider leads to the right error, even while a large reque
   gone.stop()
   const large = Buffer.alloc(5_000_000, "x")
   const answerOf = async (address: string) => {
-    const answer = await ask(address, large)
-    return [answer.statusCode, JSON.parse(await text(answer)).code]
+    const response = await ask(address, large)
+    return [response.statusCode, JSON.parse(await text(response)).code]
   }
   const address = await route(gone.url)
   expect(await answerOf(address)).toEqual([502, "upstream_connection_error"])
@@ -146,8 +146,8 @@ test("a slow upload doesn't run into the timeout", async () => {
     }
     response.end(String(size))
   })
-  const answer = await ask(await route(upstream.url, limit), Buffer.alloc(40_000_000))
-  expect(await text(answer)).toBe("40000000")
+  const response = await ask(await route(upstream.url, limit), Buffer.alloc(40_000_000))
+  expect(await text(response)).toBe("40000000")
   expect(performance.now() - begun).toBeGreaterThan(limit)
 })
 
@@ -157,9 +157,9 @@ test("when the gateway disconnects, the provider's reply is aborted", async () =
     response.write("begun")
     response.once("close", left.resolve)
   })
-  const answer = await ask(await route(upstream.url), "")
-  await once(answer, "data")
-  answer.destroy()
+  const response = await ask(await route(upstream.url), "")
+  await once(response, "data")
+  response.destroy()
   await left.promise
 })
 

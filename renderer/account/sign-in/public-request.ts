@@ -5,15 +5,15 @@ export type Fields = Record<string, unknown>
 
 /** Sends the platform a request that needs no key. Throws the platform's own message if it refuses. */
 export async function publicPlatformRequest(path: string, body?: Fields): Promise<Fields> {
-  const answer = await hostApi.apiKey.publicAuth({
+  const response = await hostApi.apiKey.publicAuth({
     path,
     method: body ? "POST" : "GET",
     headers: { isToken: "false" },
     ...(body && { body }),
   })
-  const answered = fieldsOf(answer.body)
-  if (answer.success && [undefined, null, 200, "200"].includes(answered.code as undefined)) return answered
-  throw new Error(reasonOf(answer))
+  const answered = fieldsOf(response.body)
+  if (response.success && [undefined, null, 200, "200"].includes(answered.code as undefined)) return answered
+  throw new Error(reasonOf(response))
 }
 
 /** Returns the `data` of a response, or the response itself if it has none. */

@@ -21,8 +21,8 @@ export function useMessageCode({ fail, clearError }: Pick<SignIn, "fail" | "clea
     setSending(true)
     clearError()
     try {
-      const answer = await publicPlatformRequest("/sendPhoneMessage", { phone: phone.trim() })
-      setUuid(textIn(payloadOf(answer).uuid))
+      const response = await publicPlatformRequest("/sendPhoneMessage", { phone: phone.trim() })
+      setUuid(textIn(payloadOf(response).uuid))
       startCountdown(resendSeconds)
       toast.success(inChinese("验证码已发送"))
     } catch (error) {

@@ -46,10 +46,10 @@ export function useSignIn(): SignIn {
     setWorking(true)
     setError("")
     try {
-      const answer = await request()
+      const response = await request()
       // The user has left the page, and signing in would reset the chats.
       if (!isShown.current) return true
-      await acceptKey(answer)
+      await acceptKey(response)
       toast.success(inChinese("登录成功"))
       return true
     } catch (error) {

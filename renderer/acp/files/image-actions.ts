@@ -23,12 +23,12 @@ export async function saveImage(part: AcpImagePart): Promise<boolean> {
   const image = await imageToSave(part)
   if (!image) return false
   const extension = imageExtensionForMime(image.mimeType)
-  const answer = await hostApi.media.saveImage({
+  const response = await hostApi.media.saveImage({
     ...image,
     defaultFileName: `generated-image.${extension}`,
   })
-  if (!answer.success && answer.error) throw new Error(answer.error)
-  return answer.success
+  if (!response.success && response.error) throw new Error(response.error)
+  return response.success
 }
 
 async function imageToSave(

@@ -16,11 +16,11 @@ export async function findFolder(
   executionCwd = workspaceRoot,
 ): Promise<string | undefined> {
   try {
-    const answer = await hostApi.files.resolveWorkspaceContext({ workspaceRoot, executionCwd })
-    if (!answer.ok || !answer.workspaceRoot || !answer.executionCwd) return undefined
-    realPaths.set(workspaceRoot, answer.workspaceRoot)
-    realPaths.set(executionCwd, answer.executionCwd)
-    return answer.workspaceRoot
+    const response = await hostApi.files.resolveWorkspaceContext({ workspaceRoot, executionCwd })
+    if (!response.ok || !response.workspaceRoot || !response.executionCwd) return undefined
+    realPaths.set(workspaceRoot, response.workspaceRoot)
+    realPaths.set(executionCwd, response.executionCwd)
+    return response.workspaceRoot
   } catch {
     return undefined
   }

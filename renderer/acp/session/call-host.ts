@@ -13,11 +13,11 @@ export async function callHost<Answer extends { success: true } | AcpFailure>(
   // After a crash, a prompt must not be both in the composer and in the chat, so it is saved before the host gets it.
   // Other calls wait as well, which keeps their order.
   await promptsSaved
-  const answer = await ask().catch(
+  const response = await ask().catch(
     (error: unknown): AcpFailure => ({ success: false, error: exceptionText(error) }),
   )
   flushEvents()
-  return answer.success || answer.error ? answer : { ...answer, error: fallback }
+  return response.success || response.error ? response : { ...response, error: fallback }
 }
 
 function exceptionText(error: unknown): string {

@@ -11,11 +11,11 @@ export async function cancelPrompt(): Promise<void> {
   if (!sessionKey) return
   const { id } = visit
   setSession({ cancelling: true, error: null })
-  const answer = await callHost(() => hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
+  const response = await callHost(() => hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
   if (visit.id !== id) return
   setSession({ cancelling: false })
   // If the agent's process is gone, the host reports an error although it has cancelled the recovery.
-  const hasFailed = !answer.success && !(recovery && answer.error === sessionNotLoaded)
-  if (hasFailed) setSession({ error: answer.error })
+  const hasFailed = !response.success && !(recovery && response.error === sessionNotLoaded)
+  if (hasFailed) setSession({ error: response.error })
   sendQueuedPrompt(sessionKey)
 }

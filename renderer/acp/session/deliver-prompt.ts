@@ -25,22 +25,22 @@ import { withdrawPrompt } from "./withdrawn-prompts.ts"
  */
 export async function deliverPrompt(prompt: OutboxPrompt, generation: number): Promise<boolean> {
   let sending = startAttempt(prompt, generation)
-  let answer = await send(sending)
-  if (!answer.success && answer.error === sessionNotLoaded) {
+  let response = await send(sending)
+  if (!response.success && response.error === sessionNotLoaded) {
     const reopened = await reopenSession(sending)
     if (reopened.success) {
       sending = startAttempt(prompt, getSession().generation)
-      answer = await send(sending)
-    } else answer = reopened
+      response = await send(sending)
+    } else response = reopened
   }
-  if (!answer.success && answer.error === unknownAttachment) {
+  if (!response.success && response.error === unknownAttachment) {
     const attached = await restageMedia(prompt)
     if (attached.success) {
       sending = startAttempt({ ...prompt, media: attached.media }, sending.generation!)
-      answer = await send(sending)
-    } else answer = attached
+      response = await send(sending)
+    } else response = attached
   }
-  return applyResponse(sending, answer)
+  return applyResponse(sending, response)
 }
 
 function startAttempt(prompt: OutboxPrompt, generation: number): OutboxPrompt {
@@ -82,10 +82,10 @@ async function reopenSession({ sessionKey, generation = -1 }: OutboxPrompt): Pro
   const { workspaceRoot, cwd } = getSession()
   if (!isShown(sessionKey, generation) || !workspaceRoot || !cwd) return refusal
   const ask = () => hostApi.chat.loadAcpSession({ sessionKey, workspaceRoot, cwd })
-  const answer = await callHost(ask, "ACP session load failed")
+  const response = await callHost(ask, "ACP session load failed")
   if (!isShown(sessionKey, generation)) return refusal
-  if (answer.success) adoptGeneration(answer.generation)
-  return answer
+  if (response.success) adoptGeneration(response.generation)
+  return response
 }
 
 /** Stages the files again: a restarted host no longer knows the copies, which are still on disk. */

@@ -29,15 +29,15 @@ export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void
     else await Promise.race([ended, sleep(delay)])
     if (visit.id !== id || !outbox.get(messageId)?.awaitsResponse) return
 
-    const answer = await requestLoad(request)
+    const response = await requestLoad(request)
     if (visit.id !== id) return
-    if (!answer.success) return failLoad(request, answer.error)
-    if (answer.resumedActivePrompt) continue
+    if (!response.success) return failLoad(request, response.error)
+    if (response.resumedActivePrompt) continue
     if (prompt.isFromTranscript) forgetPrompt(messageId)
     else changePrompt(messageId, { awaitsResponse: false })
     const waiting = promptAt(sessionKey, "waiting")
     if (waiting) changePrompt(waiting.messageId, { generation: undefined })
-    showLoadedSession(request, { answer })
+    showLoadedSession(request, { answer: response })
     return
   }
 }

@@ -56,15 +56,15 @@ export async function loadSession(request: AcpLoadRequest, isShownAlready = fals
   // The page was reloaded during the reply, and lacks its beginning.
   const isUnknownRun =
     first.resumedActivePrompt === true && backgroundSessions.get(sessionKey)?.generation !== first.generation
-  const answer = isUnknownRun ? await requestLoad({ ...request, replay: true }) : first
+  const response = isUnknownRun ? await requestLoad({ ...request, replay: true }) : first
   if (isStale()) return false
-  if (!answer.success) {
-    failLoad(request, answer.error)
+  if (!response.success) {
+    failLoad(request, response.error)
     return false
   }
   // The replay includes these updates.
   if (isUnknownRun) visit.heldEvents = visit.heldEvents.filter(({ kind }) => kind !== "update")
-  showLoadedSession(request, { answer, cronUpdates })
+  showLoadedSession(request, { answer: response, cronUpdates })
   followUnfinishedRun(request).catch(error =>
     console.error("A reply could not be followed to its end:", error),
   )
@@ -101,16 +101,16 @@ async function openOnHost(
   const isWanted = () => !isStale() || promptsOf(sessionKey).some(awaitsLoad)
   if (before) await before
   if (!isWanted()) return undefined
-  const answer = await requestLoad(request)
+  const response = await requestLoad(request)
   await promptsRead
-  const hasHistory = answer.success && !request.createIfMissing && !isStale()
+  const hasHistory = response.success && !request.createIfMissing && !isStale()
   const cronUpdates = hasHistory ? await readCronHistory(sessionKey) : []
-  const loaded = { answer, cronUpdates }
+  const loaded = { answer: response, cronUpdates }
   if (!isStale() || !isWanted()) return loaded
-  if (!answer.success) returnWaitingPrompt(sessionKey)
-  else if (!answer.resumedActivePrompt && answer.generation !== undefined) {
-    backgroundSessions.set(sessionKey, contentOfLoaded(sessionKey, { answer, cronUpdates }))
-    sendQueuedPromptOf(sessionKey, answer.generation)
+  if (!response.success) returnWaitingPrompt(sessionKey)
+  else if (!response.resumedActivePrompt && response.generation !== undefined) {
+    backgroundSessions.set(sessionKey, contentOfLoaded(sessionKey, { answer: response, cronUpdates }))
+    sendQueuedPromptOf(sessionKey, response.generation)
   }
   return loaded
 }

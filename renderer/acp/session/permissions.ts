@@ -20,10 +20,10 @@ export async function respondPermission(requestId: string, optionId: string): Pr
     ? ({ outcome: "cancelled" } as const)
     : ({ outcome: "selected", optionId } as const)
   const ask = () => hostApi.chat.respondAcpPermission({ sessionKey, requestId, outcome })
-  const answer = await callHost(ask, "ACP permission failed")
+  const response = await callHost(ask, "ACP permission failed")
 
   const change: Partial<AcpPermissionItem> = { answering: false }
-  if (answer.success) {
+  if (response.success) {
     change.status = outcome.outcome
     if (!isCancelled) change.selectedOptionId = optionId
   }
@@ -33,5 +33,5 @@ export async function respondPermission(requestId: string, optionId: string): Pr
     return changeOpenPermission(current, requestId, change)
   })
   // If the run has withdrawn the question, the error doesn't matter.
-  if (shownWhere === "shown") setSession({ error: answer.success || !isOpen ? null : answer.error })
+  if (shownWhere === "shown") setSession({ error: response.success || !isOpen ? null : response.error })
 }

@@ -19,9 +19,9 @@ export async function attachmentNoteSection(file: StagedAttachment): Promise<str
 async function textOf(file: StagedAttachment): Promise<string> {
   try {
     if (isSpreadsheetAttachment(file)) return await spreadsheetToMarkdown(file)
-    const answer = await hostApi.files.readText(file.stagedPath)
-    if (answer.ok) return answer.content.trim()
-    return `> File was saved as a knowledge-base reference, but text conversion was not available (${answer.error || "unsupported"}).`
+    const response = await hostApi.files.readText(file.stagedPath)
+    if (response.ok) return response.content.trim()
+    return `> File was saved as a knowledge-base reference, but text conversion was not available (${response.error || "unsupported"}).`
   } catch (error) {
     return `> File conversion failed: ${errorMessage(error)}`
   }

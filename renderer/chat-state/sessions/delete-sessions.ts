@@ -48,13 +48,13 @@ const isFileMissing = (reason: string) => /^Cannot resolve file|ENOENT/.test(rea
 export async function deleteSession(key: string): Promise<{ error?: string }> {
   const operation = nextOperation()
   deletions.set(key, operation)
-  const answer = await deleteOnHost(key, "deleteSession")
-  if (operation < operations.accountSince || deletions.get(key) !== operation) return answer
-  if (answer.error) deletions.delete(key)
+  const response = await deleteOnHost(key, "deleteSession")
+  if (operation < operations.accountSince || deletions.get(key) !== operation) return response
+  if (response.error) deletions.delete(key)
   else deletions.set(key, nextOperation())
   forget([key])
   if (showRemaining([key])) loadOpenedSession().catch(reportHistoryFailure)
-  return answer
+  return response
 }
 
 export async function deleteSessions(

@@ -215,8 +215,8 @@ test("deleting several chats removes only those that the host has deleted or nev
   chat().newSession()
   const unsent = chat().currentSessionKey
   host.answers["sessions.delete"] = new Error("locked")
-  const answer = await chat().deleteSessions([unsent, "agent:main:one", unsent, ""])
-  expect(answer).toEqual({ deletedKeys: [unsent], failedKeys: ["agent:main:one"] })
+  const response = await chat().deleteSessions([unsent, "agent:main:one", unsent, ""])
+  expect(response).toEqual({ deletedKeys: [unsent], failedKeys: ["agent:main:one"] })
   expect(chat()).toMatchObject({ currentSessionKey: "agent:main:one" })
   expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
 })

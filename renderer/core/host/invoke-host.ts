@@ -10,9 +10,9 @@ export async function invokeHost<M extends HostModuleName, A extends HostActionN
 ): Promise<HostResult<M, A>> {
   const call = { name: `${module}.${action}`, payload: payload[0], startedAt: performance.now() }
   try {
-    const answer = await sendRequest(module, action, payload)
+    const response = await sendRequest(module, action, payload)
     recordCall(call)
-    return answer as HostResult<M, A>
+    return response as HostResult<M, A>
   } catch (error) {
     recordCall({ ...call, failure: error as Error })
     throw error

@@ -13,9 +13,9 @@ test.each([
   ["too long a line in one of two texts", ["a", `${longest}x`], false],
 ])(
   "syntax highlighting is on unless a text contains an extremely long line: %s",
-  async (_, texts, isColoured) => {
+  async (_, texts, isColored) => {
     await LanguageDescription.matchFilename(languages, "a.json")!.load()
     const state = EditorState.create({ extensions: languageOf("a.json", ...texts) })
-    expect(state.facet(language) !== null).toBe(isColoured)
+    expect(state.facet(language) !== null).toBe(isColored)
   },
 )

@@ -31,6 +31,6 @@ export async function confirmAndOpen(file: PreviewFile, size = file.size): Promi
 /** Opens a file without asking. Returns an error message, or "" on success. */
 export async function openWithoutAsking(file: PreviewFile): Promise<string> {
   if (!file.attachmentFileRef) return hostApi.shell.openPath(pathOnDisk(file)!)
-  const answer = await hostApi.files.openAttachment(file.attachmentFileRef)
-  return answer.ok ? "" : answer.error
+  const response = await hostApi.files.openAttachment(file.attachmentFileRef)
+  return response.ok ? "" : response.error
 }

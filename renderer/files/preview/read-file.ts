@@ -17,8 +17,8 @@ export async function readBytes(file: PreviewFile): Promise<Loaded<Uint8Array>> 
   // A file that is known to be too large isn't even requested.
   if (file.size !== undefined && file.size > maxBinaryBytes)
     return { ok: false, error: "tooLarge", size: file.size }
-  const answer = await requestBytes(file)
-  return answer.ok ? { ...answer, content: answer.data } : answer
+  const response = await requestBytes(file)
+  return response.ok ? { ...response, content: response.data } : response
 }
 
 function requestBytes({ filePath, attachmentFileRef, workspaceFileRef }: PreviewFile) {

@@ -39,8 +39,8 @@ export function useEditedText(
   const byteOrderMark = original.startsWith("\uFEFF") ? "\uFEFF" : ""
 
   async function write() {
-    const answer = await hostApi.files.writeText(file.filePath, text)
-    if (!answer.ok) throw new Error(answer.error)
+    const response = await hostApi.files.writeText(file.filePath, text)
+    if (!response.ok) throw new Error(response.error)
     show({ ok: true, content: text, readOnly: false })
     toast.success(t("filePreview.toast.saved"))
   }

@@ -30,8 +30,8 @@ export const maxEntries = 50_000
 async function loadTree(root: string, includeHidden: boolean): Promise<LoadedTree> {
   const ask = (options?: TreeOptions) => hostApi.files.listTree(root, { includeHidden, ...options })
   const first = await ask()
-  const answer = first.ok && first.truncated ? await ask({ maxNodes: maxEntries }) : first
-  return answer.ok ? answer : { error: answer.error }
+  const response = first.ok && first.truncated ? await ask({ maxNodes: maxEntries }) : first
+  return response.ok ? response : { error: response.error }
 }
 
 /** Returns a folder's tree. During a reload, the old one stays. */

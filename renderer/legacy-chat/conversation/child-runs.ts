@@ -21,10 +21,10 @@ export async function loadChildTranscripts(
   const missing = childRunsOf(messages).filter(({ sessionId }) => !(sessionId in childTranscripts.getState()))
   await Promise.all(
     missing.map(async ({ agentId, sessionId }) => {
-      const answer = await hostApi.sessions.history({ agentId, sessionId }).catch((error: unknown) => error)
+      const response = await hostApi.sessions.history({ agentId, sessionId }).catch((error: unknown) => error)
       if (!isWanted()) return
-      const { success, messages: found } = (answer ?? {}) as { success?: boolean; messages?: unknown }
-      if (!success) return console.warn("Failed to load child transcript:", agentId, sessionId, answer)
+      const { success, messages: found } = (response ?? {}) as { success?: boolean; messages?: unknown }
+      if (!success) return console.warn("Failed to load child transcript:", agentId, sessionId, response)
       childTranscripts.setState({ [sessionId]: Array.isArray(found) ? found : [] })
     }),
   )

@@ -25,12 +25,12 @@ export async function downloadMedia(media: Partial<MediaSource>): Promise<void> 
   const base64 = media.base64 ?? /^data:[^,]*;base64,(.+)$/s.exec(src ?? "")?.[1]
   const url = base64 ? undefined : src
   if (!filePath && !base64 && !url) return
-  const answer = await hostApi.media
+  const response = await hostApi.media
     .saveImage(withoutUndefined({ filePath, base64, url, mimeType, defaultFileName }))
     // The host can't load a URL that exists only in this page.
     .catch((error): SaveImageResult => ({ success: false, error: errorMessage(error) }))
-  if (answer.success || !answer.error) return
-  console.error("Download failed:", answer.error)
+  if (response.success || !response.error) return
+  console.error("Download failed:", response.error)
   // The URL can come from an agent's text, and other schemes could run a script.
   if (url && /^(?:https?|blob):/i.test(url)) downloadWithBrowser(url, defaultFileName)
 }

@@ -15,9 +15,9 @@ export function useChannelGroups() {
 
   const load = useCallback(async () => {
     const request = ++lastRequestId.current
-    const answer = await hostApi.channels.accounts().catch(() => undefined)
-    if (!answer || request !== lastRequestId.current) return
-    setGroups(known => reuseUnchanged<ChannelGroup[]>(known, answer.channels ?? []))
+    const response = await hostApi.channels.accounts().catch(() => undefined)
+    if (!response || request !== lastRequestId.current) return
+    setGroups(known => reuseUnchanged<ChannelGroup[]>(known, response.channels ?? []))
   }, [])
 
   useEffect(() => hostEvents.onGatewayChannelStatus(load), [load])

@@ -27,8 +27,8 @@ export function useDeliveryChannels() {
 }
 
 async function requestChannels(): Promise<DeliveryChannel[]> {
-  const answer: { success: boolean; channels?: DeliveryChannel[]; error?: string } =
+  const response: { success: boolean; channels?: DeliveryChannel[]; error?: string } =
     await hostApi.channels.accounts()
-  if (!answer.success) throw new Error(answer.error || "Failed to load delivery channels")
-  return answer.channels ?? []
+  if (!response.success) throw new Error(response.error || "Failed to load delivery channels")
+  return response.channels ?? []
 }

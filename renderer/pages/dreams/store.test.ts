@@ -68,8 +68,8 @@ test("a gateway that isn't ready gets no request, and a lost request doesn't blo
 
   setGateway(true)
   const loaded = load()
-  const answer = await nextLoad()
-  await answer(2)
+  const response = await nextLoad()
+  await response(2)
   await lost(1)
   await loaded
   expect(state().status?.shortTermCount).toBe(2)

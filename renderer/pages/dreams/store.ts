@@ -100,8 +100,8 @@ export const useDreamsStore = create<DreamsStore>()((set, get) => {
     openFullView: async () => {
       set({ isOpening: true, error: null })
       try {
-        const answer = await hostApi.gateway.controlUi("dreams")
-        const { url } = requireSuccess(answer, i18next.t("dreams:errors.openFullUi"))
+        const response = await hostApi.gateway.controlUi("dreams")
+        const { url } = requireSuccess(response, i18next.t("dreams:errors.openFullUi"))
         await window.desktopBridge?.openExternal(url)
       } catch (error) {
         fail(error)

@@ -26,12 +26,12 @@ export function TestImage({ settings, hasChanged }: TestImageProps) {
     if (!agentId) return
     setTesting(true)
     try {
-      const answer = await testImageGenerationWithTimeout(agentId, t("testPrompt"))
-      if (answer.success) {
-        const path = firstOutputPath(answer)
-        const ms = Math.round(answer.durationMs)
+      const response = await testImageGenerationWithTimeout(agentId, t("testPrompt"))
+      if (response.success) {
+        const path = firstOutputPath(response)
+        const ms = Math.round(response.durationMs)
         toast.success(path ? t("toast.testSuccessWithPath", { ms, path }) : t("toast.testSuccess", { ms }))
-      } else toast.error(answer.error || t("toast.testFailed"))
+      } else toast.error(response.error || t("toast.testFailed"))
     } catch (error) {
       toast.error(errorMessage(error))
     }

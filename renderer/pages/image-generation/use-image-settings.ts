@@ -42,8 +42,8 @@ export function useImageSettings() {
   const load = useCallback(async () => {
     setLoading(true)
     try {
-      const answer = await loadImageGenerationSettings()
-      show(answer, () => formOf(answer))
+      const response = await loadImageGenerationSettings()
+      show(response, () => formOf(response))
     } catch (error) {
       toast.error(errorMessage(error))
     }
@@ -60,8 +60,8 @@ export function useImageSettings() {
     if (problem) return void toast.error(problem)
     setSaving(true)
     try {
-      const answer = await saveImageGenerationSettings(toPayload(form))
-      show(answer, now => afterSave(now, form, answer))
+      const response = await saveImageGenerationSettings(toPayload(form))
+      show(response, now => afterSave(now, form, response))
       toast.success(t("toast.saved"))
     } catch (error) {
       toast.error(errorMessage(error))
@@ -70,8 +70,8 @@ export function useImageSettings() {
   }
 
   const clear = async () => {
-    const answer = await saveImageGenerationSettings({ openAiRelayEnabled: false })
-    show(answer, now => ({ ...emptyForm, timeout: now.timeout }))
+    const response = await saveImageGenerationSettings({ openAiRelayEnabled: false })
+    show(response, now => ({ ...emptyForm, timeout: now.timeout }))
     faults.mark()
     toast.success(t("toast.cleared"))
   }

@@ -47,8 +47,8 @@ export async function uninstallSkill({ slug, baseDir }: SkillRecord): Promise<vo
 
 export async function openSkillFolder({ id, slug, baseDir }: SkillRecord): Promise<void> {
   try {
-    const answer = await hostApi.skills.fennoryOpenSkillPath({ skillKey: id, slug, baseDir })
-    if (!answer.success) throw new Error(answer.error || "Failed to open folder")
+    const response = await hostApi.skills.fennoryOpenSkillPath({ skillKey: id, slug, baseDir })
+    if (!response.success) throw new Error(response.error || "Failed to open folder")
   } catch (error) {
     toast.error(`${text("failedOpenActualFolder")}: ${translateMessage(errorMessage(error))}`)
   }

@@ -1,4 +1,4 @@
-import colours from "../../../common/colours.css?raw"
+import colours from "../../../common/colors.css?raw"
 import { refuseBrowserKeys, trapFocus } from "./focus-trap.ts"
 import base from "./overlay.css?raw"
 

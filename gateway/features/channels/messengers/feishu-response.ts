@@ -10,9 +10,9 @@ export class Refused extends Error {}
  * status 200.
  */
 export async function responseOf<T extends Answer>(asked: Promise<T>): Promise<T> {
-  const answer = await asked.catch(fail)
-  if (answer.code) throw new Refused(`Feishu: ${answer.msg} (${answer.code})`)
-  return answer
+  const response = await asked.catch(fail)
+  if (response.code) throw new Refused(`Feishu: ${response.msg} (${response.code})`)
+  return response
 }
 
 function fail(error: { message: string; code?: string; response?: { data?: Answer } }): never {

@@ -36,12 +36,12 @@ export class Page {
 
   async load(sessionKey: string, createIfMissing = false) {
     const folders = { workspaceRoot: this.#folder, cwd: this.#folder }
-    const answer = await this.chat.loadAcpSession({ sessionKey, ...folders, createIfMissing })
-    if (!answer.success) return answer
+    const response = await this.chat.loadAcpSession({ sessionKey, ...folders, createIfMissing })
+    if (!response.success) return response
     this.sessionKey = sessionKey
-    this.generation = answer.generation!
-    for (const envelope of answer.sessionUpdates ?? []) this.#fold(envelope)
-    return answer
+    this.generation = response.generation!
+    for (const envelope of response.sessionUpdates ?? []) this.#fold(envelope)
+    return response
   }
 
   prompt(message: string, media: ChatMediaItem[] = []) {
@@ -50,8 +50,8 @@ export class Page {
 
   /** Prompts as the page does: if the session is no longer loaded, it is loaded once, and the prompt repeated. */
   async ask(message: string) {
-    const answer = await this.prompt(message)
-    if (answer.success || answer.error !== "ACP session is not loaded") return answer
+    const response = await this.prompt(message)
+    if (response.success || response.error !== "ACP session is not loaded") return response
     await this.load(this.sessionKey)
     return this.prompt(message)
   }

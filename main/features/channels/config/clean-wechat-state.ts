@@ -2,7 +2,7 @@ import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { listChannelAccounts } from "../../../gateway/config/channel-lists.ts"
 import { withConfigLock } from "../../../gateway/config/config-lock.ts"
 import { updateGatewayConfig } from "../../../gateway/config/gateway-config.ts"
-import { removePluginRegistrations } from "../../../gateway/plugins/catalogue/registrations.ts"
+import { removePluginRegistrations } from "../../../gateway/plugins/catalog/registrations.ts"
 import { removeWeChatFiles } from "../messengers/wechat-files.ts"
 
 const wechat = "brantlix-weixin"

@@ -2,13 +2,13 @@ import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { listConfiguredChannels } from "../../../gateway/config/channel-lists.ts"
 import { pluginIdOf } from "../../../gateway/config/channel-plugins.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
-import { builtInChannels } from "../../../gateway/plugins/catalogue/plugin-ids.ts"
+import { builtInChannels } from "../../../gateway/plugins/catalog/plugin-ids.ts"
 import {
   allowPlugin,
   enablePluginEntry,
   removeIdleSection,
   removePluginRegistrations,
-} from "../../../gateway/plugins/catalogue/registrations.ts"
+} from "../../../gateway/plugins/catalog/registrations.ts"
 import { findPluginOfChannel, managedIdsOf } from "../../../gateway/plugins/managed-plugins.ts"
 import type { Messenger } from "../messengers/messenger.ts"
 

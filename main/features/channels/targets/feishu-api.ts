@@ -23,12 +23,12 @@ export async function signInToFeishu(
     const answer = fieldsOf(await response.json())
     return response.ok && answer.code === 0 ? answer : {}
   }
-  const answer = await request("auth/v3/tenant_access_token/internal", {
+  const response = await request("auth/v3/tenant_access_token/internal", {
     method: "POST",
     headers: { "Content-Type": "application/json" },
     body: JSON.stringify({ app_id: appId, app_secret: appSecret }),
   })
-  const token = trimmedText(answer.tenant_access_token)
+  const token = trimmedText(response.tenant_access_token)
   if (!token) return undefined
   const headers = { Authorization: `Bearer ${token}` }
   return path => request(path, { headers }).catch(() => ({}))

@@ -45,9 +45,9 @@ function targetFor(id: unknown, name?: unknown): DeliveryTarget | undefined {
 const ownedByPerson = 2
 
 async function findOwner(ask: AskFeishu, appId: string): Promise<DeliveryTarget[]> {
-  const answer = await ask(`application/v6/applications/${encodeURIComponent(appId)}?lang=zh_cn`)
-  const data = fieldsOf(answer.data)
-  const app = fieldsOf(data.app ?? answer.app ?? data)
+  const response = await ask(`application/v6/applications/${encodeURIComponent(appId)}?lang=zh_cn`)
+  const data = fieldsOf(response.data)
+  const app = fieldsOf(data.app ?? response.app ?? data)
   const owner = fieldsOf(app.owner)
   const ownerId = trimmedText(owner.owner_id)
   const isPerson = (owner.owner_type ?? owner.type) === ownedByPerson

@@ -1,5 +1,5 @@
 import { syncGatewayRuntimeDefaults } from "../../config/sync-before-launch.ts"
-import { sanitizeGatewayConfig } from "../../sanitiser/sanitise.ts"
+import { sanitizeGatewayConfig } from "../../sanitizer/sanitize.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const syncConfigStep: MaintenanceStep = {

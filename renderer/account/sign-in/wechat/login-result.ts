@@ -11,14 +11,14 @@ type WechatResult =
 
 /** Checks whether the user has confirmed the login on the phone. */
 export async function fetchWechatResult(state: string): Promise<WechatResult> {
-  const answer = await hostApi.apiKey.publicAuth({
+  const response = await hostApi.apiKey.publicAuth({
     path: `/ai/auth/weixin/website/loginResult?state=${encodeURIComponent(state)}`,
     method: "GET",
     headers: { isToken: "false" },
   })
-  if (!answer.success) throw new Error(reasonOf(answer))
-  if (!answer.body) throw new Error("Failed to check WeChat login result")
-  return readWechatResult(fieldsOf(answer.body))
+  if (!response.success) throw new Error(reasonOf(response))
+  if (!response.body) throw new Error("Failed to check WeChat login result")
+  return readWechatResult(fieldsOf(response.body))
 }
 
 export function readWechatResult(answer: Fields): WechatResult {

@@ -65,9 +65,9 @@ export const useBillingStore = create<BillingStore>()((set, get) => {
 
     async refresh() {
       const users = userChangeCount()
-      const answer = await requestAccount().catch(() => undefined)
+      const response = await requestAccount().catch(() => undefined)
       if (users !== userChangeCount()) return
-      if (answer) set({ masterSub: answer.data ?? null })
+      if (response) set({ masterSub: response.data ?? null })
       await Promise.all([get().fetchAllocationList(), isMaster(get().masterSub) && get().reloadBilling()])
     },
 

@@ -38,10 +38,10 @@ export function DownloadButton({ address, ...look }: DownloadButtonProps) {
 }
 
 async function download(url: string): Promise<void> {
-  const answer = await hostApi.media
+  const response = await hostApi.media
     .saveImage({ url, defaultFileName: mediaFileName(url) })
     .catch((error): SaveImageResult => ({ success: false, error: errorMessage(error) }))
-  if (answer.success || !answer.error) return
-  console.error("下载失败:", answer.error)
+  if (response.success || !response.error) return
+  console.error("下载失败:", response.error)
   await hostApi.shell.openExternal(url).catch(console.error)
 }

@@ -74,20 +74,20 @@ export const useUsageStatsStore = create<UsageStatsStore>()((set, get) => {
 
     async fetchSources() {
       const path = "/ai/consumeSource/list?pageNum=1&pageSize=999"
-      const answer = await requestRecords(path, { method: "POST", body: {} }).catch(() => undefined)
-      if (answer) set({ sourceOptions: toSourceOptions(answer.rows) })
+      const response = await requestRecords(path, { method: "POST", body: {} }).catch(() => undefined)
+      if (response) set({ sourceOptions: toSourceOptions(response.rows) })
     },
 
     async fetchChatModels() {
       const path = "/system/dict/data/type/sys_openai_chat_model"
-      const answer = await requestRecords(path).catch(() => undefined)
-      if (answer) set({ chatModelOptions: toModelOptions(answer.data) })
+      const response = await requestRecords(path).catch(() => undefined)
+      if (response) set({ chatModelOptions: toModelOptions(response.data) })
     },
 
     async fetchStatistics() {
       const path = `/ai/vip/consumption/detail?${queryText(get())}`
-      const answer = await platformRequest(path).catch(() => undefined)
-      if (answer) set({ statisticsData: answer.data ?? [] })
+      const response = await platformRequest(path).catch(() => undefined)
+      if (response) set({ statisticsData: response.data ?? [] })
     },
 
     fetchConsumeList() {

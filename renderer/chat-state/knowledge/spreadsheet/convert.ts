@@ -8,9 +8,9 @@ export const isSpreadsheetAttachment = ({ fileName, mimeType }: StagedAttachment
   /\.(?:xlsx|xls|csv)$/i.test(fileName) || /spreadsheet|excel|csv/i.test(mimeType)
 
 export async function spreadsheetToMarkdown(file: StagedAttachment): Promise<string> {
-  const answer = await hostApi.files.readBinary(file.stagedPath, { maxBytes })
-  if (!answer.ok) return `> Spreadsheet conversion failed: ${answer.error || "unsupported"}.`
-  return convertInWorker(answer.data)
+  const response = await hostApi.files.readBinary(file.stagedPath, { maxBytes })
+  if (!response.ok) return `> Spreadsheet conversion failed: ${response.error || "unsupported"}.`
+  return convertInWorker(response.data)
 }
 
 /** Uses a worker: reading a large workbook takes seconds, and would block the page. */

@@ -43,8 +43,8 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
 
 /** Refreshes the platform's models, which may have changed. Meanwhile, the menu shows the cached ones. */
 async function refreshCatalog(): Promise<void> {
-  const answer = await hostApi.apiKey.refreshCatalog().catch(() => null)
+  const response = await hostApi.apiKey.refreshCatalog().catch(() => null)
   // Throttled: the main process has requested the models within the last five minutes, as it does at each start. That
   // may have been after the page loaded them.
-  if (answer?.refreshed || answer?.throttled) await useProvidersStore.getState().refreshProviderSnapshot()
+  if (response?.refreshed || response?.throttled) await useProvidersStore.getState().refreshProviderSnapshot()
 }

@@ -30,8 +30,8 @@ export async function loadSkills(): Promise<readonly QuickAccessSkill[]> {
   useSkillList.setState({ isLoading: true, error: null })
   let list = emptyList
   try {
-    const answer = await hostApi.skills.quickAccess({ workspace, agentDir })
-    list = { ...emptyList, skills: requireSuccess(answer, "Failed to load skills").skills ?? [] }
+    const response = await hostApi.skills.quickAccess({ workspace, agentDir })
+    list = { ...emptyList, skills: requireSuccess(response, "Failed to load skills").skills ?? [] }
   } catch (error) {
     list = { ...emptyList, error: errorMessage(error) }
   }

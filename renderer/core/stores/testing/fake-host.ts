@@ -18,9 +18,9 @@ export function fakeHost() {
         const name = `${module}.${action}`
         requests.push([name, payload])
         const given = answers[name]
-        const answer = await (typeof given === "function" ? given(payload) : given)
-        if (!(answer instanceof Error)) return { id, ok: true, data: answer }
-        return { id, ok: false, error: { code: "INTERNAL", message: answer.message } }
+        const response = await (typeof given === "function" ? given(payload) : given)
+        if (!(response instanceof Error)) return { id, ok: true, data: response }
+        return { id, ok: false, error: { code: "INTERNAL", message: response.message } }
       },
     },
     desktopBridge: {

@@ -35,11 +35,11 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
 
   const check = async () => {
     setResult(undefined)
-    const answer = await hostApi.channels
+    const response = await hostApi.channels
       .validateCredentials(channelType, config)
       .then(resultOf, error => ({ valid: false, errors: [errorMessage(error)], warnings: [] }))
-    setResult(answer)
-    return answer.valid
+    setResult(response)
+    return response.valid
   }
 
   const saveAndClose = async (accountId?: string) => {

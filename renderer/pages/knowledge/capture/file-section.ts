@@ -11,10 +11,10 @@ export async function fileSection({ name, size, path, content }: CaptureFile): P
   const head = `## ${name}`
   const without = (reason: string) => `${head}\n\n- Size: ${size} bytes\n\n> ${reason}`
   try {
-    const answer = path ? await hostApi.files.readText(path) : content && (await readPasted(content))
-    if (!answer) return without("File is larger than the current text conversion limit.")
-    if (answer.ok) return `${head}\n\n${answer.content.trim()}`
-    return without(`File could not be converted to Markdown text (${answer.error || "unsupported"}).`)
+    const response = path ? await hostApi.files.readText(path) : content && (await readPasted(content))
+    if (!response) return without("File is larger than the current text conversion limit.")
+    if (response.ok) return `${head}\n\n${response.content.trim()}`
+    return without(`File could not be converted to Markdown text (${response.error || "unsupported"}).`)
   } catch (error) {
     return without(`File conversion failed: ${errorMessage(error)}`)
   }

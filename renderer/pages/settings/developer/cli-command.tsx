@@ -29,9 +29,9 @@ export function useCliCommand(devMode: boolean): CliCommandState {
 
 async function readCommand(): Promise<CliCommandState> {
   try {
-    const answer = await hostApi.brantlix.getCliCommand()
-    if (answer?.success && answer.command) return { command: answer.command, error: "" }
-    return { command: "", error: (!answer?.success && answer?.error) || "Brantlix CLI unavailable" }
+    const response = await hostApi.brantlix.getCliCommand()
+    if (response?.success && response.command) return { command: response.command, error: "" }
+    return { command: "", error: (!response?.success && response?.error) || "Brantlix CLI unavailable" }
   } catch (error) {
     return { command: "", error: String(error) }
   }

@@ -11,8 +11,8 @@ import { ValueField } from "./value-field.tsx"
 export function useGatewayToken() {
   const [token, setToken] = useState("")
   const load = async () => {
-    const answer = await hostApi.gateway.controlUi().catch(() => null)
-    if (answer?.success && answer.token) setToken(answer.token)
+    const response = await hostApi.gateway.controlUi().catch(() => null)
+    if (response?.success && response.token) setToken(response.token)
   }
   return { token, load }
 }

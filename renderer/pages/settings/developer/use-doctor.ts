@@ -13,14 +13,14 @@ export function useDoctor() {
 
   const run = async (mode: DoctorMode) => {
     setRunning(mode)
-    const answer = await hostApi.app
+    const response = await hostApi.app
       .brantlixDoctor(mode)
       .catch(error => failedResult(mode, describeAppError(error)))
-    setResult(answer)
+    setResult(response)
     setRunning(null)
     const isFix = mode === "fix"
-    if (answer.success) toast.success(t(isFix ? "doctorFixSucceeded" : "doctorSucceeded"))
-    else toast.error(answer.error || t(isFix ? "doctorFixFailed" : "doctorFailed"))
+    if (response.success) toast.success(t(isFix ? "doctorFixSucceeded" : "doctorSucceeded"))
+    else toast.error(response.error || t(isFix ? "doctorFixFailed" : "doctorFailed"))
   }
 
   return { running, result, run }

@@ -15,8 +15,8 @@ const pollTimeoutMs = 35_000
 
 export async function fetchWechatCode(routeTag: string | undefined): Promise<WechatCode> {
   const url = `${endpoint("wechat")}/ilink/bot/get_bot_qrcode?bot_type=${botType}`
-  const answer = await ask("Failed to fetch QR code", url, { headers: tagHeader(routeTag) })
-  const [id, text] = [stringOrEmpty(answer.qrcode), stringOrEmpty(answer.qrcode_img_content)]
+  const response = await ask("Failed to fetch QR code", url, { headers: tagHeader(routeTag) })
+  const [id, text] = [stringOrEmpty(response.qrcode), stringOrEmpty(response.qrcode_img_content)]
   if (!id || !text) throw new Error("Failed to generate WeChat QR code")
   return { id, image: renderQrDataUrl(text) }
 }

@@ -26,9 +26,9 @@ export async function waitForScan(
   let code = first
   let shown = 1
   while (Date.now() < deadline) {
-    const answer = await pollWechatCode(code, routeTag, signal)
-    if (answer.status === "confirmed") return botIn(answer)
-    if (answer.status === "expired") {
+    const response = await pollWechatCode(code, routeTag, signal)
+    if (response.status === "confirmed") return botIn(response)
+    if (response.status === "expired") {
       if (++shown > maxCodes) {
         return "The QR code expired too many times. Generate a new QR code and try again."
       }

@@ -1,6 +1,6 @@
 import { isPlainObject } from "../../../core/plain-object.ts"
 import { valueAt } from "../../config/object-path.ts"
-import { resolveMiniMaxPluginIds } from "../../plugins/catalogue/auth-plugins.ts"
+import { resolveMiniMaxPluginIds } from "../../plugins/catalog/auth-plugins.ts"
 import { disallow, type PluginRule, removeEntry } from "./settings.ts"
 
 /** Newer gateways have a single plug-in that replaces two. */

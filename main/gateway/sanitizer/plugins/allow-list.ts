@@ -5,14 +5,14 @@ import { listChannelPlugins } from "../../config/channel-plugins.ts"
 import {
   listInstalledExtensionPluginIds,
   listLoadPathPluginIds,
-} from "../../plugins/catalogue/installed-ids.ts"
-import { getPackagePluginCatalog } from "../../plugins/catalogue/package-catalog.ts"
+} from "../../plugins/catalog/installed-ids.ts"
+import { getPackagePluginCatalog } from "../../plugins/catalog/package-catalog.ts"
 import {
   alwaysAllowedPlugins,
   builtInChannels,
   keptChannelPlugins,
   providerBoundPlugins,
-} from "../../plugins/catalogue/plugin-ids.ts"
+} from "../../plugins/catalog/plugin-ids.ts"
 import type { Say } from "../rule.ts"
 import type { PluginRule, PluginSettings } from "./settings.ts"
 

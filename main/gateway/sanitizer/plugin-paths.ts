@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { isAbsolute } from "node:path"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { isGatewayPackagePluginPath } from "../plugins/catalogue/package-path.ts"
+import { isGatewayPackagePluginPath } from "../plugins/catalog/package-path.ts"
 import type { Rule } from "./rule.ts"
 
 /**

@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from "node:util"
 import { isPlainObject } from "../../../core/plain-object.ts"
 import { listConfiguredChannels } from "../../config/channel-lists.ts"
-import { findInstalledFeishuPluginId } from "../../plugins/catalogue/installed-ids.ts"
-import { feishuPluginIds } from "../../plugins/catalogue/plugin-ids.ts"
+import { findInstalledFeishuPluginId } from "../../plugins/catalog/installed-ids.ts"
+import { feishuPluginIds } from "../../plugins/catalog/plugin-ids.ts"
 import { disallow, type PluginRule, removeEntry } from "./settings.ts"
 
 const knownIds = [...feishuPluginIds, "feishu"]

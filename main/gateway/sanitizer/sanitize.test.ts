@@ -5,10 +5,10 @@ import { findRefusedKeys } from "../../../gateway/config/refused-keys.ts"
 import { makeHome } from "../../../tests/homes/make-home.ts"
 import { providersHome } from "../../providers/testing/home.ts"
 import { readPrivateConfig } from "../config/private-config.ts"
-import { sanitiseConfigStep } from "../launch/steps/sanitise-config.ts"
+import { sanitizeConfigStep } from "../launch/steps/sanitize-config.ts"
 import { syncConfigStep } from "../launch/steps/sync-config.ts"
 import type { MaintenanceRun } from "../launch/types.ts"
-import { sanitizeGatewayConfig } from "./sanitise.ts"
+import { sanitizeGatewayConfig } from "./sanitize.ts"
 
 const home = providersHome()
 const print = vi.spyOn(console, "log").mockImplementation(() => {})
@@ -24,7 +24,7 @@ const settled = {
 const required = ["browser", "acpx", "memory-core"]
 const addedRequired = required.map(id => `Preserved required bundled plugin "${id}" in plugins.allow`)
 
-async function sanitise() {
+async function sanitize() {
   print.mockClear()
   await sanitizeGatewayConfig()
   return print.mock.calls.map(([line]) => String(line).replace("[sanitize] ", ""))
@@ -281,29 +281,29 @@ const cases: Record<string, Case> = {
 it.each(Object.entries(cases))("repairs %s", async (_, { given, before, after, lines }) => {
   given?.()
   home.write("brantlix.json", { ...settled, ...before })
-  expect(await sanitise()).toEqual([...lines, "brantlix.json sanitized successfully"])
+  expect(await sanitize()).toEqual([...lines, "brantlix.json sanitized successfully"])
   expect(home.config()).toEqual({ ...settled, ...after })
 
   // The second run may reorder the allowed plug-ins. After it, nothing is left to do.
-  await sanitise()
+  await sanitize()
   const second = home.config()
   for (const config of [second, after as typeof second]) config.plugins?.allow?.sort()
   expect(second).toEqual({ ...settled, ...after })
-  expect(await sanitise()).toEqual([])
+  expect(await sanitize()).toEqual([])
 })
 
 it("the configuration of a first launch needs no repair", async () => {
   const run = { settings: { gatewayToken: "token" } } as MaintenanceRun
-  await sanitiseConfigStep.run(run)
+  await sanitizeConfigStep.run(run)
   await syncConfigStep.run(run)
   expect(home.config()).toMatchObject(settled)
 })
 
 it("a missing or corrupt file stays unchanged", async () => {
-  expect(await sanitise()).toEqual(["brantlix.json does not exist yet, skipping sanitization"])
+  expect(await sanitize()).toEqual(["brantlix.json does not exist yet, skipping sanitization"])
   expect(readdirSync(home.state)).toEqual([])
   home.write("brantlix.json", '{ "plugins"')
-  expect(await sanitise()).toEqual([
+  expect(await sanitize()).toEqual([
     "brantlix.json could not be parsed, skipping sanitization to preserve data",
   ])
   expect(readFileSync(join(home.state, "brantlix.json"), "utf8")).toBe('{ "plugins"')
@@ -315,7 +315,7 @@ it("an older version's configuration has no rejected keys left, and no data is l
   const read = () => JSON.parse(readFileSync(join(state, "brantlix.json"), "utf8"))
   const before = read()
   expect(findRefusedKeys(before)).not.toEqual([])
-  await sanitise()
+  await sanitize()
   const after = read()
   expect(findRefusedKeys(after)).toEqual([])
   expect(after.plugins.allow).toEqual(expect.arrayContaining(["wecom", "whatsapp", "acme-notes", "dingtalk"]))

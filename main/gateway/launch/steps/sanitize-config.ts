@@ -1,9 +1,9 @@
 import { fileExists } from "../../config/json-files.ts"
 import { getBrantlixConfigPath } from "../../config/paths.ts"
-import { sanitizeGatewayConfig } from "../../sanitiser/sanitise.ts"
+import { sanitizeGatewayConfig } from "../../sanitizer/sanitize.ts"
 import type { MaintenanceStep } from "../types.ts"
 
-export const sanitiseConfigStep: MaintenanceStep = {
+export const sanitizeConfigStep: MaintenanceStep = {
   timing: "sanitizeMs",
   async run(run) {
     run.isFirstLaunch = !(await fileExists(getBrantlixConfigPath()))

@@ -1,5 +1,5 @@
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
-import { removeIdleSection } from "../../plugins/catalogue/registrations.ts"
+import { removeIdleSection } from "../../plugins/catalog/registrations.ts"
 import type { Rule } from "../rule.ts"
 import { removeAcpxInstall, removeAcpxProgram } from "./acpx.ts"
 import { rebuildAllowList } from "./allow-list.ts"
