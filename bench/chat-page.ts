@@ -46,7 +46,7 @@ export async function run(): Promise<string> {
       lines.push(describeSmoothness(`opening ${chats[chat]} items, ${time}`, results[chat]))
     }
     await measure("scrolling to the start and back", () => scrollThrough(page))
-    await measure("to the first question and back", () => visitFirstQuestion(page))
+    await measure("to the first question and back", () => visitFirstPrompt(page))
     for (const place of ["at the end", "scrolled up"]) {
       await measure(`a reply of 100 KB, ${place}, while typing`, () =>
         streamAndType(page, place === "scrolled up"),
@@ -60,7 +60,7 @@ export async function run(): Promise<string> {
   return lines.join("\n")
 }
 
-async function visitFirstQuestion(page: Page): Promise<void> {
+async function visitFirstPrompt(page: Page): Promise<void> {
   const directory = page.locator("button[aria-label='Question directory']")
   await directory.click()
   await page.getByTestId("chat-question-directory").locator("button").first().click()

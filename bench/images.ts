@@ -84,7 +84,7 @@ function samplePhoto(): Promise<Buffer> {
     .toBuffer()
 }
 
-/** Returns a chat that requests an image with each question. */
+/** Returns a chat in which each prompt requests an image. */
 function chatOf(sessionKey: string): SampleChat {
   const { cwd, turns } = longChat(sessionKey, count * 6, 0)
   const ordered = turns.slice(0, count).map((turn, index) => {

@@ -34,7 +34,7 @@ export async function run(): Promise<string> {
       await page.getByRole("searchbox").pressSequentially("note 4321")
       await page.getByTestId("knowledge-file").getByText("Note 4321").waitFor()
     })
-    await measure("finding what a Chinese question is about", () => page.evaluate(ask))
+    await measure("finding what a Chinese question is about", () => page.evaluate(searchTerms))
   } finally {
     await application.quit()
   }
@@ -53,10 +53,9 @@ function writeNotes(vault: string): void {
 }
 
 /**
- * Runs in the page. Searches for 84 terms: a question of twenty Chinese characters without whitespace has about as
- * many.
+ * Runs in the page. Searches for 84 terms: a prompt of twenty Chinese characters without whitespace has about as many.
  */
-function ask(): Promise<unknown> {
+function searchTerms(): Promise<unknown> {
   const { tessro } = globalThis as unknown as { tessro: HostBridge }
   const queries = Array.from({ length: 84 }, (_, piece) =>
     String.fromCharCode(0x4e00 + piece, 0x4e01 + piece),

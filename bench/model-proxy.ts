@@ -29,7 +29,9 @@ export async function run(): Promise<string> {
 
   const read = (address: string, bytes: number) => async () => {
     const { body } = await fetch(`${address}/${bytes}`)
-    for await (const _ of body!);
+    let received = 0
+    for await (const piece of body!) received += piece.length
+    return received
   }
   /** Sends each piece when the one before has arrived. */
   const alternate = (address: string) => async () => {

@@ -25,7 +25,7 @@ export async function run(): Promise<string> {
     return (performance.now() - begun) / steps
   }
   try {
-    // The first run loads the program's modules.
+    // The first run loads the gateway's modules.
     await timeStep("agent:main:first", "first")
     const pairs: { new: number; long: number }[] = []
     for (let run = 0; run < runs; run++) {

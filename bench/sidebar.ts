@@ -23,7 +23,7 @@ export async function run(): Promise<string> {
     env: { ...process.env, HOME: home, TESSRO_USER_DATA_DIR: userData },
     execArgv: [],
   })
-  const ask = async (command: SidebarCommand) => {
+  const sendCommand = async (command: SidebarCommand) => {
     application.send(command)
     await once(application, "message")
   }
@@ -35,12 +35,12 @@ export async function run(): Promise<string> {
 
     /** Returns how many milliseconds the page works until it shows so many chats. */
     const draw = async (chats: number) => {
-      await ask({ chats: 0 })
+      await sendCommand({ chats: 0 })
       await page.reload()
       await page.getByTestId("sidebar").waitFor()
       await wait(pauseMs)
       const before = await metric(session, "TaskDuration")
-      await ask({ chats })
+      await sendCommand({ chats })
       await expectRows(page, chats)
       await wait(300)
       return (await metric(session, "TaskDuration")) - before
@@ -48,7 +48,7 @@ export async function run(): Promise<string> {
     const stream = async () => {
       await watchRows(page)
       const before = await metric(session, "ScriptDuration")
-      await ask({ events })
+      await sendCommand({ events })
       await wait(1500)
       return (await metric(session, "ScriptDuration")) - before
     }

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { againstBareWindow } from "./measure/against-bare-window.ts"
-import { startWithoutGateway } from "./measure/application.ts"
+import { startWithoutGateway } from "./measure/start-without-gateway.ts"
 
 export const name = "From the start to the first paint, against a bare browser window"
 

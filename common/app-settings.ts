@@ -20,8 +20,10 @@ export interface AppSettings {
   proxyHttpsServer: string
   proxyAllServer: string
   proxyBypassRules: string
+  /** Has no effect: the application's own version determines from which channel its updates come. */
   updateChannel: string
   autoCheckUpdate: boolean
+  /** Has no effect: the user is always asked before a download. */
   autoDownloadUpdate: boolean
   skippedVersions: string[]
   sidebarCollapsed: boolean

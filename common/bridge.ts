@@ -1,13 +1,15 @@
 import type { HostRequest, HostResponse } from "./host-api.ts"
 
-/** The page's only access to the application: the global objects `tessro` (`HostBridge`) and `desktopBridge`. */
+// The page has no other access to the main process than these two global objects.
 
+/** The global object `tessro`. */
 export interface HostBridge {
   hostInvoke(request: HostRequest): Promise<HostResponse>
 }
 
 export type EventListener = (...args: unknown[]) => void
 
+/** The global object `desktopBridge`. */
 export interface DesktopBridge {
   ipc: {
     /** Calls the main process on one of the `legacyInvokeChannels`. */

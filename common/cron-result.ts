@@ -1,6 +1,6 @@
 import type { RunEndedEvent } from "./runtime-event.ts"
 
-/** The result of a scheduled task's run. */
+/** Reports that a scheduled task's run has ended. The agent's reply isn't included: it is in the chat's history. */
 export interface CronResult {
   agentId: string
   jobId: string
@@ -9,7 +9,8 @@ export interface CronResult {
   endedAt?: number
   status: RunEndedEvent["status"]
   errorText?: string
+  /** Whether the history can be read. The main process doesn't check that. If the page can't read it, it shows so. */
   historyState: "available"
-  /** Identifies the run, so that a repeated report isn't taken for another run. */
+  /** Identifies the run, not a message: a report with the same id is a repeated one. */
   deliveryId: string
 }

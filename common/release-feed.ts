@@ -16,4 +16,5 @@ export const isReleaseVersion = (version: string) => /^\d+\.\d+\.\d+(-[A-Za-z0-9
 /** Returns "beta" for "1.4.0-beta.2", and "latest" for "1.4.0". */
 export const channelOfVersion = (version: string) => /-([a-zA-Z]+)/.exec(version)?.[1] ?? "latest"
 
-export const recordName = (platform: string, arch: string) => `${platform}-${arch}.json`
+/** Returns the name of the file that contains the `ReleaseRecord` for a system, such as "linux-x64.json". */
+export const feedFileName = (platform: string, arch: string) => `${platform}-${arch}.json`

@@ -1,6 +1,8 @@
+// A "guest" is the shell's web view that shows an untrusted HTML file.
+
 /**
- * Previewed pages, which are untrusted, get this host and the file's absolute path as their URL. So relative URLs lead
- * to the same files as on the disk. Nothing listens there: the shell intercepts the requests.
+ * In a guest, a file's URL consists of this host and the file's absolute path. So relative URLs lead to the same files
+ * as on the disk. Nothing listens there: the shell intercepts the requests.
  */
 const filesHost = "tessro-files.localhost"
 const origin = `https://${filesHost}`
@@ -13,5 +15,5 @@ export const toGuestUrl = (fileUrl: string): string => fileUrl.replace(/^file:\/
 export const guestUrlToFileUrl = (url: string): string =>
   isGuestUrl(url) ? `file://${url.slice(origin.length)}` : url
 
-/** The name of the shell's session that all previewed pages share. It decides which files they can read. */
+/** The name of the shell's session that all guests share. It decides which files they can read. */
 export const previewPartition = "persist:tessro-web-browser"

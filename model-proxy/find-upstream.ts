@@ -12,8 +12,8 @@ export function findUpstream(
 }
 
 /**
- * The gateway appends the version to a base URL without one. It can't see whether the provider's, behind this proxy,
- * has one.
+ * Appends the path to the provider's base URL, with one "/v1" if both have it. The gateway adds the version to a base
+ * URL without one, and can't see whether the provider's, behind this proxy, has one.
  */
 const joined = (address: string, path: string) =>
   (path.startsWith("/v1/") ? address.replace(/\/v1$/, "") : address) + path

@@ -1,3 +1,8 @@
+/**
+ * Passes the gateway's requests for models on to their providers, through the user's proxy. The application starts this
+ * as a separate process, and sends it the routes.
+ */
+
 import { createServer } from "node:http"
 import {
   type FromProxyWorker,
@@ -7,11 +12,6 @@ import {
 } from "../common/model-proxy-messages.ts"
 import { forwardRequest } from "./forward-request.ts"
 import { proxyAgent } from "./proxy-agent.ts"
-
-/**
- * Passes the gateway's requests for models on to their providers, through the user's proxy. The application starts this
- * as a separate process, and sends it the routes.
- */
 
 const application = process.parentPort
 if (!application) throw new Error("Model proxy worker parent port is unavailable")

@@ -21,6 +21,8 @@ export function createDesktopBridge({ ipcRenderer, webUtils, platform, env }: Pr
         check(channel, isAllowedEventChannel(channel))
         ipcRenderer.once(channel, withoutEvent(listener))
       },
+      // Doesn't end a subscription by `on` or `once`, which have registered a wrapper in place of the listener. The
+      // function that `on` returns does.
       off(channel, listener) {
         if (listener) ipcRenderer.removeListener(channel, listener)
         else ipcRenderer.removeAllListeners(channel)

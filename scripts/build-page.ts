@@ -13,6 +13,7 @@ const sources = [
   "resources/icons/**",
   "package-lock.json",
 ]
+/** Contains the state of the sources at the last build. */
 const stamp = inProject("build/stamp")
 
 /** Builds the page and the bridge script if a source has changed since the last build. */

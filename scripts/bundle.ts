@@ -1,3 +1,5 @@
+/** Bundles the page and the bridge script. `buildPage` runs this file in a process of its own. */
+
 import { build } from "vite"
 import { inProject } from "./project.ts"
 

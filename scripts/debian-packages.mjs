@@ -2,7 +2,10 @@
 import { spawnSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 
-/** Only root on Debian can. On Ubuntu, for example, the package "chromium" only leads to another package system. */
+/**
+ * Whether Tessro can install system packages: only as root, and only on Debian. On Ubuntu, for example, the package
+ * "chromium" only leads to another package system.
+ */
 export function canInstallDebianPackages() {
   try {
     return process.getuid?.() === 0 && /^ID="?debian"?$/m.test(readFileSync("/etc/os-release", "utf8"))

@@ -3,7 +3,8 @@ import { CommandError } from "./command-error.ts"
 import { canInstallDebianPackages, installDebianPackages } from "./debian-packages.mjs"
 
 /** Throws if there is no browser for the window. As root on Debian, installs one instead. */
-export function installBrowser(env = process.env): void {
+export function installBrowser(): void {
+  const { env } = process
   if (findBrowser(env)) return
   if (env.TESSRO_BROWSER) {
     throw new CommandError(

@@ -16,7 +16,10 @@ import { usersEnvironment } from "./users-environment.mjs"
 /** Returns the path of Tessro's own Node, which is one of the packages. */
 export const nodeIn = project => join(project, "node_modules/node/bin/node")
 
-/** Installs the packages, unless the last complete installation had the same lock file. */
+/**
+ * Installs the packages, unless the last complete installation had the same lock file. Returns false if that fails,
+ * after printing the reason.
+ */
 export function installPackages(project) {
   const lock = readFileSync(join(project, "package-lock.json"), "utf8")
   // Inside node_modules, so that it is deleted with it. Written last, so that an interrupted installation doesn't
@@ -64,6 +67,7 @@ function installNode(folder, lock) {
   return failure ?? prepareNode(nodeIn(folder))
 }
 
+/** Installs the project's packages with the Node in `folder`. Returns what went wrong, or undefined. */
 function installWith(folder, project) {
   const failure = npm(project, nodeIn(folder), "ci", "--include=dev")
   if (failure || existsSync(nodeIn(project))) return failure
@@ -97,7 +101,7 @@ function npm(cwd, node, ...command) {
   if (status !== 0) return explain(error ? error.message : stderr, cwd)
 }
 
-/** Installs a library that Node needs, and that a minimal Debian lacks. */
+/** Installs a library that Node needs, and that a minimal Debian lacks. Returns what went wrong, or undefined. */
 function prepareNode(node) {
   const trial = spawnSync(node, ["--version"], { encoding: "utf8" })
   if (!/libatomic/.test(trial.stderr)) return
@@ -105,6 +109,7 @@ function prepareNode(node) {
   return 'Tessro needs the system library libatomic. Install it ("sudo apt install libatomic1") and run the command again.'
 }
 
+/** Returns a message for the user, from npm's error output. */
 function explain(output, folder) {
   const failed = "Tessro's packages could not be installed:"
   if (/ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT/.test(output)) {

@@ -1,3 +1,8 @@
+/**
+ * Writes a release and its record into `release/<channel>`. Any web server can offer `release` as the URL for updates.
+ * The first argument is the version, by default that of package.json, the second another folder than `release`.
+ */
+
 import { mkdirSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { channelOfVersion, isReleaseVersion } from "../common/release-feed.ts"
@@ -6,11 +11,6 @@ import { CommandError, runCommand } from "./command-error.ts"
 import { inProject } from "./project.ts"
 import { gatherRelease } from "./release/gather.ts"
 import { publishRelease } from "./release/publish.ts"
-
-/**
- * Writes a release and its record into `release/<channel>`. Any web server can offer `release` as the URL for updates.
- * The first argument is the version, by default that of package.json, the second another folder than `release`.
- */
 
 /** What the application needs to run. A new top-level folder of the project has to be added here. */
 const parts = [

@@ -1,3 +1,8 @@
+/**
+ * Takes images of the chat in all states, both themes and two sizes, and writes them to `build/screenshots`. Arguments
+ * choose states by a part of their name. "language=ru" chooses another language.
+ */
+
 import { mkdirSync, rmSync } from "node:fs"
 import { chromium, type Page } from "playwright-core"
 import { createServer } from "vite"
@@ -6,19 +11,14 @@ import { runCommand } from "./command-error.ts"
 import { installBrowser } from "./install-browser.ts"
 import { inProject } from "./project.ts"
 
-/**
- * Takes images of the chat in all states, both themes and two sizes, and writes them to `build/screenshots`. Arguments
- * choose states by a part of their name. "language=ru" chooses another language.
- */
-
 const folder = inProject("build/screenshots")
 const sizes = [
   { width: 1280, height: 800 },
   { width: 960, height: 600 },
 ]
-const words = process.argv.slice(2)
-const language = words.find(word => word.startsWith("language="))?.split("=")[1] ?? "en"
-const wanted = words.filter(word => !word.includes("="))
+const args = process.argv.slice(2)
+const language = args.find(word => word.startsWith("language="))?.split("=")[1] ?? "en"
+const wanted = args.filter(word => !word.includes("="))
 
 // In a new clone, no other command may have installed a browser yet.
 await runCommand(() => installBrowser())
@@ -35,6 +35,10 @@ const browser = await chromium.launch({
   args: isRoot ? ["--no-sandbox"] : [],
 })
 
+/**
+ * Opens a state, and presses the button that belongs to it. `buttonToPress`, `comeToRest` and `stateNames` are global
+ * names of the page, set in `renderer/dev/chat-states/page.tsx`.
+ */
 async function open(page: Page, state: string, theme: string): Promise<void> {
   const settle = watchRequests(page)
   await page.goto(`${address}?state=${state}&theme=${theme}&language=${language}#/`)

@@ -1,3 +1,8 @@
+/**
+ * A fake of the shell for unit tests: the same interface and rules in memory, without a window. Tests use what it has
+ * beyond the real one, such as `sent` and `invoke`.
+ */
+
 import { EventEmitter } from "node:events"
 import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
@@ -24,11 +29,6 @@ import type {
   WebContents,
 } from "./types.ts"
 import { ReleaseUpdater } from "./updater/release-updater.ts"
-
-/**
- * A fake of the shell for unit tests: the same interface and rules in memory, without a window. Tests use what it has
- * beyond the real one, such as `sent` and `invoke`.
- */
 
 class FakeApp extends EventEmitter<EventsOf<App>> implements App {
   isPackaged = false
@@ -169,16 +169,16 @@ class FakeIpcMain implements IpcMain {
 
 export const ipcMain = new FakeIpcMain()
 
-const sealMark = "sealed "
+const encryptedPrefix = "sealed "
 
 export const safeStorage: SafeStorage = {
   unlock: async () => "open",
   isEncryptionAvailable: () => true,
-  encryptString: text => Buffer.from(sealMark + Buffer.from(text).toString("hex")),
-  decryptString(sealed) {
-    const text = sealed.toString()
-    if (!text.startsWith(sealMark)) throw new Error("This text was not encrypted here.")
-    return Buffer.from(text.slice(sealMark.length), "hex").toString()
+  encryptString: text => Buffer.from(encryptedPrefix + Buffer.from(text).toString("hex")),
+  decryptString(encrypted) {
+    const text = encrypted.toString()
+    if (!text.startsWith(encryptedPrefix)) throw new Error("This text was not encrypted here.")
+    return Buffer.from(text.slice(encryptedPrefix.length), "hex").toString()
   },
 }
 

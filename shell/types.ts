@@ -1,15 +1,16 @@
+/** The interface of the desktop shell. `index.ts` exports the real one, `fake-shell.ts` one for unit tests. */
+
 import type { EventEmitter } from "node:events"
 import type { Readable } from "node:stream"
 import type { MessageBoxOptions, OpenDialogOptions } from "../common/host/dialog.ts"
 import type { UpdateInfo, UpdateProgress } from "../common/update-status.ts"
-
-/** The interface of the desktop shell. `index.ts` exports the real one, `fake-shell.ts` one for unit tests. */
 
 export type EventsOf<T> = T extends EventEmitter<infer E> ? E : never
 
 export type AppPath = "userData" | "home" | "exe"
 
 interface AppEvents {
+  /** Emitted on macOS only, which this shell doesn't support yet. */
   activate: []
   "window-all-closed": []
   /** Another instance was started. It exits, or with `preventDefault` waits until this one has ended and takes over. */
@@ -64,24 +65,24 @@ export interface IpcMain {
 }
 
 /**
- * The state of the desktop's key ring: "closed" if the user leaves it locked, "unanswered" if its question got no
- * answer, "missing" if there is no usable one.
+ * The state of the desktop's key ring: "closed" if the user leaves it locked, "unanswered" if nobody answered its
+ * prompt, "missing" if there is no usable one.
  */
 export type KeyRingState = "open" | "closed" | "unanswered" | "missing"
 
 export interface SafeStorage {
   /**
    * Waits for the desktop's key ring, which may ask the user to unlock it. All other methods throw before this has
-   * resolved. The next call asks again if the last result was a no, but not if nobody answered.
+   * resolved. The next call asks again after "closed" and "missing", but not after "unanswered".
    */
   unlock(): Promise<KeyRingState>
   isEncryptionAvailable(): boolean
   encryptString(text: string): Buffer
-  decryptString(sealed: Buffer): string
+  decryptString(encrypted: Buffer): string
 }
 
-/** A key combination, a function key, or Alt alone. Keys that only type text aren't reported to the main process. */
-export interface InputEvent {
+/** A shortcut, or Alt alone. Keys that only type text aren't reported to the main process. */
+export interface KeyInput {
   type: "keyDown" | "keyUp"
   key: string
   code: string
@@ -93,7 +94,7 @@ export interface InputEvent {
 
 interface WebContentsEvents {
   /** Emitted before the page gets the key; `preventDefault` withholds it from the page. */
-  "before-input-event": [event: CancellableEvent, input: InputEvent]
+  "before-input-event": [event: CancellableEvent, input: KeyInput]
   "did-finish-load": []
   /**
    * An element `tessro-guest` with these attributes was inserted into the page. It stays empty without a listener, and
@@ -194,6 +195,10 @@ export interface Net {
   fetch: typeof fetch
 }
 
+/**
+ * This shell reads the sizes, `show`, `frameDocuments` and `preload`. The other options are for Windows and macOS, or
+ * describe what always holds here.
+ */
 export interface BrowserWindowOptions {
   width: number
   height: number
@@ -350,7 +355,9 @@ export interface UtilityProcessOptions {
   env?: NodeJS.ProcessEnv
   /** The runtime that runs the script. By default, that of the application. */
   execPath?: string
+  /** The output is always piped. */
   stdio?: "pipe"
+  /** The name that Windows and macOS show for the process. Linux shows its command, so this shell doesn't read it. */
   serviceName?: string
 }
 

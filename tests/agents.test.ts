@@ -1,3 +1,5 @@
+/** Several agents in the chat, with the gateway's state in a folder of its own. */
+
 import { existsSync, mkdtempSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -7,8 +9,6 @@ import { completion, startProvider } from "../gateway/testing/provider.ts"
 import { ask, lastReply } from "./ask.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
-
-/** Several agents in the chat, with the gateway's state in a folder of its own. */
 
 let application: RunningApplication
 let page: Page

@@ -12,7 +12,7 @@ export async function callHost<M extends HostModuleName, A extends HostActionNam
   payload?: HostPayload<M, A>,
 ): Promise<HostResult<M, A>> {
   const request = { id: "test", module, action, payload }
-  const answer = await page.evaluate(sent => tessro.hostInvoke(sent), request)
-  if (!answer.ok) throw new Error(answer.error.message)
-  return answer.data as HostResult<M, A>
+  const response = await page.evaluate(sent => tessro.hostInvoke(sent), request)
+  if (!response.ok) throw new Error(response.error.message)
+  return response.data as HostResult<M, A>
 }

@@ -1,3 +1,5 @@
+/** A bot that answers from the first minute on, with a fake of Telegram's service. */
+
 import { mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -6,8 +8,6 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import { startTelegram } from "../gateway/testing/services/telegram.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** A bot that answers from the first minute on, with a fake of Telegram's service. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-channels-"))
 const controlFile = join(home, "control.json")

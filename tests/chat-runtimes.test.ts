@@ -1,3 +1,5 @@
+/** From one chat page to the other, in a chat that is longer than one response of the gateway. */
+
 import { mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -6,8 +8,6 @@ import { longChat } from "../renderer/dev/sample-chats.ts"
 import { copiedText } from "./copied-text.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { writeChats } from "./write-chats.ts"
-
-/** From one chat page to the other, in a chat that is longer than one response of the gateway. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chat-runtimes-"))
 let application: RunningApplication
@@ -77,8 +77,8 @@ test("loading earlier messages doesn't move the messages in view", async () => {
   }).toBe(0)
   // The list knows the height of a new row only after a frame.
   await view.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))
-  const question = view.locator("[data-row]").first()
-  const key = await question.getAttribute("data-message-key")
+  const row = view.locator("[data-row]").first()
+  const key = await row.getAttribute("data-message-key")
   const top = async () =>
     Math.round((await view.locator(`[data-message-key="${key}"]`).boundingBox())?.y ?? 0)
   const before = await top()

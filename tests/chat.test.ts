@@ -1,3 +1,5 @@
+/** The chat as a new user meets it, from the first start on. */
+
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -5,8 +7,6 @@ import type { Locator, Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** The chat as a new user meets it, from the first start on. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chat-"))
 const project = join(home, "project")
@@ -39,9 +39,10 @@ const lastLine = async () => Number(/(\d+)\.\s*$/.exec(await lastReply())?.[1] ?
 const hasEnded = () => page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
 const chat = (title: string) => page.getByTestId("session-history").getByText(title)
 
-async function ask(question: string): Promise<void> {
+/** Types a prompt key by key. Unlike `ask` in other tests, doesn't wait until the composer is empty. */
+async function typeAndSend(prompt: string): Promise<void> {
   await soon(() => input().isEnabled()).toBe(true)
-  await input().pressSequentially(question)
+  await input().pressSequentially(prompt)
   await page.keyboard.press("Enter")
 }
 
@@ -69,7 +70,7 @@ function conversation(): Promise<string[]> {
 }
 
 test("the first message gets a reply, and text typed while its chat is created isn't lost", async () => {
-  await ask("Hello")
+  await typeAndSend("Hello")
   await page.keyboard.type("And then?")
   expect(await input().inputValue()).toBe("And then?")
   await input().fill("")
@@ -79,7 +80,7 @@ test("the first message gets a reply, and text typed while its chat is created i
 
 test("a reply is shown while it is being written", async () => {
   play(lines("Line", 60))
-  await ask("Tell me more")
+  await typeAndSend("Tell me more")
   const seen = new Set<number>()
   await soon(async () => {
     const line = await lastLine()
@@ -92,7 +93,7 @@ test("a reply is shown while it is being written", async () => {
 test("after scrolling up, the text in view stays in place while the reply grows, ends and folds", async () => {
   const look = { tool: { name: "list", input: { path: "." } } }
   play({ thought: "Where is it?" }, look, look, look, look, lines("Row", 90))
-  await ask("Look around")
+  await typeAndSend("Look around")
   await soon(lastReply).toContain("Row")
   await soon(lastLine).toBeGreaterThan(50)
   await page.getByTestId("chat-scroll-container").hover()
@@ -129,7 +130,7 @@ test.each(interactions)(
   async (_, name, interact) => {
     // A list is one row, which soon grows beyond the view.
     play(lines(`- ${name}`, 2000))
-    await ask("Count")
+    await typeAndSend("Count")
     await soon(lastReply).toContain(`${name} 60.`)
     const view = page.getByTestId("chat-scroll-container")
     const height = () => view.evaluate(({ scrollHeight }) => scrollHeight)
@@ -158,7 +159,7 @@ test("a command runs only once the user allows it; until then, its chat is marke
     { tool: { name: "exec", input: { command: "echo eggs >> list.txt" } } },
     { text: "Both are on the list." },
   )
-  await ask("Put milk and eggs on my list")
+  await typeAndSend("Put milk and eggs on my list")
   const allow = page.getByRole("button", { name: "Allow once" })
   await allow.waitFor()
   await page.getByTestId("acp-tool-call-card").last().getByText("Waiting").waitFor()
@@ -175,20 +176,20 @@ test("a command runs only once the user allows it; until then, its chat is marke
 
 test("a reply can be stopped, and the next prompt is answered", async () => {
   play(lines("Endless", 2000))
-  await ask("Never stop")
+  await typeAndSend("Never stop")
   await soon(lastLine).toBeGreaterThan(5)
   await page.getByRole("button", { name: "Stop" }).click()
   await hasEnded()
   expect(await lastLine()).toBeLessThan(2000)
   play({ text: "I am listening." })
-  await ask("Are you there?")
+  await typeAndSend("Are you there?")
   await soon(lastReply).toBe("I am listening.")
 })
 
 test("a reply continues while the user works in another chat with another folder", async () => {
   // Held until the other chat has its reply: the next start opens the chat with the latest one.
   play(lines("First", 199), { hold: "end" }, { text: "First 200." })
-  await ask("Take your time")
+  await typeAndSend("Take your time")
   await soon(lastLine).toBeGreaterThan(5)
   const before = await lastLine()
 
@@ -204,7 +205,7 @@ test("a reply continues while the user works in another chat with another folder
   await dialog.getByRole("button", { name: "Use workspace" }).click()
   await page.getByTestId("chat-composer").getByTitle(project).waitFor()
   play({ tool: { name: "write", input: { path: "here.txt", content: "" } } }, { text: "The second chat." })
-  await ask("Where am I?")
+  await typeAndSend("Where am I?")
   await soon(lastReply).toBe("The second chat.")
   expect(readFileSync(join(project, "here.txt"), "utf8")).toBe("")
   expect(await transcript()).not.toContain("First")
@@ -226,7 +227,7 @@ test("a restart keeps the messages and folders of the chats, which can be contin
   await soon(lastReply).toContain("First 200.")
   expect(await conversation()).toEqual(before)
   play({ text: "Welcome back." })
-  await ask("Still there?")
+  await typeAndSend("Still there?")
   await soon(lastReply).toBe("Welcome back.")
 
   await chat("Where am I?").click()
@@ -237,7 +238,7 @@ test("a restart keeps the messages and folders of the chats, which can be contin
 test("in a narrow window, the files panel has a button that leads to the agent's question", async () => {
   await page.setViewportSize({ width: 640, height: 400 })
   play({ tool: { name: "exec", input: { command: "true" } } }, { text: "Not done." })
-  await ask("Do it")
+  await typeAndSend("Do it")
   const reject = page.getByRole("button", { name: "Reject" })
   await reject.waitFor()
   expect(await page.getByTestId("chat-composer").innerText()).toContain("Waits for your answer")

@@ -22,14 +22,14 @@ afterAll(async () => {
   provider.close()
 })
 
-const question = "Write the report for the team:\n    3 visits"
+const prompt = "Write the report for the team:\n    3 visits"
 const token = "/weekly-report"
 
 /** Expects the user's own text wherever it is shown, and the token alone where that was all. */
 async function expectOriginalText(): Promise<void> {
   const { page } = application
-  await expect.poll(() => page.getByTestId("acp-user-message").allInnerTexts()).toEqual([question, token])
-  const title = question.replace(/\s+/g, " ")
+  await expect.poll(() => page.getByTestId("acp-user-message").allInnerTexts()).toEqual([prompt, token])
+  const title = prompt.replace(/\s+/g, " ")
   await expect.poll(() => page.getByTestId("session-history").innerText()).toContain(title)
   await page.getByRole("button", { name: "Question directory" }).click()
   const directory = page.getByTestId("chat-question-directory").getByRole("listitem")
@@ -48,7 +48,7 @@ test("the model gets the chosen skill's text, while the user sees only their own
   const { page } = application
   await useModelAt(page, "model", provider.url, "sk-0123456789")
   await chooseSkill()
-  const [first, second] = question.split("\n")
+  const [first, second] = prompt.split("\n")
   await page.keyboard.type(first!)
   await page.keyboard.press("Shift+Enter")
   await page.keyboard.type(second!)
@@ -57,7 +57,7 @@ test("the model gets the chosen skill's text, while the user sees only their own
 
   const request = JSON.stringify(provider.requests.at(-1)!.body)
   expect(request).toContain("Begin with the numbers.")
-  expect(request).toContain(JSON.stringify(question).slice(1, -1))
+  expect(request).toContain(JSON.stringify(prompt).slice(1, -1))
   await chooseSkill()
   await page.keyboard.press("Enter")
   await expect.poll(() => page.getByText("Here it is.").count()).toBe(2)

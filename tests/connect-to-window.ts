@@ -6,13 +6,14 @@ import { type Browser, chromium, type Page } from "playwright-core"
 /** The browser writes its debugging port into its profile. */
 const portFile = (userData: string) => join(userData, "browser/DevToolsActivePort")
 
+/** Whether the application has a window to which a test can connect. */
 export function hasWindow(userData: string): boolean {
   const file = portFile(userData)
   return existsSync(file) && readFileSync(file, "utf8").includes("\n")
 }
 
-/** Makes `hasWindow` return false until the next window opens. */
-export const forgetWindow = (userData: string) => rmSync(portFile(userData), { force: true })
+/** Deletes the file with the old port. Until the next window opens, `hasWindow` then returns false. */
+export const deletePortFile = (userData: string) => rmSync(portFile(userData), { force: true })
 
 export async function connectToWindow(userData: string): Promise<{ browser: Browser; page: Page }> {
   const [port] = readFileSync(portFile(userData), "utf8").split("\n")

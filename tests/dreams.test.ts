@@ -102,7 +102,7 @@ test("the gateway's token is neither in process arguments nor in the file that o
   await expect.poll(opened).toContain("/dreaming#token=")
   expect(opened().split("\n")[0]).toBe(`file://${home}/tessro-opens-gateway.html`)
 
-  // Nor does a program that takes the port while the page is open: the page's key only opens the page.
+  // A program that takes the gateway's port gets no token from the open page, only a key that opens this page.
   expect(opened()).not.toContain(token)
   const [, origin, key] = /url=(.+)\/dreaming#token=(\w+)/.exec(opened())!
   const headers = { Authorization: `Bearer ${key}` }

@@ -18,19 +18,19 @@ afterAll(() => application?.quit())
 
 const patch = (...lines: string[]) => ["*** Begin Patch", ...lines, "*** End Patch"].join("\n")
 
-async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
+async function askAndWait(prompt: string, ...turn: ScriptStep[]): Promise<void> {
   const { page } = application
-  writeFileSync(control, JSON.stringify({ turns: [[...turn, { text: `Done: ${question}` }]] }))
-  await page.getByTestId("chat-composer-input").fill(question)
+  writeFileSync(control, JSON.stringify({ turns: [[...turn, { text: `Done: ${prompt}` }]] }))
+  await page.getByTestId("chat-composer-input").fill(prompt)
   await page.keyboard.press("Enter")
-  await page.getByText(`Done: ${question}`).waitFor()
+  await page.getByText(`Done: ${prompt}`).waitFor()
 }
 
 test("the panel shows one diff for all edits of a file, and both paths of a moved file", async () => {
   const { page } = application
   const write = { name: "write", input: { path: "notes.md", content: "one\ntwo\n" } }
   const edit = { name: "edit", input: { path: "notes.md", edits: [{ oldText: "two", newText: "three" }] } }
-  await ask("Write", { tool: write }, { tool: edit })
+  await askAndWait("Write", { tool: write }, { tool: edit })
   await page.getByRole("button", { name: "Workspace", exact: true }).click()
   await page.getByRole("tab", { name: "Changes" }).click()
   await page.getByRole("heading", { name: "File changes (1)" }).waitFor()
@@ -41,7 +41,7 @@ test("the panel shows one diff for all edits of a file, and both paths of a move
   await expect.poll(sides).toEqual(["", "one\nthree"])
 
   const move = patch("*** Update File: notes.md", "*** Move to: plan.md", "@@", "-one", "+zero")
-  await ask("Move", { tool: { name: "apply_patch", input: { input: move } } })
+  await askAndWait("Move", { tool: { name: "apply_patch", input: { input: move } } })
   await page.getByRole("heading", { name: "File changes (2)" }).waitFor()
   expect(await page.locator("[id^=acp-change-file-]").allInnerTexts()).toEqual([
     expect.stringContaining("notes.md"),
@@ -68,7 +68,7 @@ test("a new file appears in the tree without moving the selected row or reloadin
   const scrollTop = () => tree.evaluate(element => element.scrollTop)
   const [place, top] = [await file("m.html").boundingBox(), await scrollTop()]
 
-  await ask("Add", { tool: { name: "write", input: { path: "a-new.md", content: "" } } })
+  await askAndWait("Add", { tool: { name: "write", input: { path: "a-new.md", content: "" } } })
   await expect.poll(scrollTop).toBeGreaterThan(top)
   expect(await file("m.html").boundingBox()).toEqual(place)
   expect(await file("m.html").getAttribute("aria-selected")).toBe("true")
@@ -110,7 +110,7 @@ test("the line in view doesn't move when the agent changes the file above and be
   const place = await read.boundingBox()
 
   const edits = [20, 250].map(index => ({ oldText: `line ${index}\n`, newText: "new\n".repeat(201) }))
-  await ask("Change", { tool: { name: "edit", input: { path: "c-long.txt", edits } } })
+  await askAndWait("Change", { tool: { name: "edit", input: { path: "c-long.txt", edits } } })
   await page.locator(".cm-lineNumbers").getByText("311", { exact: true }).waitFor()
   expect(await read.boundingBox()).toEqual(place)
 })
@@ -133,7 +133,7 @@ test("folders with many files don't hide the folders after them", async () => {
 test("the preview of a long text is copied whole, and follows the agent's edits and deletion", async () => {
   const { page } = application
   const text = Array.from({ length: 300 }, (_, index) => `Mrs Miller ${index}\n`).join("\n")
-  await ask("Letter", {
+  await askAndWait("Letter", {
     tool: { name: "write", input: { path: "letter.md", content: `---\nto: her\n---\n${text}` } },
   })
   await page.getByTestId("acp-file-button").last().click()
@@ -143,9 +143,9 @@ test("the preview of a long text is copied whole, and follows the agent's edits 
   expect((await copiedText(page)).match(/to: her|Miller \d+/g)).toHaveLength(301)
 
   const edits = [{ oldText: "Mrs Miller 0\n", newText: "Mr Smith\n" }]
-  await ask("Rename", { tool: { name: "edit", input: { path: "letter.md", edits } } })
+  await askAndWait("Rename", { tool: { name: "edit", input: { path: "letter.md", edits } } })
   await line("Mr Smith").waitFor()
   const move = patch("*** Delete File: letter.md")
-  await ask("Delete", { tool: { name: "apply_patch", input: { input: move } } })
+  await askAndWait("Delete", { tool: { name: "apply_patch", input: { input: move } } })
   await page.getByRole("heading", { name: "File not found" }).waitFor()
 })

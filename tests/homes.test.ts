@@ -1,3 +1,5 @@
+/** Starts Tessro with what older versions, crashes and text editors leave behind. */
+
 import {
   existsSync,
   mkdirSync,
@@ -16,8 +18,6 @@ import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { makeHome, type OldHome } from "./homes/make-home.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** Starts Tessro with what older versions, crashes and text editors leave behind. */
 
 let application: RunningApplication | undefined
 afterEach(() => application?.end())

@@ -1,11 +1,11 @@
+/** A page in a frame that tries to control the window, or the user's browser. */
+
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { type RunningShell, startShell } from "./start-shell.ts"
-
-/** A page in a frame that tries to control the window, or the user's browser. */
 
 const place = { input: 50, button: 150, link: 250 }
 const attack = `<style>[style] { position: fixed; height: 80px; width: 200px }</style>

@@ -1,3 +1,7 @@
+/**
+ * Pages that an agent has written, in the two places that show them. One tries to escape, the others only have to work.
+ */
+
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -7,17 +11,13 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import { findBrowser } from "../shell/browser/find-browser.ts"
 import { connectToWindow } from "./connect-to-window.ts"
 import { attackPage } from "./hostile-page/attack.ts"
-import { listen } from "./hostile-page/listen.ts"
+import { startForbiddenServers } from "./hostile-page/forbidden-servers.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/**
- * Pages that an agent has written, in the two places that show them. One tries to escape, the others only have to work.
- */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-hostile-"))
 const netLog = join(home, "net-log.json")
 const openedAddress = join(home, "opened-address")
-const servers = await listen()
+const servers = await startForbiddenServers()
 const away = "data:text/html,away"
 const dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=="
 
@@ -34,7 +34,7 @@ const pages = {
   "part.js": `export const text = "A part of the page"`,
   "parts.html": `<p></p><script type="module">
     import { text } from "./part.js"
-    const read = await fetch("part.js").then(answer => answer.text(), () => "nothing")
+    const read = await fetch("part.js").then(response => response.text(), () => "nothing")
     document.querySelector("p").textContent = text + ", and to read " + read
   </script>`,
   "slides.html": `<script>location.hash = "1"</script><h1>First slide</h1>`,

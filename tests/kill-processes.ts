@@ -35,6 +35,8 @@ const pause = () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0,
 
 /** Kills the marked processes, and what they start in the meantime. Before that, waits `graceMs` for them to end. */
 export function endProcesses(mark: string, graceMs = 0): void {
-  for (const end = Date.now() + graceMs; Date.now() < end && killProcesses(mark, "everything", 0); ) pause()
+  const end = Date.now() + graceMs
+  const isAnyAlive = () => killProcesses(mark, "everything", 0)
+  while (Date.now() < end && isAnyAlive()) pause()
   while (killProcesses(mark)) pause()
 }

@@ -1,3 +1,5 @@
+/** The legacy chat page, which communicates with the gateway directly. */
+
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
@@ -8,8 +10,6 @@ import { startTelegram } from "../gateway/testing/services/telegram.ts"
 import { ask } from "./ask.ts"
 import { killProcesses } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** The legacy chat page, which communicates with the gateway directly. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-legacy-chat-"))
 const control = join(home, "control.json")
@@ -91,8 +91,8 @@ test("killing the gateway during a reply neither loses nor repeats messages, eve
   await soon(shown).toContain("Line 9,")
   await ask(application.page, "Second question")
   await soon(() => find("chat-admission-state").innerText()).toBe("Waiting for the previous task to finish")
-  const sofar = await shown()
-  expect(sofar.indexOf("Line 9,")).toBeLessThan(sofar.indexOf("Second question"))
+  const soFar = await shown()
+  expect(soFar.indexOf("Line 9,")).toBeLessThan(soFar.indexOf("Second question"))
   await soon(shown).toContain("Line 30,")
 
   play([{ text: "Here I am again." }])

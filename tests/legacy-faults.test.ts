@@ -1,3 +1,5 @@
+/** Processes are killed on the legacy chat page. Each message is answered, or can be sent again, and is shown once. */
+
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -6,8 +8,6 @@ import type { TestControl } from "../gateway/testing/control/test-control.ts"
 import { ask } from "./ask.ts"
 import { killProcesses } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** Processes are killed on the legacy chat page. Each message is answered, or can be sent again, and is shown once. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-legacy-faults-"))
 const controlFile = join(home, "control.json")
@@ -26,9 +26,9 @@ afterAll(() => application?.quit())
 const soon = <T>(look: () => Promise<T> | T) => expect.poll(look, { timeout: 30_000 })
 const find = (testId: string) => application.page.getByTestId(testId)
 const shown = () => find("chat-scroll-container").innerText()
-const listed = (question: string) => find("session-history").getByText(question)
-const answer = "Here is the answer."
-let questions = 0
+const listed = (prompt: string) => find("session-history").getByText(prompt)
+const reply = "Here is the answer."
+let promptCount = 0
 
 async function attachFile(): Promise<void> {
   await soon(() => find("chat-composer-input").isEnabled()).toBe(true)
@@ -70,44 +70,44 @@ test.each([
   ["everything is killed", "in the middle of a reply", "sent again"],
   ["the user quits", "before the gateway has taken a message", "sent again"],
 ] as const)("when %s %s, the message is %s, and shown once", async (event, moment, outcome) => {
-  const question = `Question ${++questions}?`
+  const prompt = `Question ${++promptCount}?`
   const { content, isThere } = moments[moment]!
   control(content)
   await find("sidebar-new-chat").click()
   await attachFile()
-  await ask(application.page, question)
+  await ask(application.page, prompt)
   await isThere()
   if (event === "the user quits") await application.end()
   else killProcesses(home, event === "the gateway is killed" ? "the gateway" : "everything")
-  control({ turns: [[{ text: answer }]] })
+  control({ turns: [[{ text: reply }]] })
   if (event !== "the gateway is killed") {
     await restart()
-    await listed(question).click()
+    await listed(prompt).click()
   }
   if (outcome === "sent again") await find("chat-message-failed").getByRole("button").click()
 
   const isWhole = async () => {
     await soon(async () => {
       const text = await shown()
-      return [question, "report.pdf", answer].map(part => text.split(part).length - 1)
+      return [prompt, "report.pdf", reply].map(part => text.split(part).length - 1)
     }).toEqual([1, 1, 1])
     await soon(() => find("chat-message-failed").count()).toBe(0)
   }
   await isWhole()
   await application.page.reload()
-  await listed(question).click()
+  await listed(prompt).click()
   await isWhole()
 })
 
 test("killing everything right after Enter leaves the message in the composer or in its chat", async () => {
-  const question = "Does it get lost?"
+  const prompt = "Does it get lost?"
   await find("sidebar-new-chat").click()
-  await find("chat-composer-input").fill(question)
+  await find("chat-composer-input").fill(prompt)
   await find("chat-composer-input").press("Enter")
   killProcesses(home)
   await restart()
   await soon(() => find("chat-composer-input").isEnabled()).toBe(true)
   await find("session-history").waitFor()
-  const isInInput = (await find("chat-composer-input").inputValue()) === question
-  await soon(() => listed(question).count()).toBe(isInInput ? 0 : 1)
+  const isInInput = (await find("chat-composer-input").inputValue()) === prompt
+  await soon(() => listed(prompt).count()).toBe(isInInput ? 0 : 1)
 })

@@ -1,3 +1,5 @@
+/** Files and images that the agent creates, on the legacy chat page. */
+
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
@@ -6,8 +8,6 @@ import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { startImages } from "../gateway/testing/services/images.ts"
 import { ask } from "./ask.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** Files and images that the agent creates, on the legacy chat page. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-legacy-files-"))
 const control = join(home, "control.json")
@@ -41,10 +41,10 @@ const button = (name: string | RegExp) => find("chat-scroll-container").getByRol
 const shown = () => find("chat-scroll-container").innerText()
 const call = (name: string, input: object): ScriptStep => ({ tool: { name, input } })
 
-async function askInNewChat(question: string, ...turn: ScriptStep[]): Promise<void> {
+async function askInNewChat(prompt: string, ...turn: ScriptStep[]): Promise<void> {
   await find("sidebar-new-chat").click()
   writeFileSync(control, JSON.stringify({ turns: [turn] }))
-  await ask(application.page, question)
+  await ask(application.page, prompt)
 }
 
 async function restart(): Promise<void> {

@@ -1,3 +1,5 @@
+/** The application as a user starts it: in test mode it would neither hide its window nor take a lock. */
+
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import {
@@ -14,8 +16,6 @@ import { join } from "node:path"
 import { chromium } from "playwright-core"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import type { HostBridge } from "../common/bridge.ts"
-
-/** The application as a user starts it: in test mode it would neither hide its window nor take a lock. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-life-"))
 const userData = join(home, ".config/tessro")
@@ -76,12 +76,12 @@ test("the start fails if the browser ends without a window, and logs the browser
 test("closing the window hides it until a second start shows it again, and Ctrl+Q quits", async () => {
   await startAndWait()
   const { page } = await openPage()
-  const answer = await page.evaluate(() => {
+  const response = await page.evaluate(() => {
     document.title = "still the same page"
     const { tessro } = window as unknown as { tessro: HostBridge }
     return tessro.hostInvoke({ id: "1", module: "window", action: "close" })
   })
-  expect(answer).toEqual({ id: "1", ok: true })
+  expect(response).toEqual({ id: "1", ok: true })
 
   const second = start()
   expect(await second.exit).toEqual([0, null])

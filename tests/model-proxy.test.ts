@@ -1,3 +1,5 @@
+/** A message's way from the window through the gateway and the model-request proxy to a provider, and back. */
+
 import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
@@ -8,8 +10,6 @@ import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
-
-/** A message's way from the window through the gateway and the model-request proxy to a provider, and back. */
 
 const words = Array.from({ length: 200 }, (_, index) => `word${index} `)
 const reply = [...completion.text(...words), completion.end()]

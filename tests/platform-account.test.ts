@@ -1,3 +1,5 @@
+/** The account on the LumarixAI platform: which models answer, and where its secrets may be seen. */
+
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
@@ -11,8 +13,6 @@ import { startPlatform } from "../gateway/testing/services/platform.ts"
 import { ask, lastReply, sendMessage } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** The account on the LumarixAI platform: which models answer, and where its secrets may be seen. */
 
 declare const desktopBridge: DesktopBridge
 
@@ -34,22 +34,22 @@ afterAll(async () => {
   platform.close()
 })
 
-const answers: string[] = []
+const responses: string[] = []
 const callAndRecord: typeof callHost = async (...request) => {
-  const answer = await callHost(...request)
-  answers.push(JSON.stringify(answer))
-  return answer
+  const response = await callHost(...request)
+  responses.push(JSON.stringify(response))
+  return response
 }
 
 /** Sends all requests that come before there is a key. A refusal repeats the refused values. */
 async function signInEveryWay() {
-  // biome-ignore lint/suspicious/noExplicitAny: the test takes what it needs out of the platform's answers
+  // biome-ignore lint/suspicious/noExplicitAny: the test takes what it needs out of the platform's responses
   const post = async (path: string, body?: object): Promise<any> => {
     const request: PlatformRequest = { path, body, method: body ? "POST" : "GET" }
-    const answer = await callHost(page, "apiKey", "publicAuth", request)
+    const response = await callHost(page, "apiKey", "publicAuth", request)
     // Only these responses give the page the key.
-    const { apiKey: _, data, ...rest } = answer.body as Record<string, unknown>
-    answers.push(JSON.stringify(rest))
+    const { apiKey: _, data, ...rest } = response.body as Record<string, unknown>
+    responses.push(JSON.stringify(rest))
     return { ...rest, ...(data as object) }
   }
   const repeat = ({ path, body }: ReceivedRequest) => ({ code: 500, msg: `${path} ${Object.values(body)}` })
@@ -101,7 +101,7 @@ test("after a sign-in the platform's model replies, and no secret is in logs, ev
   await callAndRecord(page, "providers", "getAccountApiKey", { accountId: "lumarix-ai" })
   await callAndRecord(page, "skills", "configs")
   const places = {
-    answers: answers.join("\n"),
+    responses: responses.join("\n"),
     events: await page.evaluate(() => (window as unknown as { heard: string[] }).heard.join("\n")),
     log: application.log(),
     trace: JSON.stringify(await callHost(page, "diagnostics", "acpTrace")),

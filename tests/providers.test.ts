@@ -1,3 +1,5 @@
+/** Accounts that the user adds on the settings page, and which model answers then. */
+
 import { mkdtempSync, rmSync, symlinkSync } from "node:fs"
 import { createServer } from "node:http"
 import { tmpdir } from "node:os"
@@ -9,8 +11,6 @@ import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
-
-/** Accounts that the user adds on the settings page, and which model answers then. */
 
 let application: RunningApplication
 let page: Page

@@ -1,3 +1,5 @@
+/** All hosts that Tessro uses here have names that only the proxy knows. */
+
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
@@ -9,8 +11,6 @@ import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
-
-/** All hosts that Tessro uses here have names that only the proxy knows. */
 
 const reply = [...completion.text("Hello from afar"), completion.end()]
 let server: Awaited<ReturnType<typeof startProvider>>

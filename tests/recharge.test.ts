@@ -1,3 +1,5 @@
+/** The user's credit at the platform runs out, and they buy more. */
+
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { completion } from "../gateway/testing/provider.ts"
@@ -5,8 +7,6 @@ import { startPlatform } from "../gateway/testing/services/platform.ts"
 import { ask, lastReply, sendMessage } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** The user's credit at the platform runs out, and they buy more. */
 
 let application: RunningApplication
 let page: Page

@@ -1,3 +1,5 @@
+/** A release as a user has it: unpacked somewhere, on a machine with neither npm nor Node. */
+
 import { spawn, spawnSync } from "node:child_process"
 import {
   cpSync,
@@ -23,10 +25,8 @@ import { publishRelease } from "../scripts/release/publish.ts"
 import { findBrowser } from "../shell/browser/find-browser.ts"
 import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
-import { connectToWindow, forgetWindow, hasWindow } from "./connect-to-window.ts"
-import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
-
-/** A release as a user has it: unpacked somewhere, on a machine with neither npm nor Node. */
+import { connectToWindow, deletePortFile, hasWindow } from "./connect-to-window.ts"
+import { waitForOverlay, waitForOverlayEnd } from "./wait-for-overlay.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro release "))
 const home = join(folder, "home")
@@ -134,10 +134,10 @@ afterAll(async () => {
 const command = () => readlinkSync(join(home, ".local/bin/brantlix"))
 
 test("the previous version starts again when an update can't start", async () => {
-  const message = await openedOverlay(page)
+  const message = await waitForOverlay(page)
   await message.getByText("Tessro 0.3.0 could not start. Tessro 0.2.0 is running again.").waitFor()
   await message.getByRole("button", { name: "OK" }).click()
-  await closedOverlay(page)
+  await waitForOverlayEnd(page)
   expect(existsSync(join(installed, "next"))).toBe(false)
 })
 
@@ -153,7 +153,7 @@ test("an update is offered, downloaded and installed, and keeps chats and drafts
   await callHost(page, "updates", "check")
   await page.getByTestId("chat-composer-input").fill("not sent yet")
   await press("Download Update")
-  forgetWindow(userData)
+  deletePortFile(userData)
   await press("Install & Restart")
   await nextWindow()
   expect(await callHost(page, "updates", "version")).toBe("0.4.0")

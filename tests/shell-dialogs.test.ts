@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
 import { type RunningShell, startShell } from "./start-shell.ts"
+import { waitForOverlay, waitForOverlayEnd } from "./wait-for-overlay.ts"
 
 let shell: RunningShell
 let folder: string
@@ -27,20 +27,20 @@ const askForFolder = () =>
 
 test("a folder can be created and chosen with the keyboard alone, and Escape cancels", async () => {
   const chosen = askForFolder()
-  const dialog = await openedOverlay(shell.page)
+  const dialog = await waitForOverlay(shell.page)
   await press("Shift+Tab", "Enter")
   await shell.page.keyboard.type("site redesign")
   await press("Enter")
   await dialog.getByRole("option", { name: "site redesign", selected: true }).waitFor()
   await press("Tab", "Tab", "Tab", "Enter")
   expect(await chosen).toEqual({ canceled: false, filePaths: [join(folder, "site redesign")] })
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
 
   const canceled = askForFolder()
-  await openedOverlay(shell.page)
+  await waitForOverlay(shell.page)
   await press("Escape")
   expect(await canceled).toEqual({ canceled: true, filePaths: [] })
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
 })
 
 test("a dialog works in a page that has a stylesheet from another site", async () => {
@@ -51,9 +51,9 @@ test("a dialog works in a page that has a stylesheet from another site", async (
   const answer = shell.run(({ dialog }) =>
     dialog.showMessageBox({ message: "Ready?", buttons: ["No", "Yes"] }),
   )
-  await (await openedOverlay(shell.page)).getByText("Yes").click()
+  await (await waitForOverlay(shell.page)).getByText("Yes").click()
   expect((await answer).response).toBe(1)
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
 })
 
 test("the file dialog renders only part of 5000 files, and the keyboard reaches the last ones", async () => {
@@ -64,13 +64,13 @@ test("the file dialog renders only part of 5000 files, and the keyboard reaches 
     ({ dialog }, defaultPath) => dialog.showOpenDialog({ defaultPath, properties: ["openFile"] }),
     large,
   )
-  const dialog = await openedOverlay(shell.page)
+  const dialog = await waitForOverlay(shell.page)
   await press("End", "ArrowUp")
   expect(await dialog.getByRole("option", { selected: true }).innerText()).toContain("photo 4998.png")
   expect(await dialog.getByRole("option").count()).toBeLessThan(200)
   await press("Enter")
   expect((await chosen).filePaths).toEqual([join(large, "photo 4998.png")])
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
 })
 
 test("of two message boxes the upper one has the focus, and the lower one gets it afterwards", async () => {
@@ -88,18 +88,18 @@ test("of two message boxes the upper one has the focus, and the lower one gets i
   await lower!.getByText("Lower").waitFor()
   await press("Tab", "Tab", "Enter")
   expect((await answers).map(({ response }) => response)).toEqual([2, 1])
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
 })
 
 test("a field that the page focuses gets no key before the dialog is closed", async () => {
   const answer = shell.run(({ dialog }) =>
     dialog.showMessageBox({ message: "Ready?", buttons: ["No", "Yes"], defaultId: 1 }),
   )
-  await openedOverlay(shell.page)
+  await waitForOverlay(shell.page)
   await shell.page.locator("textarea").focus()
   await press("Enter")
   expect((await answer).response).toBe(1)
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
   await press("a")
   expect(await shell.page.locator("textarea").inputValue()).toBe("a")
 })
@@ -111,7 +111,7 @@ test("a message box opens in a window of its own while the main window is hidden
   })
   const pages = () => shell.page.context().pages()
   await expect.poll(() => pages().length).toBe(2)
-  const dialog = await openedOverlay(pages()[1]!)
+  const dialog = await waitForOverlay(pages()[1]!)
   await dialog.getByText("Always").click()
   await dialog.getByRole("button", { name: "Yes" }).click()
   expect(await answer).toEqual({ response: 1, checkboxChecked: true })

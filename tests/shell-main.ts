@@ -1,7 +1,7 @@
+/** A small application on the real shell. The test that started it sends functions to run in here. */
+
 import { join } from "node:path"
 import { app, BrowserWindow, dialog, ipcMain, Menu } from "../shell/index.ts"
-
-/** A small application on the real shell. The test that started it sends functions to run in here. */
 
 app.setPath("userData", process.env.TESSRO_USER_DATA_DIR!)
 app.commandLine.appendSwitch("remote-debugging-port", "0")

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
 import { type RunningShell, startShell } from "./start-shell.ts"
+import { waitForOverlay, waitForOverlayEnd } from "./wait-for-overlay.ts"
 
 let shell: RunningShell
 
@@ -51,9 +51,9 @@ test("Shift+Escape doesn't open the browser's task manager", async () => {
 test("Alt opens the menu; its keys don't reach the page, and the text field regains the focus", async () => {
   await text().fill("old words")
   await press("Alt")
-  await openedOverlay(shell.page)
+  await waitForOverlay(shell.page)
   await press("ArrowRight", "ArrowDown", "Enter")
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
   await expect.poll(() => shell.page.evaluate("getSelection().toString()")).toBe("old words")
   await press("x")
   expect(await text().inputValue()).toBe("x")
@@ -64,7 +64,7 @@ test("the context menu offers the commands for a text field, and doesn't open el
   await text().fill("moved")
   await press("Control+a")
   await text().click({ button: "right" })
-  const menu = await openedOverlay(shell.page)
+  const menu = await waitForOverlay(shell.page)
   expect(await menu.locator("button:enabled span").allTextContents()).toEqual([
     "Cut",
     "Copy",
@@ -72,10 +72,10 @@ test("the context menu offers the commands for a text field, and doesn't open el
     "Select All",
   ])
   await menu.getByText("Cut").click()
-  await closedOverlay(shell.page)
+  await waitForOverlayEnd(shell.page)
   await expect.poll(() => text().inputValue()).toBe("")
   await shell.page.mouse.click(900, 700, { button: "right" })
   await text().click({ button: "right" })
-  await (await openedOverlay(shell.page)).getByText("Paste").click()
+  await (await waitForOverlay(shell.page)).getByText("Paste").click()
   await expect.poll(() => text().inputValue()).toBe("moved")
 })

@@ -1,3 +1,5 @@
+/** What the page can do, and what it can't, in the window of the real shell. */
+
 import { once } from "node:events"
 import { mkdirSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
@@ -6,8 +8,6 @@ import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import type { HostBridge } from "../common/bridge.ts"
 import { type RunningShell, startShell } from "./start-shell.ts"
-
-/** What the page can do, and what it can't, in the window of the real shell. */
 
 declare const tessro: HostBridge
 
@@ -45,7 +45,7 @@ const expectSamePage = async () => {
 }
 
 test("values come back from the main process unchanged, including large and binary ones", async () => {
-  const answer = await shell.page.evaluate(async () => {
+  const response = await shell.page.evaluate(async () => {
     const bytes = new Uint8Array(20 * 2 ** 20).map((_, i) => i * 7)
     const text = Array.from({ length: 500_000 }, (_, i) => `${i} ä`).join()
     const sent = { a: null, b: bytes, c: [{ d: new Uint8Array([1, 2]) }], text }
@@ -53,7 +53,7 @@ test("values come back from the main process unchanged, including large and bina
     const isSame = b.length === bytes.length && b.every((byte, i) => byte === bytes[i])
     return { ...rest, isSame, text: rest.text === text }
   })
-  expect(answer).toEqual({ isSame: true, text: true, a: null, c: [{ d: new Uint8Array([1, 2]) }] })
+  expect(response).toEqual({ isSame: true, text: true, a: null, c: [{ d: new Uint8Array([1, 2]) }] })
 })
 
 test("frames in the page can't access the bridge to the main process", async () => {
@@ -200,22 +200,22 @@ test("a response to the page before a reload doesn't reach the new page", async 
   const { page } = shell
   await shell.run(({ ipcMain, seen }) => {
     ipcMain.removeHandler("host:invoke")
-    ipcMain.handle("host:invoke", () => new Promise(answer => seen.push(answer)))
+    ipcMain.handle("host:invoke", () => new Promise(response => seen.push(response)))
   })
-  const ask = () => page.evaluate(() => tessro.hostInvoke({} as never))
+  const invoke = () => page.evaluate(() => tessro.hostInvoke({} as never))
   const requests = () => shell.run(({ seen }) => seen.length)
 
-  ask().catch(() => {})
+  invoke().catch(() => {})
   await expect.poll(requests).toBe(1)
   await page.reload()
-  const answer = ask()
+  const response = invoke()
   await expect.poll(requests).toBe(2)
   await shell.run(({ seen }) => {
-    const [first, second] = seen as ((answer: string) => void)[]
+    const [first, second] = seen as ((response: string) => void)[]
     first!("old")
     second!("new")
   })
-  expect(await answer).toBe("new")
+  expect(await response).toBe("new")
 })
 
 test("on Wayland, a hidden page returns in a new window without being reloaded", async () => {

@@ -1,11 +1,11 @@
+/** The ways to sign in to the platform, and that its models answer then. */
+
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { startPlatform } from "../gateway/testing/services/platform.ts"
 import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** The ways to sign in to the platform, and that its models answer then. */
 
 let application: RunningApplication
 let page: Page

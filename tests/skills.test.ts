@@ -1,3 +1,5 @@
+/** Skills from the first start on: which there are, what the model gets of them, and their page. */
+
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import type { Page } from "playwright-core"
@@ -7,8 +9,6 @@ import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
-
-/** Skills from the first start on: which there are, what the model gets of them, and their page. */
 
 let application: RunningApplication
 let page: Page
@@ -52,12 +52,12 @@ const openSkills = async () => {
 const openChat = () => page.getByTestId("session-history").getByText("What do my notes").click()
 const expectReply = (text: string) => expect.poll(() => lastReply(page)).toContain(text)
 
-/** Asks a question, and returns the model's next request. */
-async function nextRequest(question: string): Promise<string> {
+/** Sends a prompt, and returns the request with which it reached the model. */
+async function nextRequest(prompt: string): Promise<string> {
   const before = model.requests.length
-  model.play(replyWith(`Answer to "${question}"`))
-  await ask(page, question)
-  await expectReply(`Answer to "${question}"`)
+  model.play(replyWith(`Answer to "${prompt}"`))
+  await ask(page, prompt)
+  await expectReply(`Answer to "${prompt}"`)
   return JSON.stringify(model.requests[before]!.body)
 }
 

@@ -6,7 +6,7 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Page } from "playwright-core"
 import { untilPortIsFree } from "../main/gateway/manager/testing/faults-application.ts"
-import { connectToWindow, forgetWindow, hasWindow } from "./connect-to-window.ts"
+import { connectToWindow, deletePortFile, hasWindow } from "./connect-to-window.ts"
 
 export interface RunningApplication {
   page: Page
@@ -29,7 +29,7 @@ const {
   ...environment
 } = process.env
 
-/** A test file runs one application at a time. */
+/** The application that was started last, for its log: a test file runs one at a time. */
 export let newestApplication: RunningApplication | undefined
 
 /** In this mode the gateway starts only when the page or a test asks for it. */
@@ -42,7 +42,7 @@ export async function startApplication(
 ): Promise<RunningApplication> {
   await untilPortIsFree()
   const userData = join(home, ".config/tessro")
-  forgetWindow(userData)
+  deletePortFile(userData)
   const application = spawn(process.execPath, [join(import.meta.dirname, "../main/index.ts")], {
     env: {
       ...environment,

@@ -1,4 +1,4 @@
-import { type ChildProcess, fork } from "node:child_process"
+import { fork } from "node:child_process"
 import { once } from "node:events"
 import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
@@ -11,7 +11,6 @@ import type { ShellParts } from "./shell-main.ts"
 const { NODE_OPTIONS: _, DISPLAY: __, WAYLAND_DISPLAY: ___, ...env } = process.env
 
 export interface RunningShell {
-  process: ChildProcess
   home: string
   page: Page
   /** Runs a function in the application's main process. It is sent as text, so it can only use its arguments. */
@@ -24,7 +23,8 @@ export interface RunningShell {
 }
 
 /** Starts the real shell with its own window, profile and home folder. */
-export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell-"))): Promise<RunningShell> {
+export async function startShell(): Promise<RunningShell> {
+  const home = mkdtempSync(join(tmpdir(), "tessro-shell-"))
   const userData = join(home, "data")
   const child = fork(join(import.meta.dirname, "shell-main.ts"), {
     env: {
@@ -41,19 +41,18 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
   const ended = once(child, "exit").then(([code]) => [
     { error: `The application has ended with code ${code}.` },
   ])
-  const answer = async () => {
+  const nextResult = async () => {
     const [message] = await Promise.race([once(child, "message"), ended])
     if (message.error) throw new Error(message.error)
     return message.value
   }
-  await answer()
+  await nextResult()
   const { browser, page } = await connectToWindow(userData)
   return {
-    process: child,
     home,
     page,
     run(task, argument) {
-      const result = answer()
+      const result = nextResult()
       child.send({ code: task.toString(), argument })
       return result
     },

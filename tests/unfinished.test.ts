@@ -1,3 +1,5 @@
+/** What was unfinished when the application ended is still there after the next starts. */
+
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -7,8 +9,6 @@ import { ask } from "./ask.ts"
 import { dropFiles } from "./drop-files.ts"
 import { killProcesses } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** What was unfinished when the application ended is still there after the next starts. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-unfinished-"))
 const control = join(home, "control.json")

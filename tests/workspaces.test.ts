@@ -1,3 +1,5 @@
+/** The folders in which chats work, also after the user's home has moved. */
+
 import { existsSync, mkdirSync, mkdtempSync, renameSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -7,8 +9,6 @@ import { startTelegram } from "../gateway/testing/services/telegram.ts"
 import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
-
-/** The folders in which chats work, also after the user's home has moved. */
 
 const homes = mkdtempSync(join(tmpdir(), "tessro-workspaces-"))
 const before = join(homes, "anna")
@@ -37,11 +37,11 @@ afterAll(async () => {
 
 const composer = () => page.getByTestId("chat-composer")
 const history = () => page.getByTestId("session-history")
-const question = (text: string) => page.getByTestId("acp-user-message").getByText(text, { exact: true })
+const userMessage = (text: string) => page.getByTestId("acp-user-message").getByText(text, { exact: true })
 
 async function askAndWait(text: string) {
   await ask(page, text)
-  await question(text).waitFor()
+  await userMessage(text).waitFor()
   await expect.poll(() => lastReply(page)).toContain("Noted.")
 }
 
@@ -81,7 +81,7 @@ test("after the home is moved, all chats are readable, and those in agents' fold
   await expect.poll(() => telegram.sentByBot().length).toBe(1)
   // Opening the chat in the window stores its folder.
   await history().getByText("From the phone").click()
-  await question("From the phone").waitFor()
+  await userMessage("From the phone").waitFor()
   await application.end()
   renameSync(before, after)
   const [folder, away] = [join(after, "projects"), join(after, "away")]
@@ -95,14 +95,14 @@ test("after the home is moved, all chats are readable, and those in agents' fold
     "From the phone",
   ]) {
     await history().getByText(title, { exact: true }).click()
-    await question(title).waitFor()
+    await userMessage(title).waitFor()
     await askAndWait(`${title}, again`)
   }
   telegram.sendToBot("42", "Still there?")
   await expect.poll(telegram.sentByBot).toEqual(Array(2).fill({ to: "42", text: "Noted." }))
 
   await history().getByText("In a folder of mine").click()
-  await question("In a folder of mine").waitFor()
+  await userMessage("In a folder of mine").waitFor()
   await page.getByTestId("workspace-unavailable-banner").waitFor()
   expect(await page.getByTestId("chat-composer-input").isDisabled()).toBe(true)
   renameSync(away, folder)

@@ -4,7 +4,7 @@ import { join } from "node:path"
 const words =
   "The quick brown fox jumps over the lazy dog and thinks about what to do with the rest of the day. "
 
-/** Writes a session in the gateway's format, with questions and answers in turn. Returns the path of its transcript. */
+/** Writes a session in the gateway's format, with prompts and replies in turn. Returns the path of its transcript. */
 export function writeLongSession(home: string, sessionKey: string, messageCount: number): string {
   const folder = join(home, ".brantlix/agents/main/sessions")
   const transcript = join(folder, "long.jsonl")

@@ -2,7 +2,7 @@ import { mkdirSync, utimesSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 
-const hour = 3_600_000
+const hourMs = 3_600_000
 
 /** Fills a home as years of daily use do: `count` chats, the latest first, and 130 in each folder. */
 export function writeManyChats(home: string, count: number): void {
@@ -24,19 +24,19 @@ export function writeManyChats(home: string, count: number): void {
     const sessionKey = `agent:main:session-${number}`
     const sessionId = `00000000-0000-4000-8000-${String(number).padStart(12, "0")}`
     const sessionFile = `${sessionId}.jsonl`
-    const updatedAt = now - (number + 1) * 4 * hour
-    const question = `Question ${number}: what did we decide about the plan for that week?`
-    const answer = `Answer ${number}: we put it off until everybody had read the notes of the meeting.`
+    const updatedAt = now - (number + 1) * 4 * hourMs
+    const prompt = `Question ${number}: what did we decide about the plan for that week?`
+    const reply = `Answer ${number}: we put it off until everybody had read the notes of the meeting.`
     index[sessionKey] = {
       sessionId,
       sessionFile,
       updatedAt,
-      derivedTitle: question,
-      lastMessagePreview: answer,
+      derivedTitle: prompt,
+      lastMessagePreview: reply,
     }
     const said = [
-      ["user", question],
-      ["assistant", answer],
+      ["user", prompt],
+      ["assistant", reply],
     ].map(([role, text]) => {
       const id = `${role}-${number}`
       const message = {

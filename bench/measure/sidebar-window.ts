@@ -1,9 +1,9 @@
+/** Shows the built page in its real window, with as many chats as the measurement asks for and no gateway. */
+
 import { join } from "node:path"
 import type { HostServices } from "../../common/host-api.ts"
 import { createHostDispatcher } from "../../main/core/host-api/host-dispatcher.ts"
 import { app, BrowserWindow, ipcMain } from "../../shell/index.ts"
-
-/** Shows the built page in its real window, with as many chats as the measurement asks for and no gateway. */
 
 export type SidebarCommand = { chats: number } | { events: number }
 

@@ -19,7 +19,7 @@ export interface Thumbnail {
   fileSize: number
 }
 
-/** The image is taken from the first of `filePath`, `base64` and `url` that is set. */
+/** The image, or a video or sound, is taken from the first of `filePath`, `base64` and `url` that is set. */
 export interface SaveImageRequest {
   filePath?: string
   base64?: string

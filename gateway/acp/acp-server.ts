@@ -8,27 +8,27 @@ import {
   type RequestPermissionResponse,
 } from "@agentclientprotocol/sdk"
 import type { Question } from "../protocol/run-events.ts"
-import { connectToGateway, type Link } from "./gateway-client.ts"
+import { connectToGateway, type GatewayLink } from "./gateway-client.ts"
 
-const maxBytes = 256 * 1024 * 1024
+const maxMessageBytes = 256 * 1024 * 1024
 
 /** Working directories by session key, to reopen this child's sessions on a new gateway. */
 const folders = new Map<string, string>()
 
 let client: AgentContext
-let link: Promise<Link> | undefined
+let link: Promise<GatewayLink> | undefined
 
 /** Speaks ACP with the application and relays everything to the gateway, where the runs live. */
 export async function acp(): Promise<number> {
   const stream = ndJsonStream(
     Writable.toWeb(process.stdout) as WritableStream<Uint8Array>,
     Readable.toWeb(process.stdin) as ReadableStream<Uint8Array>,
-    { maxMessageBytes: maxBytes },
+    { maxMessageBytes },
   )
   const connection = agent({ name: "brantlix" })
     .onRequest("initialize", () =>
       withRequestErrors(async () => {
-        await gateway()
+        await gatewayLink()
         return {
           protocolVersion: PROTOCOL_VERSION,
           agentCapabilities: { loadSession: true },
@@ -38,21 +38,21 @@ export async function acp(): Promise<number> {
     .onRequest("session/new", ({ params }) =>
       withRequestErrors(async () => {
         const sessionKey = String(params._meta?.sessionKey ?? `agent:main:session-${Date.now()}`)
-        await (await gateway()).call("acp.create", { sessionKey, cwd: params.cwd })
+        await (await gatewayLink()).call("acp.create", { sessionKey, cwd: params.cwd })
         folders.set(sessionKey, params.cwd)
         return { sessionId: sessionKey }
       }),
     )
     .onRequest("session/load", ({ params: { sessionId, cwd } }) =>
       withRequestErrors(async () => {
-        await (await gateway()).call("acp.load", { sessionKey: sessionId, cwd })
+        await (await gatewayLink()).call("acp.load", { sessionKey: sessionId, cwd })
         folders.set(sessionId, cwd)
         return {}
       }),
     )
     .onRequest("session/prompt", ({ params: { sessionId, prompt, _meta } }) =>
       withRequestErrors(async () => {
-        const { stopReason } = await (await gateway()).call("acp.prompt", {
+        const { stopReason } = await (await gatewayLink()).call("acp.prompt", {
           sessionKey: sessionId,
           messageId: _meta?.messageId,
           prefixCwd: _meta?.prefixCwd,
@@ -64,7 +64,7 @@ export async function acp(): Promise<number> {
     )
     .onNotification("session/cancel", ({ params: { sessionId } }) =>
       withRequestErrors(
-        async () => void (await (await gateway()).call("acp.cancel", { sessionKey: sessionId })),
+        async () => void (await (await gatewayLink()).call("acp.cancel", { sessionKey: sessionId })),
       ),
     )
     .connect(stream)
@@ -87,7 +87,7 @@ async function withRequestErrors<T>(work: () => Promise<T>): Promise<T> {
 }
 
 /** Returns the open connection, or reconnects and reopens the sessions. */
-function gateway(): Promise<Link> {
+function gatewayLink(): Promise<GatewayLink> {
   link ??= reconnect().catch(error => {
     link = undefined
     throw error
@@ -116,7 +116,7 @@ function receive(event: string, payload: never) {
   if (event === "acp.exit") process.exit((payload as { code: number }).code)
 }
 
-/** Untyped, since updates can have fields that the library's types lack. */
+/** Notifies the application. Untyped, since updates can have fields that the library's types lack. */
 const notify = (method: string, params: object) => void client.notify<object>(method, params).catch(() => {})
 
 async function requestPermission({
@@ -135,5 +135,5 @@ async function requestPermission({
     })
     .catch(() => undefined)
   const optionId = response?.outcome.outcome === "selected" ? response.outcome.optionId : undefined
-  await (await gateway()).call("acp.answer", { questionId, optionId })
+  await (await gatewayLink()).call("acp.answer", { questionId, optionId })
 }

@@ -1,8 +1,8 @@
 import type { webcrypto } from "node:crypto"
 import { createHash, createPrivateKey, generateKeyPairSync, sign } from "node:crypto"
 import { readFileSync } from "node:fs"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
-import { homePath } from "../core/paths.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
+import { gatewayPath } from "../core/paths.ts"
 import { devicePayload } from "../protocol/device.ts"
 
 const client = { id: "cli", mode: "cli", displayName: "ACP", platform: process.platform }
@@ -11,19 +11,20 @@ const scopes = ["operator.admin"]
 
 /** Returns the private key that identifies this device to the gateway. Creates one if there is none. */
 function loadKey(): webcrypto.JsonWebKey {
-  const path = homePath("devices", "cli-identity.json")
+  const path = gatewayPath("devices", "cli-identity.json")
   try {
     const key = JSON.parse(readFileSync(path, "utf8")) as webcrypto.JsonWebKey
     createPrivateKey({ key, format: "jwk" })
     return key
   } catch {
     const key = generateKeyPairSync("ed25519").privateKey.export({ format: "jwk" })
-    writeFileAtomic(path, `${JSON.stringify(key)}\n`)
+    replacePrivateFile(path, `${JSON.stringify(key)}\n`)
     return key
   }
 }
 
-export function connectParams(token: string, nonce: string) {
+/** Returns the parameters of the method `connect`, signed with this device's key. */
+export function connectRequest(token: string, nonce: string) {
   const key = loadKey()
   const id = createHash("sha256").update(Buffer.from(key.x!, "base64url")).digest("hex")
   const signedAt = Date.now()

@@ -2,17 +2,17 @@ import { setTimeout as wait } from "node:timers/promises"
 import { WebSocket } from "ws"
 import { parseFrame } from "../protocol/frames.ts"
 import { readRuntimeFile } from "../server/runtime-file.ts"
-import { connectParams } from "./connect-request.ts"
+import { connectRequest } from "./connect-request.ts"
 import { gatewayGone } from "./gateway-gone.ts"
 
-export type Link = { call: (method: string, params: object) => Promise<Record<string, unknown>> }
+export type GatewayLink = { call: (method: string, params: object) => Promise<Record<string, unknown>> }
 
-export type LinkListener = { onEvent: (event: string, payload: never) => void; onClose: () => void }
+export type GatewayLinkListener = { onEvent: (event: string, payload: never) => void; onClose: () => void }
 
 const maxMessageBytes = 512 * 1024 * 1024
 
 /** Connects to the running gateway, with retries for about 5 seconds while it is starting. */
-export async function connectToGateway(listener: LinkListener): Promise<Link> {
+export async function connectToGateway(listener: GatewayLinkListener): Promise<GatewayLink> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await connectOnce(listener)
@@ -23,7 +23,7 @@ export async function connectToGateway(listener: LinkListener): Promise<Link> {
   }
 }
 
-function connectOnce(listener: LinkListener): Promise<Link> {
+function connectOnce(listener: GatewayLinkListener): Promise<GatewayLink> {
   const running = readRuntimeFile()
   // A killed gateway leaves its runtime file behind, and any program can take its port: that program must not get the
   // token.
@@ -32,7 +32,7 @@ function connectOnce(listener: LinkListener): Promise<Link> {
   const pendingCalls = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
   let callCount = 0
 
-  const call: Link["call"] = (method, params) => {
+  const call: GatewayLink["call"] = (method, params) => {
     if (socket.readyState !== socket.OPEN) return Promise.reject(new Error(gatewayGone))
     const id = `acp-${++callCount}`
     const response = Promise.withResolvers<Record<string, unknown>>()
@@ -52,7 +52,7 @@ function connectOnce(listener: LinkListener): Promise<Link> {
       const frame = parseFrame(data.toString())
       if (frame?.event === "connect.challenge") {
         const { nonce } = frame.payload as { nonce: string }
-        call("connect", connectParams(running.token, nonce)).then(
+        call("connect", connectRequest(running.token, nonce)).then(
           () => resolve({ call }),
           error => {
             reject(error)

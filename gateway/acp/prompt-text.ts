@@ -1,7 +1,8 @@
 import type { PromptBlock } from "../protocol/messages.ts"
 
 /**
- * Returns a prompt's text as the transcript stores it. The application finds the turn in the transcript by this form.
+ * Returns a prompt's text as the transcript stores it. The application finds the turn in the transcript by this form
+ * (`normalizeUserTurnText`).
  */
 export function promptText(prompt: PromptBlock[], folder?: string): string {
   const texts = prompt.flatMap(block => (block.type === "text" ? [block.text ?? ""] : []))

@@ -98,7 +98,7 @@ const methods: Methods = {
     if (!Array.isArray(params.prompt)) throw new Error('invalid params: "prompt" must be a list')
     const blocks = params.prompt as PromptBlock[]
     open(connection, sessionKey)
-    // Repeats open permission requests. If the child that showed them is gone, they would block the chat for ever.
+    // Repeats open questions. If the child that showed them is gone, they would block the chat for ever.
     for (const run of runsOf(sessionKey)) repeatQuestion(run)
     const text = promptText(blocks, params.prefixCwd ? sessionFolder(sessionKey) : undefined)
     const promptIsOpen = () => connection.socket.readyState === connection.socket.OPEN

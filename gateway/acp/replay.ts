@@ -1,11 +1,11 @@
-import { imageTool, readDelivery, taskOfOrder, taskOfSource } from "../features/images/transcript-texts.ts"
+import { imageTool, orderIdIn, orderIdOfSource, parseDelivery } from "../features/images/transcript-texts.ts"
 import type { AssistantMessage, TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
 import { continuesTruncatedText } from "../sessions/continued-text.ts"
 import { messageText } from "../sessions/summary.ts"
 import { isNotice, type MessageRecord, queuedPromptsIn, readRecords } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
-import { describeCall, isShownAsCall } from "../tools/describe.ts"
+import { describeCall, isShownAsCall } from "../tools/describe-call.ts"
 import {
   messageChunk,
   missedImagesUpdate,
@@ -64,8 +64,8 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Replay
   if (message.role === "toolResult") {
     const call = calls.get(message.toolCallId)
     calls.delete(message.toolCallId)
-    const taskId = message.toolName === imageTool && taskOfOrder(messageText(message))
-    if (taskId) orders.set(taskId, message.toolCallId)
+    const orderId = message.toolName === imageTool && orderIdIn(messageText(message))
+    if (orderId) orders.set(orderId, message.toolCallId)
     return call ? [toolEndedUpdate(call, message.content, message.isError, message.details)] : []
   }
   const contentUpdates = message.content.flatMap(block => {
@@ -86,11 +86,11 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Replay
   ]
 }
 
-/** Attaches a finished image to the tool call that ordered it, since it doesn't answer the latest prompt. */
+/** Attaches a finished image to the tool call that ordered it, since it doesn't belong to the latest prompt. */
 function imageUpdates(message: AssistantMessage, orders: Map<string, string>): Update[] {
-  const toolCallId = orders.get(taskOfSource(message.provenance?.sourceSessionKey ?? ""))
+  const toolCallId = orders.get(orderIdOfSource(message.provenance?.sourceSessionKey ?? ""))
   if (!toolCallId) return []
-  const sourceReply = readDelivery(messageText(message))
+  const sourceReply = parseDelivery(messageText(message))
   const rawOutput = { sourceReplySink: "internal-ui", status: "ok", sourceReply }
   return [{ sessionUpdate: "tool_call_update", toolCallId, rawOutput }]
 }

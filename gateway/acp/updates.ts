@@ -36,7 +36,7 @@ export const toolStartedUpdate = (call: ToolCall): Update => ({
   status: "in_progress",
   rawInput: call.input,
   locations: call.locations.map(path => ({ path })),
-  // Clears the error of a call that the program's end had interrupted and that now starts again.
+  // Clears the error of a call that the gateway's end had interrupted and that now starts again.
   error: "",
 })
 
@@ -47,15 +47,15 @@ const toolUpdate = ({ toolCallId, title }: ToolCall, fields: object): Update => 
   ...fields,
 })
 
-/** Leaves out the title, so that the page keeps that of the permission request, which says more. */
+/** Returns an update of the status alone. Without a title, the page keeps that of the question, which says more. */
 const toolStatus = ({ toolCallId }: ToolCall, status: string): Update => ({
   sessionUpdate: "tool_call_update",
   toolCallId,
   status,
 })
 
-/** Keeps the end of a command's output, which says most, and the beginning of everything else. */
-function shorten(value: string, { name }: ToolCall) {
+/** Shortens a long output. Keeps the end of a command's, which says most, and the beginning of everything else. */
+function shortenOutput(value: string, { name }: ToolCall) {
   if (value.length <= maxOutputLength) return value
   return name === "exec" ? `…${value.slice(-maxOutputLength)}` : `${value.slice(0, maxOutputLength)}…`
 }
@@ -80,7 +80,7 @@ export function toolEndedUpdate(
   const shown = output.filter(block => block.type !== "text" || block.text.trim())
   const blocks = shown.map(block =>
     block.type === "text"
-      ? text(shorten(block.text, call))
+      ? text(shortenOutput(block.text, call))
       : {
           type: "resource_link",
           uri: block.path,
@@ -91,7 +91,7 @@ export function toolEndedUpdate(
   return toolUpdate(call, {
     status: isError ? "failed" : "completed",
     content: blocks.map(block => ({ type: "content", content: block })),
-    ...(error && { error: shorten(error, call) }),
+    ...(error && { error: shortenOutput(error, call) }),
     // The page compares a written file with its former text, if that was stored. `apply_patch` can replace whole files,
     // too.
     ...(modified && (call.name === "write" || before) ? { rawOutput: { modified, before } } : undefined),
@@ -139,7 +139,9 @@ export function updatesFor(event: RunEvent): Update[] {
         : [toolStatus(event, event.status === "pending" ? "pending" : "in_progress")]
     case "tool output":
       return [
-        toolUpdate(event, { content: [{ type: "content", content: text(shorten(event.output, event)) }] }),
+        toolUpdate(event, {
+          content: [{ type: "content", content: text(shortenOutput(event.output, event)) }],
+        }),
       ]
     case "tool ended":
       return [toolEndedUpdate(event, event.content, event.isError, event.details)]

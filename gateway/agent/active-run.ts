@@ -15,7 +15,7 @@ export type ActiveRun = RunInfo & {
   resumedFromRunId?: string
   /** Set while the run waits, so that the stall check doesn't end it. */
   waitsFor?: "model" | "tool" | "user"
-  /** The model that answered last. */
+  /** The model that replied last. */
   model?: Model
   /** The message that is being streamed. */
   draft?: AssistantMessage
@@ -23,8 +23,8 @@ export type ActiveRun = RunInfo & {
   lastEventAt: number
   /** Events that the transcript doesn't cover yet, replayed to listeners that join late. */
   eventsToReplay: RunEvent[]
-  /** Repeats the `started` event: see `remind`. */
-  reminder?: NodeJS.Timeout
+  /** Set once `repeatStartedEvent` repeats that event. */
+  startedEventTimer?: NodeJS.Timeout
   done: Promise<RunEnd>
 }
 

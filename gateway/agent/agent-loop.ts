@@ -22,7 +22,7 @@ const thinkLessNote =
 const emptyReplyNote =
   "Your last reply was empty. Go on with the work, or say in a few words what came of it."
 
-const noAnswerMessage =
+const noReplyMessage =
   `The model thought until it reached its output limit, ${maxReasoningOnlyReplies} times, and gave no answer. Ask for less at once, ` +
   "or choose another model."
 
@@ -46,7 +46,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
       }
       if (message.stopReason !== "length") return { outcome: "completed" }
       if (isEmptyReply) {
-        if (++reasoningOnlyCount === maxReasoningOnlyReplies) throw new Error(noAnswerMessage)
+        if (++reasoningOnlyCount === maxReasoningOnlyReplies) throw new Error(noReplyMessage)
         if (reasoningOnlyCount === 1 && hasFilledWindow(run.sessionKey, models[0]!, message))
           await tryToCompact(run, models[0]!, models.length > 1)
         note = thinkLessNote
@@ -81,14 +81,14 @@ function repeatsItself({ content }: AssistantMessage): boolean {
 
 /** Throws if the output limit has truncated a reply too often. Its pieces can come from several runs. */
 function checkContinuations(run: ActiveRun) {
-  let pieces = 0
+  let pieceCount = 0
   for (const message of messagesWithoutNotices(readRecords(run.sessionKey)).reverse()) {
     // A prompt, a tool call or an error separates this reply from earlier ones.
     if (message.role !== "assistant" || /toolUse|error/.test(message.stopReason ?? "")) break
-    if (message.stopReason === "length") pieces++
+    if (message.stopReason === "length") pieceCount++
   }
-  if (pieces <= maxContinuations) return
+  if (pieceCount <= maxContinuations) return
   throw new Error(
-    `This reply reached the model's output limit ${pieces} times and ends here. Ask for the rest if you need it.`,
+    `This reply reached the model's output limit ${pieceCount} times and ends here. Ask for the rest if you need it.`,
   )
 }

@@ -3,15 +3,15 @@ import { ModelError } from "../models/model.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { askWithRetry } from "./ask-with-retry.ts"
 
-vi.mock("./wait-with-notice.ts", () => ({
-  waitWithNotice: async (_run: ActiveRun, pause: number) => vi.setSystemTime(Date.now() + pause),
+vi.mock("./pause-before-retry.ts", () => ({
+  pauseBeforeRetry: async (_run: ActiveRun, pause: number) => vi.setSystemTime(Date.now() + pause),
 }))
 beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
 
 test.each([
   ["a scheduled task is retried for 5 minutes", { wasDue: true }, {}, 300],
-  ["a server that has answered before is retried for 5 minutes", {}, { hasAnswered: true }, 300],
+  ["a server that has answered before is retried for 5 minutes", {}, { hasResponded: true }, 300],
   ["a server that has never answered is retried for 10 seconds", {}, {}, 10],
 ])("without a network, %s", async (_, of, details, seconds) => {
   const run = { abortController: new AbortController(), ...of } as ActiveRun

@@ -1,8 +1,8 @@
 import { ModelError } from "../models/model.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { pauseBeforeRetry } from "./pause-before-retry.ts"
 import { newRetryPolicy } from "./retry-policy.ts"
 import { saveInterruptedReply } from "./run-end.ts"
-import { waitWithNotice } from "./wait-with-notice.ts"
 
 /** Calls a model, and retries transient errors with backoff. */
 export async function askWithRetry<T>(
@@ -18,11 +18,11 @@ export async function askWithRetry<T>(
       run.abortController.signal.throwIfAborted()
       if (!(error instanceof ModelError)) throw error
       // After waking up, a computer is often still offline when its due tasks start. These get the long retry period.
-      const hasAnswered = Boolean(error.hasAnswered || run.wasDue)
-      const pause = pauseAfter(error, { hasFallback, hasAnswered })
+      const hasResponded = Boolean(error.hasResponded || run.wasDue)
+      const pause = pauseAfter(error, { hasFallback, hasResponded })
       if (pause === undefined) throw error
       saveInterruptedReply(run, { stopReason: "aborted" })
-      await waitWithNotice(run, pause, error.message)
+      await pauseBeforeRetry(run, pause, error.message)
     }
   }
 }

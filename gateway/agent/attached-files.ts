@@ -57,8 +57,8 @@ const copiesIntroduction =
   "folder of this chat, under its own name, and hand it over."
 
 /**
- * Returns undefined for folders and for files that another ACP client attaches in place. Images of the legacy chat have
- * no `stagingId`.
+ * Returns the original name of an attached copy. Returns undefined for folders and for files that another ACP client
+ * attaches in place. Images of the legacy chat have no `stagingId`.
  */
 function nameOfCopy({ type, uri, name, mimeType, _meta }: PromptBlock): string | undefined {
   const { stagingId, fileName = name } = (_meta?.tarvo ?? {}) as { stagingId?: string; fileName?: string }

@@ -7,10 +7,10 @@ import { type Methods, optionalText, type Params, textParam } from "../server/me
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { withRecords } from "../sessions/transcript.ts"
 import { activeRuns, runsOf } from "./active-run.ts"
-import { findPromptPosition } from "./prompt.ts"
-import { recoverRun } from "./recover.ts"
+import { recoverRun } from "./recover-run.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
 import { type Admission, acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
+import { findPromptPosition } from "./write-prompt.ts"
 
 const imageExtensions: Record<string, string> = {
   "image/png": "png",
@@ -71,6 +71,9 @@ function sessionParam(params: Params) {
   return sessionKey
 }
 
+/**
+ * Returns the admission of an earlier call with this key. Undefined if its prompt was lost, so that it is sent again.
+ */
 function admissionOf(idempotencyKey: string): Admission | undefined {
   const active = activeRuns().find(run => run.admission.idempotencyKey === idempotencyKey)
   const finished = active ? undefined : runByKey(idempotencyKey)
@@ -98,7 +101,9 @@ async function attachedFilesIn(text: string): Promise<PromptBlock[]> {
   return (await Promise.all(copies)).flat()
 }
 
-/** Transcripts refer to images by path, so those that arrive as bytes are written to disk. */
+/**
+ * Returns the attached images. Writes those that arrive as bytes to disk, since transcripts refer to images by path.
+ */
 async function saveImages({ attachments = [] }: Params): Promise<PromptBlock[]> {
   if (!Array.isArray(attachments)) throw new Error('invalid params: "attachments" must be a list')
   const folder = statePath("media", "inbound")

@@ -14,14 +14,14 @@ const tooLong = { status: 400, message: "prompt is too long: 300000 tokens > 100
 const isSummary = ({ body }: ReceivedRequest) => !body.tools
 const questionsIn = (json: string) => [...new Set(json.match(/Question \d+/g))]
 
-/** A model with a context window of `window` characters. Its long summaries repeat every question that it was sent. */
+/** A model with a context window of `window` characters. Its long summaries repeat every prompt that it was sent. */
 const modelWith = (window: number) => (asked: ReceivedRequest) => {
   const sent = JSON.stringify(asked.body.messages)
   if (sent.length > window) return tooLong
   return textReply(isSummary(asked) ? questionsIn(sent).join(` ${"and ".repeat(50)}`) : "Go on")
 }
 
-/** Starts a gateway that already has a chat with `count` questions and long answers. */
+/** Starts a gateway that already has a chat with `count` prompts and long replies. */
 async function startWithHistory(count: number, script: Parameters<typeof startProvider>, entry: object = {}) {
   const { gateway: first, provider, configWith } = await startWithProvider(script, entry)
   await first.end()

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { messageOf } from "../core/error-message.ts"
 import { log } from "../core/log.ts"
-import { ask, TruncatedAnswer } from "../models/ask.ts"
+import { ask, TruncatedReply } from "../models/ask.ts"
 import { estimateTokens, recordRejectedTokens } from "../models/context-window.ts"
 import { type Model, ModelError, type RequestMessage } from "../models/model.ts"
 import { appendRecord, isNotice, readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
@@ -10,7 +10,7 @@ import type { ActiveRun } from "./active-run.ts"
 import { askWithRetry } from "./ask-with-retry.ts"
 import { newestPrompt, readConversation } from "./conversation.ts"
 import { latestTurns } from "./latest-turns.ts"
-import { withoutWithdrawn } from "./unanswered.ts"
+import { withoutWithdrawn } from "./unanswered-prompts.ts"
 
 /** Characters. Longer tool calls and results are shortened for the summary. */
 const maxTextLength = 4000
@@ -30,30 +30,30 @@ export async function compact(run: ActiveRun, model: Model, hasFallback: boolean
   const lastPrompt = messages.findLastIndex(message => message.role === "user")
   const [older, current] = [messages.slice(0, lastPrompt), messages.slice(lastPrompt)]
   // If the current turn is most of the conversation, it is summarised too, and only the user's message is kept.
-  const keepTurn = sizeOf(older) > sizeOf(current)
-  const text = (keepTurn ? older : messages).map(describe).join("\n\n")
+  const keepsTurn = sizeOf(older) > sizeOf(current)
+  const text = (keepsTurn ? older : messages).map(textForSummary).join("\n\n")
   const summary = await summarize(model, text, part =>
     askWithRetry(run, hasFallback, () => ask(model, instructions, part, run.abortController.signal)),
   )
 
   // In a long turn the conversation can begin with an earlier summary, which isn't the user's message.
   const userMessage = newestPrompt(readRecords(run.sessionKey))
-  const userText = describe(userMessage ?? messages[lastPrompt]!)
+  const userText = textForSummary(userMessage ?? messages[lastPrompt]!)
   // A message that is most of the conversation would fill the context window again, so it is shortened. The summary
   // covers it.
-  const kept = userText.length < sizeOf(messages) / 2 ? userText : shorten(userText)
+  const kept = userText.length < sizeOf(messages) / 2 ? userText : shortenMiddle(userText)
   appendRecord(run.sessionKey, {
     type: "compaction",
     id: randomUUID(),
     timestamp: new Date().toISOString(),
-    summary: keepTurn
+    summary: keepsTurn
       ? summary
       : `${summary}\n\nThe user's last message, which you are working on:\n\n${kept}`,
-    ...(keepTurn && { keptFrom: current[0]!.id }),
+    ...(keepsTurn && { keptFrom: current[0]!.id }),
   })
 }
 
-/** Compacts a chat whose model may also answer without a summary. Returns false if it failed. */
+/** Compacts a chat whose model may also reply without a summary. Returns false if it failed. */
 export async function tryToCompact(run: ActiveRun, model: Model, hasFallback: boolean): Promise<boolean> {
   // A slow machine needs many minutes and sends no events meanwhile: this keeps the stall check from ending the run.
   run.waitsFor = "model"
@@ -93,10 +93,11 @@ async function summarize(
     return await write(text)
   } catch (error) {
     const isTooLong = error instanceof ModelError && error.kind === "context"
-    const isTruncated = error instanceof TruncatedAnswer
-    // A model whose answer is truncated even for half of the text never stops by itself. A partial summary is better
+    const isTruncated = error instanceof TruncatedReply
+    // A model whose reply is truncated even for half of the text never stops by itself. A partial summary is better
     // than none, which would end the chat.
-    if (isTruncated && (wasTruncated || text.length <= maxTextLength)) return shorten(error.answer || text)
+    if (isTruncated && (wasTruncated || text.length <= maxTextLength))
+      return shortenMiddle(error.text || text)
     if (!(isTooLong || isTruncated) || text.length <= maxTextLength) throw error
     const middle = middleOf(text)
     const first = await summarize(model, text.slice(0, middle), write, isTruncated)
@@ -116,17 +117,22 @@ function middleOf(text: string): number {
 
 const sizeOf = (messages: RequestMessage[]) => JSON.stringify(messages).length
 
-const shorten = (text: string) => truncateMiddle(text, maxTextLength)
+const shortenMiddle = (text: string) => truncateMiddle(text, maxTextLength)
 
-/** Messages stay whole. Tool calls and results are shortened, since the model can look them up again. */
-function describe(message: RequestMessage): string {
+/**
+ * Returns a message as the summarising model reads it. Shortens tool calls and results, since the model can look them
+ * up again.
+ */
+function textForSummary(message: RequestMessage): string {
   const texts = message.content.map(block => {
     if (block.type === "text") return block.text
     if (block.type === "image") return `[Picture ${block.path}]`
-    return block.type === "toolCall" ? `(${block.name} ${shorten(JSON.stringify(block.arguments))})` : ""
+    return block.type === "toolCall"
+      ? `(${block.name} ${shortenMiddle(JSON.stringify(block.arguments))})`
+      : ""
   })
   const text = texts.join("\n")
   return message.role === "toolResult"
-    ? `Result of ${message.toolName}: ${shorten(text)}`
+    ? `Result of ${message.toolName}: ${shortenMiddle(text)}`
     : `${message.role}: ${text}`
 }

@@ -4,8 +4,9 @@ import type { AssistantMessage } from "../protocol/messages.ts"
 import { hasTextOrCall } from "../sessions/continued-text.ts"
 import { readConversation } from "./conversation.ts"
 import { isByGuest, latestTurns } from "./latest-turns.ts"
-import { isPrompt } from "./unanswered.ts"
+import { isPrompt } from "./unanswered-prompts.ts"
 
+/** The share of the context window from which on it counts as full. */
 const fullThreshold = 0.8
 /** Tokens. If more was used and the context window is unknown, the reply probably hit its output limit. */
 const maxLocalWindow = 32_768
@@ -29,7 +30,7 @@ function usedTokens(sessionKey: string): number {
   const records = latestTurns(sessionKey)
   const isForGuest = isByGuest(records.findLast(isPrompt))
   let estimated = 0
-  let isAnswered = false
+  let hasReply = false
   for (let index = records.length - 1; index >= 0; index--) {
     const record = records[index]!
     if (record.type === "compaction") break
@@ -44,8 +45,8 @@ function usedTokens(sessionKey: string): number {
       return totalTokens - (hasTextOrCall(message) ? 0 : output) + estimated
     }
     // A failed or aborted reply shows neither that the messages fit nor whether the provider reports usage.
-    isAnswered ||= isReply && !/error|aborted/.test(message.stopReason ?? "")
-    if (isAnswered) estimated += estimateTokens(JSON.stringify(message.content))
+    hasReply ||= isReply && !/error|aborted/.test(message.stopReason ?? "")
+    if (hasReply) estimated += estimateTokens(JSON.stringify(message.content))
   }
   return estimated
 }

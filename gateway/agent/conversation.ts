@@ -4,9 +4,9 @@ import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } fro
 import { isNotice, startedCallsIn, type TranscriptRecord, transcriptPath } from "../sessions/transcript.ts"
 import { copiesNote, relocateMedia } from "./attached-files.ts"
 import { isByGuest, latestTurns } from "./latest-turns.ts"
-import { isPrompt, markStopped, withoutRepeated, withoutWithdrawn } from "./unanswered.ts"
+import { isPrompt, markStopped, withoutRepeated, withoutWithdrawn } from "./unanswered-prompts.ts"
 
-/** Caches the messages up to a prompt, which are the same for each step of its answer. */
+/** Caches the messages up to a prompt, which are the same for each step of its turn. */
 const cachedMessages = new WeakMap<TranscriptRecord, RequestMessage[]>()
 
 /** Returns the messages of the next request: the last summary and everything since. */
@@ -14,11 +14,11 @@ export function readConversation(sessionKey: string): RequestMessage[] {
   const records = latestTurns(sessionKey)
   const start = records.findLastIndex(isPrompt)
   const prompt = records[start]
-  const answer = records.slice(start + 1)
-  if (!prompt || answer.some(changesEarlier)) return conversationIn(sessionKey, records)
+  const laterRecords = records.slice(start + 1)
+  if (!prompt || laterRecords.some(changesEarlier)) return conversationIn(sessionKey, records)
   const before = cachedMessages.get(prompt) ?? conversationIn(sessionKey, records.slice(0, start + 1))
   cachedMessages.set(prompt, before)
-  return [...before, ...conversationIn(sessionKey, answer)]
+  return [...before, ...conversationIn(sessionKey, laterRecords)]
 }
 
 /** A summary replaces earlier messages, and notices of finished tasks are moved before the prompt. */
@@ -92,7 +92,7 @@ function moveNoticesBeforePrompt(messages: RequestMessage[]): RequestMessage[] {
   return [...messages.slice(0, start), ...turn.filter(isNotice), ...own]
 }
 
-/** The user's last message, even if a summary has replaced it. */
+/** Returns the user's last message, even if a summary has replaced it, or undefined if there is none. */
 export function newestPrompt(records: readonly TranscriptRecord[]): RequestMessage | undefined {
   const record = records.findLast(isPrompt)
   return record?.type === "message" && record.message
@@ -127,7 +127,10 @@ function isSentToModel(message: RequestMessage): boolean {
   )
 }
 
-/** Providers reject a conversation in which a tool call isn't followed directly by its result. */
+/**
+ * Puts each tool's result right after its call, and adds one that says so where it is missing. Otherwise providers
+ * would reject the conversation.
+ */
 function addMissingResults(messages: RequestMessage[], startedCalls: Set<string>): RequestMessage[] {
   const results = new Map(
     messages.flatMap(message =>

@@ -2,7 +2,7 @@ import { log } from "../core/log.ts"
 import type { RunEvent, RunListener } from "../protocol/run-events.ts"
 import { appendMessage } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { appendPiece, deleteDraft } from "./partial-replies.ts"
+import { appendPiece, deleteDraft } from "./reply-drafts.ts"
 
 const listeners = new Set<RunListener>()
 
@@ -76,5 +76,5 @@ function updateEventsToReplay(events: RunEvent[], event: RunEvent): RunEvent[] {
   }
 }
 
-/** A run has at most one that is open. */
+/** Whether an event is about a question. A run has at most one that is open. */
 const isQuestion = ({ type }: RunEvent) => type === "question" || type === "approval"

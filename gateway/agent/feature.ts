@@ -6,7 +6,7 @@ import { endAllGroups } from "../tools/process-groups.ts"
 import { activeRuns, stopRun } from "./active-run.ts"
 import { chatMethods } from "./chat-methods.ts"
 import { onRunEvent } from "./emit.ts"
-import { restoreDrafts } from "./partial-replies.ts"
+import { restoreDrafts } from "./reply-drafts.ts"
 import { closeRunsTable, openRunsTable, storeUnacknowledged, unacknowledged } from "./runs-table.ts"
 import { endStuckRuns } from "./stuck-runs.ts"
 
@@ -14,7 +14,10 @@ const stallCheckIntervalMs = 2000
 const repeatIntervalMs = 30_000
 const cleanupIntervalMs = 60 * 60_000
 
-/** Decisions about a task, repeated until the application acknowledges them. */
+/**
+ * The types of agent events that are stored, and repeated until the application acknowledges them. So far only tests
+ * emit such events.
+ */
 const acknowledgedTypes = ["run.completed", "run.blocked", "run.cancelled"]
 
 export const agentRuns: Feature = {

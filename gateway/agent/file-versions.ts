@@ -1,7 +1,7 @@
 import { realTarget } from "../core/files/real-path.ts"
 import { contextWindowOf } from "../models/context-window.ts"
 import { shortenResult } from "../models/shorten-result.ts"
-import type { ToolResultMessage } from "../protocol/messages.ts"
+import { type ToolResultMessage, textIn } from "../protocol/messages.ts"
 import type { SeenFiles } from "../tools/seen-files.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { readConversation } from "./conversation.ts"
@@ -26,7 +26,10 @@ export function knownVersion(run: ActiveRun, path: string): string | undefined {
   return latest && ""
 }
 
-/** Newest first. Leaves out what the current reply itself has read: the model wrote its calls before it saw that. */
+/**
+ * Returns the tool results that the model has seen, newest first. Leaves out what the current reply itself has read:
+ * the model wrote its calls before it saw that.
+ */
 function seenResults({ sessionKey }: ActiveRun): ToolResultMessage[] {
   const messages = readConversation(sessionKey)
   const reply = messages.findLastIndex(({ role }) => role === "assistant")
@@ -40,6 +43,6 @@ function seenResults({ sessionKey }: ActiveRun): ToolResultMessage[] {
 
 /** Whether the model was sent only a part of a long result, because its context window is small. */
 function isShortened({ content }: ToolResultMessage, { model }: ActiveRun): boolean {
-  const text = content.map(block => (block.type === "text" ? block.text : "")).join("\n")
+  const text = textIn(content)
   return model !== undefined && shortenResult(text, contextWindowOf(model)) !== text.toWellFormed()
 }

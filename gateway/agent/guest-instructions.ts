@@ -4,7 +4,7 @@ import { quoteFile } from "./quote-file.ts"
 /** Workspace files that reveal nothing about the user or their machine. */
 const files = ["AGENTS.md", "SOUL.md", "IDENTITY.md"]
 
-/** The section that the application adds to these files. */
+/** The section that the application adds to these files (`main/features/agents/workspace-files/`). */
 const applicationSection = /\s*<!-- tessro:begin -->.*?<!-- tessro:end -->/gs
 
 const introduction = () =>

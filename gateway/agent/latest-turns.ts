@@ -1,6 +1,6 @@
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { isNotice, readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
-import { isPrompt, isWithdrawn } from "./unanswered.ts"
+import { isPrompt, isWithdrawn } from "./unanswered-prompts.ts"
 
 /**
  * Returns the records that the next request may use: everything from the last turn with a summary on. A chat can grow
@@ -42,19 +42,19 @@ function visibleToGuest(turn: TranscriptRecord[], sessionKey: string): Transcrip
 }
 
 /**
- * Earlier versions didn't set `byGuest`. These ids come from a messenger, and without tool results there is nothing to
- * hide.
+ * Whether a guest wrote the prompt of a turn from an earlier version, which didn't set `byGuest`. Recognises the ids of
+ * messages from a messenger. Without tool results, there is nothing to hide in any case.
  */
-function isOfUnmarkedGuest([prompt, ...answer]: TranscriptRecord[], sessionKey: string): boolean {
+function isOfUnmarkedGuest([prompt, ...replies]: TranscriptRecord[], sessionKey: string): boolean {
   const [channel, account] = parseSessionKey(sessionKey).rest.split(":")
   return (
     isPrompt(prompt!) &&
     prompt!.id.startsWith(`${channel}:${account}:`) &&
-    !answer.some(record => record.type === "message" && record.message?.role === "toolResult")
+    !replies.some(record => record.type === "message" && record.message?.role === "toolResult")
   )
 }
 
-/** A guest's summary lacks what the user said before, so it must not replace those messages. */
+/** Removes a guest's summary from a turn: it lacks what the user said before, so it must not replace those messages. */
 function visibleToUser(turn: TranscriptRecord[], records: readonly TranscriptRecord[]): TranscriptRecord[] {
   if (!isByGuest(turn[0]) || !turn.some(isSummary)) return turn
   const firstByUser = records.findIndex(record => isPrompt(record) && !isByGuest(record))

@@ -1,17 +1,24 @@
 import { log } from "../core/log.ts"
 import { knownFeatures } from "../features/registry.ts"
-import { type Model, ModelError, type ModelRequest, type RequestMessage } from "../models/model.ts"
+import {
+  type Model,
+  ModelError,
+  type ModelRequest,
+  type RequestMessage,
+  referenceTo,
+} from "../models/model.ts"
+import { textIn } from "../protocol/messages.ts"
 import { toolDeclarations } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { askWithRetry } from "./ask-with-retry.ts"
 import { compact, tryToCompact } from "./compaction.ts"
 import { isNearlyFull } from "./context-usage.ts"
 import { readConversation } from "./conversation.ts"
-import { type Reply, readReply } from "./reply.ts"
+import { notifyFallback } from "./pause-before-retry.ts"
 import { isTransient } from "./retry-policy.ts"
 import { saveInterruptedReply } from "./run-end.ts"
+import { type Reply, streamReply } from "./stream-reply.ts"
 import { buildSystemPrompt } from "./system-prompt.ts"
-import { notifyFallback } from "./wait-with-notice.ts"
 
 /** The first summary may cover only the older turns, and the current turn can be too long by itself. */
 const maxSummaries = 2
@@ -32,7 +39,7 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
       if (!isRecoverable(run, error)) throw error
       firstError ??= error
       if (models.length === 1) throw firstError
-      log.info(`Run ${run.runId}: ${model.provider}/${model.id} failed, trying the next model`)
+      log.info(`Run ${run.runId}: ${referenceTo(model)} failed, trying the next model`)
       saveInterruptedReply(run, { stopReason: "aborted" })
       models.shift()
       notifyFallback(run, models[0]!, error.message)
@@ -50,17 +57,17 @@ const isRecoverable = (run: ActiveRun, error: unknown): error is ModelError =>
   error instanceof ModelError && (isTransient(error) || !run.draft?.content.length)
 
 async function askModel(run: ActiveRun, model: Model, hasFallback: boolean, note?: string): Promise<Reply> {
-  let summaries = 0
-  if (isNearlyFull(run.sessionKey, model) && (await tryToCompact(run, model, hasFallback))) summaries = 1
+  let summaryCount = 0
+  if (isNearlyFull(run.sessionKey, model) && (await tryToCompact(run, model, hasFallback))) summaryCount = 1
   let tools = run.isGuest ? [] : toolDeclarations(run.origin)
   for (;;) {
     try {
-      const sendRequest = () => readReply(run, model, requestFor(run, tools, note))
+      const sendRequest = () => streamReply(run, model, requestFor(run, tools, note))
       return await askWithRetry(run, hasFallback, sendRequest)
     } catch (error) {
       run.abortController.signal.throwIfAborted()
       if (!isRecoverable(run, error)) throw error
-      if (error.kind === "context" && summaries++ < maxSummaries) await compact(run, model, hasFallback)
+      if (error.kind === "context" && summaryCount++ < maxSummaries) await compact(run, model, hasFallback)
       else if (error.kind === "no tools" && tools.length) tools = []
       else throw error
     }
@@ -73,7 +80,7 @@ function addPromptAdditions(messages: RequestMessage[], run: ActiveRun): Request
   if (run.isGuest || !additions.length) return messages
   return messages.map(message => {
     if (message.role !== "user") return message
-    const prompt = message.content.map(block => (block.type === "text" ? block.text : "")).join("\n")
+    const prompt = textIn(message.content)
     const added = additions.flatMap(add => add(prompt, run) || [])
     if (!added.length) return message
     const content = [...message.content, ...added.map(text => ({ type: "text" as const, text }))]

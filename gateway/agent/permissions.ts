@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { realTarget } from "../core/files/real-path.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
-import { isInside } from "../tools/paths.ts"
+import { isRealPathInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { type ChatPermission, permissionForCall, permissionForFiles } from "./allowlist/allowlist.ts"
@@ -10,9 +10,9 @@ import { isInstructionFile } from "./allowlist/instruction-files.ts"
 import { countPackageWrites } from "./allowlist/package-scripts.ts"
 import { allowsUnattendedExec } from "./allowlist/unattended-exec.ts"
 import { emit } from "./emit.ts"
-import { releaseSlot } from "./queue.ts"
+import { releaseSlot } from "./run-queue.ts"
 
-/** What the user has allowed for the rest of a chat, as session and key. Lost when the program ends. */
+/** What the user has allowed for the rest of a chat, as session and key. Lost when the gateway ends. */
 const allowlist = new Set<string>()
 
 /**
@@ -27,7 +27,10 @@ const distrustedRuns = new WeakSet<ActiveRun>()
 
 const openQuestions = new Map<string, (optionId?: string) => void>()
 
-/** Resolves if the call may run, and throws the reason if not. With a `risk`, the user is asked each time. */
+/**
+ * Resolves if the call may run, and throws the reason if not. With a `risk`, a call that writes files needs permission
+ * each time.
+ */
 export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall, risk?: string) {
   const files = tool.writes ? call.locations : []
   countPackageWrites(files)
@@ -35,7 +38,7 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
   run.abortController.signal.throwIfAborted()
   const mayBeQuote = (call.asText || distrustedRuns.has(run)) && changesAnything(tool)
   const restrictedFiles = files.filter(
-    (path, index) => mayBeQuote || risks[index] || !isInside(run.cwd, path),
+    (path, index) => mayBeQuote || risks[index] || !isRealPathInside(path, run.cwd),
   )
   if (!tool.dangerous && !mayBeQuote && !restrictedFiles.length) return
   const reasons = [...new Set(risks.flatMap(one => one ?? []))]
@@ -60,7 +63,7 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
     )
   }
   if (restrictedFiles.length) {
-    const reason = isInside(run.cwd, restrictedFiles[0]!)
+    const reason = isRealPathInside(restrictedFiles[0]!, run.cwd)
       ? reasons[0]
       : `lies outside the folder of this chat, ${run.cwd}`
     throw new Error(`Not allowed: ${restrictedFiles[0]} ${reason}`)
@@ -70,7 +73,7 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
   }
 }
 
-/** A tool without a kind only shows something. */
+/** Whether a tool does more than read. A tool without a kind only shows something. */
 const changesAnything = ({ kind = "read" }: Tool) => kind !== "read" && kind !== "search"
 
 /** Returns why writing a file needs permission each time, whatever else was allowed. Undefined if it doesn't. */
@@ -115,7 +118,9 @@ const optionsFor = (permission?: ChatPermission): QuestionOption[] => [
   { optionId: "reject", name: "Reject", kind: "reject_once" },
 ]
 
-/** Rejects the call if `optionId` is missing. Ignores questions that are no longer open. */
+/**
+ * Passes on the user's answer. Rejects the call if `optionId` is missing. Ignores questions that are no longer open.
+ */
 export function answerQuestion(questionId: string, optionId?: string) {
   openQuestions.get(questionId)?.(optionId)
 }

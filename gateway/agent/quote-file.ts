@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from "node:fs"
 import { truncateMiddle } from "../tools/truncate-middle.ts"
 
+/** Characters. */
 const maxFileLength = 32 * 1024
 
 /** Matches the lines of a template that nobody has filled in, such as `# USER.md - About You` and `- **Name:**`. */

@@ -3,14 +3,14 @@ import { ModelError, type ModelErrorKind } from "../models/model.ts"
 import { type Endpoint, newRetryPolicy } from "./retry-policy.ts"
 
 /** Returns the pauses in seconds until the policy gives up, if each try fails after `took` seconds. */
-function pauses(kind: ModelErrorKind, endpoint: Partial<Endpoint>, took = 0, retryAfter?: number) {
+function pauses(kind: ModelErrorKind, endpoint: Partial<Endpoint>, took = 0, retryAfterMs?: number) {
   let now = 0
   const pauseAfter = newRetryPolicy(() => now)
   const all: number[] = []
   for (;;) {
     now += took * 1000
-    const error = new ModelError(kind, "", { retryAfter })
-    const pause = pauseAfter(error, { hasFallback: false, hasAnswered: true, ...endpoint })
+    const error = new ModelError(kind, "", { retryAfterMs })
+    const pause = pauseAfter(error, { hasFallback: false, hasResponded: true, ...endpoint })
     if (pause === undefined) return all
     now += pause
     all.push(pause / 1000)
@@ -31,18 +31,18 @@ test.each<[string, number[], number[]]>([
   ["with a fallback model, there are only two retries", pauses("cut", { hasFallback: true }), [0.5, 1.5]],
   [
     "a server that has never answered is given up after 10 seconds",
-    pauses("unreachable", { hasAnswered: false }),
+    pauses("unreachable", { hasResponded: false }),
     [0.5, 1.5, 4.5, 3.5],
   ],
   [
     "the 10 seconds include the time that the tries take",
-    pauses("unreachable", { hasAnswered: false }, 6),
+    pauses("unreachable", { hasResponded: false }, 6),
     [0.5],
   ],
   ["a retry waits as long as the provider asks for", pauses("busy", {}, 0, 120_000), [120, 120]],
   [
     "a server that has only failed gets two retries",
-    pauses("faulty", { hasAnswered: false }, 20),
+    pauses("faulty", { hasResponded: false }, 20),
     [0.5, 1.5],
   ],
   ["an unfinished reply gets two retries", pauses("unfinished", {}), [0.5, 1.5]],
@@ -76,8 +76,8 @@ test.each<[string, ModelErrorKind[], boolean, number | undefined]>([
     false,
     undefined,
   ],
-])("%s", (_name, errors, hasAnswered, expected) => {
+])("%s", (_name, errors, hasResponded, expected) => {
   const pauseAfter = newRetryPolicy(() => 0)
-  const found = errors.map(kind => pauseAfter(new ModelError(kind, ""), { hasFallback: false, hasAnswered }))
+  const found = errors.map(kind => pauseAfter(new ModelError(kind, ""), { hasFallback: false, hasResponded }))
   expect(found.at(-1)).toBe(expected)
 })

@@ -6,37 +6,37 @@ const minute = 60 * second
 export type Endpoint = {
   /** Whether a fallback model is available. */
   hasFallback: boolean
-  /** Whether it has answered since the program started. If not, its address may be wrong. */
-  hasAnswered: boolean
+  /** Whether it has responded since the gateway started. If not, its address may be wrong. */
+  hasResponded: boolean
 }
 
-/** The policy gives up at the first of these limits. Times are in milliseconds. */
+/** The policy gives up at the first of these limits. */
 type Limits = {
   /** Counts the retries after all kinds of errors. */
   maxRetries?: number
   /** The longest pause that the provider may ask for. */
-  maxRetryAfter?: number
+  maxRetryAfterMs?: number
   /** All pauses together. */
-  maxTotalPause?: number
+  maxTotalPauseMs?: number
   /** All tries and pauses together. */
-  maxDuration?: number
+  maxDurationMs?: number
 }
 
 type Retries = {
-  /** Milliseconds. The longest pause, unless the provider asks for a longer one. */
-  maxBackoff: number
+  /** The longest pause, unless the provider asks for a longer one. */
+  maxBackoffMs: number
   /** Counts only the retries after this kind of error. */
   maxRetriesOfKind?: number
   withFallback: Limits
-  hasAnswered: Limits
-  neverAnswered: Limits
+  hasResponded: Limits
+  neverResponded: Limits
 }
 
 const defaultRetries: Retries = {
-  maxBackoff: minute,
-  withFallback: { maxRetries: 2, maxRetryAfter: 10 * second },
-  hasAnswered: { maxTotalPause: 5 * minute },
-  neverAnswered: { maxDuration: 10 * second },
+  maxBackoffMs: minute,
+  withFallback: { maxRetries: 2, maxRetryAfterMs: 10 * second },
+  hasResponded: { maxTotalPauseMs: 5 * minute },
+  neverResponded: { maxDurationMs: 10 * second },
 }
 
 /** Even after an error without retries, a fallback model may take over. */
@@ -46,9 +46,9 @@ const retriesAfter: Record<ModelErrorKind, Retries | "none"> = {
   // The reply broke off.
   cut: defaultRetries,
   // No connection was possible. Checking whether the network is back costs nothing.
-  unreachable: { ...defaultRetries, maxBackoff: 20 * second },
-  // The server failed, or closed the connection without an answer. If it has never answered, that may be permanent.
-  faulty: { ...defaultRetries, neverAnswered: { maxRetries: 2, maxRetryAfter: minute } },
+  unreachable: { ...defaultRetries, maxBackoffMs: 20 * second },
+  // The server failed, or closed the connection without a response. If it has never responded, that may be permanent.
+  faulty: { ...defaultRetries, neverResponded: { maxRetries: 2, maxRetryAfterMs: minute } },
   // The model stopped before it was done. Retrying doesn't help if it does so each time.
   unfinished: { ...defaultRetries, maxRetriesOfKind: 2 },
   // The read timeout has expired. The application keeps the prompt, so that the user can retry it.
@@ -73,26 +73,26 @@ export function newRetryPolicy(clock = Date.now) {
   let backoff = second / 2
 
   /** Returns the milliseconds until the next try, or undefined to give up. */
-  return function pauseAfter(error: ModelError, { hasFallback, hasAnswered }: Endpoint): number | undefined {
-    const { kind, retryAfter = 0 } = error
+  return function pauseAfter(error: ModelError, { hasFallback, hasResponded }: Endpoint): number | undefined {
+    const { kind, retryAfterMs = 0 } = error
     const retries = retriesAfter[kind]
     if (retries === "none") return undefined
-    const { maxBackoff, maxRetriesOfKind = Infinity } = retries
-    const limits = retries[hasFallback ? "withFallback" : hasAnswered ? "hasAnswered" : "neverAnswered"]
-    const { maxRetries = Infinity, maxRetryAfter = Infinity } = limits
-    const { maxTotalPause = Infinity, maxDuration = Infinity } = limits
-    const timeLeft = Math.min(maxTotalPause - totalPause, maxDuration - (clock() - startedAt))
+    const { maxBackoffMs, maxRetriesOfKind = Infinity } = retries
+    const limits = retries[hasFallback ? "withFallback" : hasResponded ? "hasResponded" : "neverResponded"]
+    const { maxRetries = Infinity, maxRetryAfterMs = Infinity } = limits
+    const { maxTotalPauseMs = Infinity, maxDurationMs = Infinity } = limits
+    const timeLeft = Math.min(maxTotalPauseMs - totalPause, maxDurationMs - (clock() - startedAt))
     if (
       retriedKinds.length >= maxRetries ||
       retriedKinds.filter(other => other === kind).length >= maxRetriesOfKind ||
-      retryAfter > Math.min(maxRetryAfter, timeLeft) ||
+      retryAfterMs > Math.min(maxRetryAfterMs, timeLeft) ||
       timeLeft <= 0
     )
       return undefined
 
     // The backoff has grown for another kind of error.
     if (kind !== retriedKinds.at(-1)) backoff = Math.min(backoff, 4.5 * second)
-    const pause = Math.max(retryAfter, Math.min(backoff, maxBackoff, timeLeft))
+    const pause = Math.max(retryAfterMs, Math.min(backoff, maxBackoffMs, timeLeft))
     backoff *= 3
     retriedKinds.push(kind)
     totalPause += pause

@@ -7,8 +7,8 @@ import { SessionGone } from "../sessions/transcript.ts"
 import { type ActiveRun, removeRun } from "./active-run.ts"
 import { setAdmissionState } from "./admissions.ts"
 import { emit } from "./emit.ts"
-import { failureText } from "./failure-text.ts"
-import { closeDraft, deleteDraft } from "./partial-replies.ts"
+import { errorTextForApplication } from "./error-text-for-application.ts"
+import { closeDraft, deleteDraft } from "./reply-drafts.ts"
 
 /** Returns how a stopped or failed run ended, and saves what it had written so far. */
 export function endAfterError(run: ActiveRun, error: unknown): RunEnd {
@@ -21,7 +21,7 @@ export function endAfterError(run: ActiveRun, error: unknown): RunEnd {
     trySaveInterruptedReply(run, { stopReason: "aborted", ...(reason === "user" && { stoppedBy: reason }) })
     return { outcome: "aborted" }
   }
-  const message = failureText(reason ?? error)
+  const message = errorTextForApplication(reason ?? error)
   log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
   trySaveInterruptedReply(run, { stopReason: "error", errorMessage: message })
   const code = error instanceof ModelError ? error.code : undefined
@@ -35,7 +35,7 @@ function trySaveInterruptedReply(run: ActiveRun, end: ReplyEnd) {
     saveInterruptedReply(run, end)
   } catch (error) {
     if (run.draft) closeDraft(run.draft.id)
-    log.error(`The end of run ${run.runId} could not be written: ${failureText(error)}`)
+    log.error(`The end of run ${run.runId} could not be written: ${errorTextForApplication(error)}`)
   }
 }
 

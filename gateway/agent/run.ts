@@ -12,10 +12,10 @@ import { newAdmission, setAdmissionState } from "./admissions.ts"
 import { runTurn } from "./agent-loop.ts"
 import { emit } from "./emit.ts"
 import { interruptedCalls } from "./interrupted-tool-calls.ts"
-import { type Prompt, queuePrompt, writePrompt } from "./prompt.ts"
-import { acquireSlot } from "./queue.ts"
 import { endAfterError, finish } from "./run-end.ts"
+import { acquireSlot } from "./run-queue.ts"
 import { runTool } from "./tool-step.ts"
+import { type Prompt, queuePrompt, writePrompt } from "./write-prompt.ts"
 
 export type RunRequest = Prompt & {
   sessionKey: string
@@ -75,21 +75,21 @@ async function executeRun(run: ActiveRun, request: RunRequest): Promise<RunEnd> 
     // The prompt is written first, so that no crash loses it. It is stored as queued if other runs come before it, or
     // if a long transcript has yet to be read.
     const startsImmediately = runsOf(run.sessionKey).length === 1 && isQuicklyRead(run.sessionKey)
-    let answered = false
-    if (startsImmediately) answered = writePrompt(run, request)
+    let isTurnOver = false
+    if (startsImmediately) isTurnOver = writePrompt(run, request)
     else queuePrompt(run, request)
     releaseSlot = await acquireSlot(run, run.abortController.signal, () =>
       setAdmissionState(run, "queued", "queued_behind_active_work"),
     )
     releaseRecords = await holdRecords(run.sessionKey)
-    if (!startsImmediately) answered = writePrompt(run, request)
+    if (!startsImmediately) isTurnOver = writePrompt(run, request)
     refreshConfig()
     run.cwd = await openSessionFolder(run.sessionKey)
     run.startedAt = Date.now()
     setAdmissionState(run, "running")
     emitStarted(run)
-    if (!answered) await runUnstartedCalls(run)
-    end = answered ? { outcome: "completed" } : await runTurn(run)
+    if (!isTurnOver) await runUnstartedCalls(run)
+    end = isTurnOver ? { outcome: "completed" } : await runTurn(run)
   } catch (error) {
     end = endAfterError(run, error)
   }
@@ -107,7 +107,7 @@ async function executeRun(run: ActiveRun, request: RunRequest): Promise<RunEnd> 
   return end
 }
 
-/** Runs the tool calls of the last reply that the program's end prevented from starting. */
+/** Runs the tool calls of the last reply that the gateway's end prevented from starting. */
 async function runUnstartedCalls(run: ActiveRun) {
   for (const { call, hasStarted } of interruptedCalls(run.sessionKey)) {
     if (!hasStarted) await runTool(run, call)

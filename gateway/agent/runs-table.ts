@@ -70,7 +70,7 @@ function recreateDatabase(error: unknown): DatabaseSync {
  * Runs a query, and replaces the database if it is corrupt. If a backup was copied over the file while it was in use,
  * it opens without error and fails only here.
  */
-function withDatabase<T>(use: (database: DatabaseSync) => T): T | undefined {
+function withRunsDatabase<T>(use: (database: DatabaseSync) => T): T | undefined {
   if (!database) return undefined
   try {
     return use(database)
@@ -104,14 +104,14 @@ export function closeRunsTable() {
 /** Only logs errors: the transcript is what counts, and a run must not fail because of this table. */
 function execute(sql: string, ...values: SQLInputValue[]) {
   try {
-    withDatabase(database => database.prepare(sql).run(...values))
+    withRunsDatabase(database => database.prepare(sql).run(...values))
   } catch (error) {
     log.error(`The table of runs: ${(error as Error).message}`)
   }
 }
 
 function select(condition: string, ...values: SQLInputValue[]): RunRecord | undefined {
-  const row = withDatabase(database =>
+  const row = withRunsDatabase(database =>
     database.prepare(`SELECT * FROM runs WHERE ${condition} ORDER BY sequence DESC LIMIT 1`).get(...values),
   )
   if (!row) return undefined
@@ -140,7 +140,7 @@ export function saveRun(record: RunRecord) {
 export const runByKey = (idempotencyKey: string) => select("idempotencyKey = ?", idempotencyKey)
 export const runById = (sessionKey: string, runId: string) =>
   select("sessionKey = ? AND runId = ?", sessionKey, runId)
-/** The newest run that resumed this one. */
+/** Returns the newest run that resumed this one. */
 export const runThatResumed = ({ sessionKey, runId, sequence }: RunRecord) =>
   select("sessionKey = ? AND resumedFromRunId = ? AND sequence > ?", sessionKey, runId, sequence)
 export const newestFinishedRun = (sessionKey: string) =>
@@ -149,7 +149,7 @@ export const newestFinishedRun = (sessionKey: string) =>
 /** Maps the prompt ids of all stored runs to their sessions. */
 export const sessionsByRunId = () =>
   new Map(
-    (withDatabase(database => database.prepare("SELECT runId, sessionKey FROM runs").all()) ?? []).map(
+    (withRunsDatabase(database => database.prepare("SELECT runId, sessionKey FROM runs").all()) ?? []).map(
       row => [String(row.runId), String(row.sessionKey)],
     ),
   )
@@ -164,6 +164,6 @@ export const acknowledge = (eventId: string) =>
   execute("DELETE FROM unacknowledged WHERE eventId = ?", eventId)
 
 export const unacknowledged = () =>
-  (withDatabase(database => database.prepare("SELECT payload FROM unacknowledged").all()) ?? []).map(row =>
-    JSON.parse(String(row.payload)),
+  (withRunsDatabase(database => database.prepare("SELECT payload FROM unacknowledged").all()) ?? []).map(
+    row => JSON.parse(String(row.payload)),
   )

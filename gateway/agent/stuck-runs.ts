@@ -5,8 +5,9 @@ import { type ActiveRun, activeRuns, stopRun } from "./active-run.ts"
 
 const warnedAt = new WeakMap<ActiveRun, number>()
 
-/** Called every few seconds. Ends runs that are stalled or whose chat was deleted. */
-export function endStuckRuns(now = Date.now()) {
+/** Ends runs that are stalled or whose chat was deleted. To be called every few seconds. */
+export function endStuckRuns() {
+  const now = Date.now()
   const { stuckSessionWarnMs = 0, stuckSessionAbortMs = 0 } = currentConfig().diagnostics ?? {}
   for (const run of activeRuns()) {
     if (isDeleted(run)) {

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { findAgent } from "../config/find-agent.ts"
-import { isReported } from "../features/cron/instructions.ts"
+import { isReported } from "../features/cron/task-instructions.ts"
 import { knownFeatures } from "../features/registry.ts"
 import type { RunOrigin } from "../protocol/run-events.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
@@ -11,8 +11,8 @@ import { allowsUnattendedExec } from "./allowlist/unattended-exec.ts"
 import { guestInstructions } from "./guest-instructions.ts"
 import { quoteFile } from "./quote-file.ts"
 
-/** The files of an agent's workspace that become part of its system prompt. */
-export const workspaceFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
+/** The names of the files in an agent's workspace that become part of its system prompt. */
+export const instructionFileNames = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
 
 /** Builds the system prompt: the environment, the rules, and the user's own files. */
 export function buildSystemPrompt(run: ActiveRun, hasTools: boolean): string {
@@ -21,7 +21,7 @@ export function buildSystemPrompt(run: ActiveRun, hasTools: boolean): string {
   const workspace = agentWorkspace(agentId)
   if (run.isGuest)
     return [guestInstructions(workspace), nameInstruction(agentId)].filter(Boolean).join("\n\n")
-  const files = workspaceFiles.map(name => join(workspace, name))
+  const files = instructionFileNames.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
   const isForMessenger = origin === "channel" || isReported(run)
   const rules = hasTools
@@ -48,7 +48,10 @@ Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}, commands run in ${userShell()}
 Folder of this chat, where relative paths begin: ${cwd}`
 
-/** A new agent's `IDENTITY.md` says "Tessro", even if the user has named the agent "Cook". */
+/**
+ * Returns the agent's name if it has one of its own: a new agent's `IDENTITY.md` says "Tessro", even if the user has
+ * named the agent "Cook".
+ */
 function nameInstruction(agentId: string): string {
   const name = findAgent(agentId)?.name
   if (!name || name === "Tessro") return ""

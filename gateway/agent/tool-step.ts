@@ -4,7 +4,7 @@ import { realTarget } from "../core/files/real-path.ts"
 import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import { requireFolder } from "../sessions/workspaces.ts"
-import { describeCall, isShownAsCall } from "../tools/describe.ts"
+import { describeCall, isShownAsCall } from "../tools/describe-call.ts"
 import { findTool, toolNames } from "../tools/index.ts"
 import { matchUnicodeVariant, namedPath } from "../tools/paths.ts"
 import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
@@ -12,11 +12,11 @@ import { truncateMiddle } from "../tools/truncate-middle.ts"
 import { unsupportedArguments } from "../tools/unsupported-arguments.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
-import { failureText } from "./failure-text.ts"
+import { errorTextForApplication } from "./error-text-for-application.ts"
 import { knownVersion } from "./file-versions.ts"
 import { recordCallStart } from "./interrupted-tool-calls.ts"
 import { requirePermission } from "./permissions.ts"
-import { releaseSlotAfterDelay } from "./queue.ts"
+import { releaseSlotAfterDelay } from "./run-queue.ts"
 
 const maxResultLength = 64 * 1024
 
@@ -29,7 +29,8 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, parseError?:
   if (isShown) emit(run, { type: "tool started", ...call })
 
   const result = await execute(run, tool, call, parseError).catch((error): ToolResult => {
-    const text = run.abortController.signal.reason === "user" ? "Stopped by the user" : failureText(error)
+    const text =
+      run.abortController.signal.reason === "user" ? "Stopped by the user" : errorTextForApplication(error)
     return { content: [{ type: "text", text }], isError: true }
   })
   const isError = result.isError ?? false

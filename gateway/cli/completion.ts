@@ -3,9 +3,9 @@ import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import { parseArgs } from "node:util"
 import { readTextIfExists } from "../core/files/edit-json-file.ts"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { statePath } from "../core/paths.ts"
-import { type Commands, quote, scripts } from "./completion-scripts.ts"
+import { type Commands, quoteForShell, scripts } from "./completion-scripts.ts"
 
 type Shell = keyof typeof scripts
 
@@ -15,6 +15,7 @@ const profiles: Record<Shell, string> = {
   fish: ".config/fish/config.fish",
 }
 
+/** Writes the completion scripts, and lets the user's shell read them if asked to. Returns the exit code. */
 export function completion(args: string[], commands: Commands): number {
   const { values } = parseArgs({
     args,
@@ -29,14 +30,15 @@ export function completion(args: string[], commands: Commands): number {
     return 2
   }
   for (const [shell, scriptFor] of Object.entries(scripts))
-    writeFileAtomic(scriptFile(shell as Shell), scriptFor(commands))
-  if (values.install) install(userShell(), values.yes)
+    replacePrivateFile(scriptFile(shell as Shell), scriptFor(commands))
+  if (values.install) install(shellToComplete(), values.yes)
   return 0
 }
 
 const scriptFile = (shell: Shell) => statePath("completion", `brantlix.${shell}`)
 
-function userShell(): Shell {
+/** Returns the user's shell if there is a script for it, otherwise bash. */
+function shellToComplete(): Shell {
   const name = process.env.SHELL ?? ""
   return (["zsh", "fish"] as const).find(shell => name.includes(shell)) ?? "bash"
 }
@@ -58,7 +60,7 @@ function install(shell: Shell, mayWrite = false) {
 function lineFor(shell: Shell) {
   const file = scriptFile(shell)
   if (shell !== "fish") {
-    return `if [ -r ${quote(file)} ]; then . ${quote(file)}; fi`
+    return `if [ -r ${quoteForShell(file)} ]; then . ${quoteForShell(file)}; fi`
   }
   const quoted = `'${file.replace(/[\\']/g, "\\$&")}'`
   return `if test -r ${quoted}; source ${quoted}; end`

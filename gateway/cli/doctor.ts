@@ -4,12 +4,15 @@ import { editSettings, lastGoodFile, loadConfig, readConfigText } from "../confi
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
 import { readTextIfExists } from "../core/files/edit-json-file.ts"
 import { realTarget } from "../core/files/real-path.ts"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { configFile } from "../core/paths.ts"
 import { features } from "../features/index.ts"
 import { modelProblems } from "./model-problems.ts"
 
-/** Returns exit code 1 only if the gateway can't start or its settings can't be read. */
+/**
+ * Checks the settings, and with `--fix` repairs them first. Returns exit code 1 only if the gateway can't start or its
+ * settings can't be read.
+ */
 export async function doctor(args: string[]): Promise<number> {
   const { values } = parseArgs({
     args,
@@ -45,7 +48,7 @@ function repair() {
     const lastGood = readTextIfExists(lastGoodFile())
     // Moves the old file only after the copy is written: on a full disk, no settings would be left.
     if (lastGood === undefined) moveAside()
-    else writeFileAtomic(file, lastGood, moveAside)
+    else replacePrivateFile(file, lastGood, moveAside)
     makePrivate(aside)
     console.log(`Moved the unreadable settings to ${aside}`)
     console.log(
@@ -56,7 +59,7 @@ function repair() {
   }
   if (!findRefusedKeys(loadConfig().raw).length) return
   const before = `${configFile()}.before-fix`
-  writeFileAtomic(before, readConfigText()!)
+  replacePrivateFile(before, readConfigText()!)
   let removed: string[][] = []
   editSettings(settings => {
     removed = findRefusedKeys(settings)

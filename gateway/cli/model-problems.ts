@@ -1,6 +1,6 @@
 import { currentConfig, type ModelChoice } from "../config/config.ts"
 import { endpointOf } from "../models/language-model.ts"
-import { referencesIn, resolveModel } from "../models/resolve.ts"
+import { referencesIn, resolveModel } from "../models/resolve-model.ts"
 import { defaultAgent } from "../sessions/workspaces.ts"
 
 /** Returns a line for each configured model that can't answer, with the reason that the chat would show. */

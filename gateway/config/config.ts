@@ -1,9 +1,9 @@
 import { statSync } from "node:fs"
 import { editJsonFile, readTextIfExists } from "../core/files/edit-json-file.ts"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
 import { configFile } from "../core/paths.ts"
-import { parseSettings } from "./parse.ts"
+import { parseSettings } from "./parse-json.ts"
 import { findRefusedKeys } from "./refused-keys.ts"
 import { type Config, configSchema } from "./schema.ts"
 
@@ -18,7 +18,7 @@ let fileVersion = ""
 let goodText: string | undefined
 const listeners = new Set<(config: Config) => void>()
 
-/** Returns the current configuration. It changes while the program runs, so don't cache it. */
+/** Returns the current configuration. It changes while the gateway runs, so don't cache it. */
 export const currentConfig = () => config
 
 /** Subscribes to changes. The returned function unsubscribes. */
@@ -29,10 +29,12 @@ export function onConfigChange(listener: (config: Config) => void): () => void {
 
 export const lastGoodFile = () => `${configFile()}.last-good`
 
-/** Returns undefined if there is no file. */
+/** Returns the text of the settings file, or undefined if there is none. */
 export const readConfigText = () => readTextIfExists(configFile())
 
-/** Falls back to the last good copy if the file can't be read. `fault` is the reason. */
+/**
+ * Reads the settings at the start. Falls back to the last good copy if the file can't be read: `fault` is the reason.
+ */
 export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
   const found = readFileVersion()
   let raw: Record<string, unknown> = {}
@@ -81,9 +83,9 @@ export function refreshConfig(force = false) {
 export const editSettings = (change: Parameters<typeof editJsonFile>[1]) =>
   editJsonFile(configFile(), change, parseSettings)
 
-/** Stores a copy for a start that finds the file corrupt. */
+/** Stores a copy of the current settings, for a start that finds the file corrupt. */
 export function keepLastGood() {
-  if (goodText !== undefined) writeFileAtomic(lastGoodFile(), goodText)
+  if (goodText !== undefined) replacePrivateFile(lastGoodFile(), goodText)
 }
 
 function readFileVersion() {

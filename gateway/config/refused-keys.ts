@@ -1,4 +1,4 @@
-import { isObject } from "./parse.ts"
+import { isObject } from "./parse-json.ts"
 
 /** A path of keys. "*" matches any key. */
 type Pattern = (string | RegExp)[]
@@ -24,7 +24,7 @@ const refused: Pattern[] = [
 
 let furtherPatterns = (): Pattern[] => []
 
-/** Sets the function that returns further refused keys. */
+/** Sets the function that returns further refused keys, for tests. */
 export function setFurtherRefusedKeys(patterns: typeof furtherPatterns) {
   furtherPatterns = patterns
 }

@@ -2,7 +2,7 @@ import { createHmac } from "node:crypto"
 import { readFileSync } from "node:fs"
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { equalsInConstantTime } from "../server/handshake.ts"
-import { state } from "../server/state.ts"
+import { serverState } from "../server/server-state.ts"
 import { html } from "./html.ts"
 
 /** No other page can frame this one (clickjacking), and nothing in a chat or a diary can run as a script (XSS). */
@@ -25,8 +25,8 @@ const files: Record<string, [name: string, type: string]> = {
 
 /** The contents that the page's script fetches, by path. Imported on demand. */
 const contents: Record<string, () => Promise<unknown>> = {
-  "/content/": async () => (await import("./overview.ts")).overview(),
-  "/content/dreaming": async () => (await import("./dreams.ts")).dreams(),
+  "/content/": async () => (await import("./overview-page.ts")).renderOverview(),
+  "/content/dreaming": async () => (await import("./dreams-page.ts")).renderDreams(),
 }
 
 const withoutToken = html`<p class="note">
@@ -35,10 +35,10 @@ const withoutToken = html`<p class="note">
 
 /**
  * Returns a key that can only read this page. An open tab keeps sending it, even to a program that takes the port after
- * the gateway's end: with the token itself, that program could control the next gateway. Tessro derives the same key
- * for the URL that it opens.
+ * the gateway's end: with the token itself, that program could control the next gateway. The application derives the
+ * same key for the URL that it opens.
  */
-const pageKey = () => createHmac("sha256", state.token).update("control page").digest("hex")
+const pageKey = () => createHmac("sha256", serverState.token).update("control page").digest("hex")
 
 export async function servePage({ url = "", headers: asked }: IncomingMessage, response: ServerResponse) {
   const path = url.split("?")[0]!
@@ -50,7 +50,7 @@ export async function servePage({ url = "", headers: asked }: IncomingMessage, r
   const content = Object.hasOwn(contents, path) && contents[path]
   if (!content) return send(404, "text/plain", "Not found")
   const [, token = ""] = /^Bearer (.+)$/.exec(asked.authorization ?? "") ?? []
-  const isKnown = [pageKey(), state.token].some(known => equalsInConstantTime(token, known))
+  const isKnown = [pageKey(), serverState.token].some(known => equalsInConstantTime(token, known))
   if (!isKnown) return send(401, "text/html", String(withoutToken))
   send(200, "text/html", String(await content()))
 }

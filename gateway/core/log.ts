@@ -1,12 +1,12 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs"
 import { dirname } from "node:path"
-import { homePath } from "./paths.ts"
+import { gatewayPath } from "./paths.ts"
 
 const maxLogBytes = 10 * 1024 * 1024
 
 /** Appends a line, and rotates a full file, with one old copy. Never throws: a failing log must stop nothing. */
 function append(name: string, line: string) {
-  const path = homePath("logs", name)
+  const path = gatewayPath("logs", name)
   try {
     mkdirSync(dirname(path), { recursive: true })
     if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) > maxLogBytes) renameSync(path, `${path}.1`)

@@ -9,12 +9,12 @@ export function expandPath(value: string | undefined): string | undefined {
 }
 
 /** The gateway's fixed folder. Devices, tasks, skills and logs stay here even if the state is stored elsewhere. */
-export const homeDir = () => join(homedir(), ".brantlix")
+export const gatewayDir = () => join(homedir(), ".brantlix")
 
-export const stateDir = () => expandPath(process.env.BRANTLIX_STATE_DIR) ?? homeDir()
+export const stateDir = () => expandPath(process.env.BRANTLIX_STATE_DIR) ?? gatewayDir()
 
 export const configFile = () =>
   expandPath(process.env.BRANTLIX_CONFIG_PATH) ?? join(stateDir(), "brantlix.json")
 
 export const statePath = (...parts: string[]) => join(stateDir(), ...parts)
-export const homePath = (...parts: string[]) => join(homeDir(), ...parts)
+export const gatewayPath = (...parts: string[]) => join(gatewayDir(), ...parts)

@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto"
 import { readConfigText, refreshConfig } from "../config/config.ts"
-import { isObject, parseSettings } from "../config/parse.ts"
+import { isObject, parseSettings } from "../config/parse-json.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
 import { configFile } from "../core/paths.ts"
 import { optionalText, type Params, textParam } from "../server/methods.ts"
@@ -20,6 +20,7 @@ export const configMethods: Feature = {
 
 const hashOf = (text = "") => createHash("sha256").update(text).digest("hex")
 
+/** Merges a change into the settings file, unless that has changed since the client has read it. */
 function patchConfig(params: Params) {
   const patch = patchIn(textParam(params, "raw"))
   const baseHash = textParam(params, "baseHash")
@@ -31,7 +32,7 @@ function patchConfig(params: Params) {
   const isUnchanged = () => readConfigText() === before
   const isWritten =
     hashOf(before) === baseHash &&
-    writeFileAtomic(configFile(), JSON.stringify(merge(settingsIn(before), patch), null, 2), isUnchanged)
+    replacePrivateFile(configFile(), JSON.stringify(merge(settingsIn(before), patch), null, 2), isUnchanged)
   if (!isWritten) throw new Error("The settings have changed in the meantime. Read them again and retry.")
   log.info(`Settings changed: ${JSON.stringify(note ?? Object.keys(patch))}`)
   refreshConfig(true)

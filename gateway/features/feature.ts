@@ -28,6 +28,6 @@ export type Feature = {
   start?: () => Promise<void> | void
   /** Runs right after that, for work for which clients need not wait. */
   ready?: () => Promise<void> | void
-  /** Has about two seconds before the program ends. */
+  /** Has about two seconds before the gateway ends. */
   stop?: () => Promise<void> | void
 }

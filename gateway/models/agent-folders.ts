@@ -3,13 +3,13 @@ import { type Config, currentConfig } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
 import { expandPath, statePath } from "../core/paths.ts"
 
-/** The folder with an agent's credentials and model registry. */
+/** Returns the folder with an agent's credentials and model registry. */
 export function agentFolder(agentId: string, config = currentConfig()): string {
   const own = findAgent(agentId, config)?.agentDir
   return expandPath(own) ?? statePath("agents", agentId.toLowerCase(), "agent")
 }
 
-/** The folders of all agents, including those that the settings no longer name. */
+/** Returns these folders of all agents, including those that the settings no longer name. */
 export function agentFolders(config: Config = currentConfig()): string[] {
   const configured = config.agents?.list?.map(({ id }) => id) ?? []
   const all = [...configured, ...foldersIn(statePath("agents"))]

@@ -1,16 +1,16 @@
 import { type Model, ModelError } from "./model.ts"
 
-/** The answer was truncated: a question that just fits leaves hardly any of the context window. */
-export class TruncatedAnswer extends ModelError {
-  answer: string
+/** The reply was truncated: a prompt that just fits leaves hardly any of the context window. */
+export class TruncatedReply extends ModelError {
+  text: string
 
-  constructor(provider: string, answer: string) {
+  constructor(provider: string, reply: string) {
     super("other", `${provider} had no room for its whole answer`)
-    this.answer = answer.trim()
+    this.text = reply.trim()
   }
 }
 
-/** Asks a single question outside of any chat. */
+/** Sends a single prompt outside of any chat, and returns the reply. */
 export async function ask(
   model: Model,
   instructions: string,
@@ -18,13 +18,13 @@ export async function ask(
   signal: AbortSignal,
 ): Promise<string> {
   const content = [{ type: "text" as const, text }]
-  const messages = [{ role: "user" as const, id: "question", timestamp: 0, content }]
-  let answer = ""
+  const messages = [{ role: "user" as const, id: "prompt", timestamp: 0, content }]
+  let reply = ""
   for await (const part of model.reply({ instructions, messages, tools: [] }, signal)) {
-    if (part.type === "text") answer += part.delta
+    if (part.type === "text") reply += part.delta
     if (part.type === "finished" && part.stopReason === "length")
-      throw new TruncatedAnswer(model.provider, answer)
+      throw new TruncatedReply(model.provider, reply)
   }
-  if (!answer.trim()) throw new ModelError("other", `${model.provider} gave an empty reply`)
-  return answer.trim()
+  if (!reply.trim()) throw new ModelError("other", `${model.provider} gave an empty reply`)
+  return reply.trim()
 }

@@ -5,9 +5,9 @@ import type { TargetModel } from "./to-prompt.ts"
 type Parts = Extract<CallOptions["prompt"][number], { role: "assistant" }>["content"]
 
 /**
- * Reasoning and provider metadata, such as signatures, are sent back only during the current turn and only to the model
- * that produced them: some providers require them there, others reject foreign or old ones. `quirks` holds the
- * exceptions.
+ * Converts a reply to the SDK's format. Reasoning and provider metadata, such as signatures, are sent back only during
+ * the current turn and only to the model that produced them: some providers require them there, others reject foreign
+ * or old ones. `quirks` holds the exceptions.
  */
 export function assistantParts(
   message: AssistantMessage,
@@ -32,7 +32,10 @@ export function assistantParts(
   return trimmed.length && quirks.has("allReasoning") ? withReasoning(trimmed) : trimmed
 }
 
-/** The SDK drops reasoning without a signature, and not every service with Anthropic's API sends one. */
+/**
+ * Adds reasoning if there is none, and an empty signature where one is missing: the SDK drops reasoning without it, and
+ * not every service with Anthropic's API sends one.
+ */
 function withReasoning(parts: Parts): Parts {
   const hasThought = parts.some(part => part.type === "reasoning" && part.text)
   const all: Parts = hasThought ? parts : [{ type: "reasoning", text: " " }, ...parts]
@@ -43,6 +46,6 @@ function withReasoning(parts: Parts): Parts {
   )
 }
 
-/** Some models invent tool names that every provider rejects. */
+/** Replaces the characters that every provider rejects: some models invent such names. */
 export const toValidToolName = (toolName: string) =>
   toolName.replace(/^[^a-z_]|[^\w-]/gi, "_").slice(0, 64) || "unknown"

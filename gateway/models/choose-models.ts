@@ -3,7 +3,7 @@ import { parseSessionKey } from "../sessions/session-key.ts"
 import type { Model } from "./model.ts"
 import { offlineModel } from "./offline.ts"
 import { providerModel } from "./provider.ts"
-import { modelOfChat, modelReferences, resolveModel } from "./resolve.ts"
+import { modelOfChat, modelReferences, resolveModel } from "./resolve-model.ts"
 
 let scriptedModel: () => Model | undefined = () => undefined
 

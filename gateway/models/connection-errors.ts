@@ -3,14 +3,14 @@ import { ModelError } from "./model.ts"
 import { hostOf, isWebPage, parseResponse, urlForDisplay } from "./parse-error.ts"
 import { hasFailedAtProxy, isLoginRefused } from "./proxy-errors.ts"
 
-/* Errors of requests that no provider has answered. */
+/* Errors of requests that didn't reach a provider, or got no response. */
 
-/** With this code, the application keeps the prompt so that it can be sent again. */
+/** With this code, the application keeps the prompt so that it can be sent again (`upstreamTimeoutCode`). */
 const timeout = { code: "upstream_timeout" }
 
 export const timeoutError = () => new ModelError("silent", "Model provider request timed out", timeout)
 
-/** What accepted the connection can be a firewall, so this doesn't prove that the address is right. */
+/** What accepted the connection can be a firewall, so this error doesn't prove that the address is right. */
 const brokenError = () =>
   new ModelError("faulty", "The connection to the provider broke before an answer came")
 
@@ -20,7 +20,7 @@ const isBroken = (errorCode: unknown) =>
 const proxyUnreachable = "the proxy can't be reached. Is it running, and is its address right?"
 
 /** The error isn't retried, since the proxy would refuse again. */
-export const refusedByProxy = (name: string) =>
+export const proxyLoginError = (name: string) =>
   new ModelError(
     "other",
     `${name} could not be reached: the proxy refused the login. Are its name and password right?`,
@@ -28,7 +28,10 @@ export const refusedByProxy = (name: string) =>
 
 const isInOwnNetwork = (host: string) => /^(?:10|192\.168|172\.(?:1[6-9]|2\d|3[01]))\.[\d.]+$/.test(host)
 
-/** The proxy of a school or company often leads only out of its network, and answers other requests with a web page. */
+/**
+ * Whether a response is a web page of the proxy. That of a school or company often leads only out of its network, and
+ * returns a page for other requests.
+ */
 export function isPageOfProxy({ url, responseHeaders, responseBody = "" }: APICallError): boolean {
   const { HTTP_PROXY, NO_PROXY = "" } = process.env
   const host = URL.parse(urlForDisplay(url, responseHeaders))?.hostname ?? ""
@@ -41,7 +44,7 @@ export function isPageOfProxy({ url, responseHeaders, responseBody = "" }: APICa
 }
 
 /** Except for status 403, the page may come from the provider's own server, and a retry may help. */
-export const notForwardedByProxy = (name: string, statusCode: number) =>
+export const notForwardedError = (name: string, statusCode: number) =>
   new ModelError(
     statusCode === 403 ? "other" : "busy",
     `${name} could not be reached: the proxy does not lead to its address. Is that in your own network? Then add it to the proxy's Bypass Rules.`,
@@ -67,7 +70,7 @@ export function fromProxy(error: APICallError, name: string): ModelError | undef
   const proxyReason =
     typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
   if (!proxyReason) return undefined
-  if (isLoginRefused(attempt)) return refusedByProxy(name)
+  if (isLoginRefused(attempt)) return proxyLoginError(name)
   if (isBroken(errorCode)) return brokenError()
   const reason = hasFailedAtProxy(attempt, urlForDisplay(error.url, responseHeaders))
     ? proxyUnreachable
@@ -76,17 +79,17 @@ export function fromProxy(error: APICallError, name: string): ModelError | undef
   return new ModelError("unreachable", `${name} could not be reached: ${reason}`, details)
 }
 
-const isThisComputer = (address = "") =>
+const isLocalhost = (address = "") =>
   ["localhost", "127.0.0.1", "[::1]"].includes(URL.parse(address)?.hostname ?? "")
 
 /** Converts the error of a request that got no response. */
 export function fromConnection(error: APICallError, name: string, address?: string): ModelError {
-  if (isLoginRefused(error)) return refusedByProxy(name)
+  if (isLoginRefused(error)) return proxyLoginError(name)
   if (isBroken(Object(error.cause).code)) return brokenError()
   const host = hostOf(address)
   let text = `${name} could not be reached at ${host}`
   if (hasFailedAtProxy(error, address)) text = `${name} could not be reached: ${proxyUnreachable}`
-  else if (isThisComputer(address))
+  else if (isLocalhost(address))
     text = `${name} could not be reached at ${host}. Is it installed and running?`
   return new ModelError("unreachable", text)
 }

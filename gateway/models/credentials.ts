@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { ModelError } from "./model.ts"
 import { accessToken, type SignIn } from "./oauth-tokens.ts"
-import type { ModelSettings } from "./resolve.ts"
+import type { ModelSettings } from "./resolve-model.ts"
 
 type Profile = SignIn & { type?: string; provider?: string; key?: string }
 type Profiles = {
@@ -78,7 +78,7 @@ export function unsetVariable(settings: ModelSettings): string | undefined {
   return isName && !process.env[apiKey] && !findProfile(settings, Date.now()).profile ? apiKey : undefined
 }
 
-/** Every key and token that a request to this provider may contain. */
+/** Returns every key and token that a request to this provider may contain. */
 export function secretsOf({ entry, agentDir }: ModelSettings): string[] {
   const { profiles = {} } = readJson<Profiles>(join(agentDir, "auth-profiles.json"))
   const headers = Object.entries(entry.headers ?? {}).filter(([name]) => /auth|key|token|secret/i.test(name))

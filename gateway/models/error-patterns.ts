@@ -52,7 +52,7 @@ export const noSuchPage = oneOf(
   "^(unexpected endpoint|invalid url|no route|cannot post)\\b",
 )
 
-/** Most providers answer 404 and name the model. This is for the others. */
+/** The provider doesn't have the model. Most respond with 404 and name the model, this is for the others. */
 export const noSuchModel = oneOf(
   "\\bmodel (does )?not (exist|found)|not a valid model|(invalid|unknown) model\\b|decommissioned|模型不存在",
 )

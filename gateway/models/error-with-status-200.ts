@@ -5,8 +5,8 @@ const maxErrorLength = 10_000
 export class ErrorWithStatus200 extends Error {}
 
 /**
- * Some services report an error with status 200, as JSON instead of an event stream. The SDK finds no events in it, and
- * the reason would be lost.
+ * Passes a response on, and lets its stream fail at the end if it was an error in JSON. Some services report errors
+ * with status 200, in place of an event stream. The SDK finds no events in it, and the reason would be lost.
  */
 export function failOnErrorWithStatus200(response: Response): Response {
   if (!response.ok || !response.body || !response.headers.get("content-type")?.startsWith("application/json"))

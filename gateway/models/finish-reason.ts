@@ -11,7 +11,7 @@ const interruptedReasons =
 /** Google's finish reason for an unsupported language. A retry would end the same way. */
 const unsupportedLanguage = /^language$/i
 
-/** Relays pass on the finish reasons of other services, which the SDK doesn't know. */
+/** Finish reasons at the output limit that relays pass on from other services, and that the SDK doesn't know. */
 const atLimit = /^(max_(output_)?tokens|model_context_window_exceeded)$/i
 export const reachedLimit = ({ unified, raw = "" }: FinishReason) => unified === "length" || atLimit.test(raw)
 

@@ -1,6 +1,6 @@
 /**
- * The providers that the application offers by name. They answer in JSON, so a web page comes from something in
- * between, such as a firewall.
+ * The hosts of the providers that the application offers by name. They respond in JSON, so a web page comes from
+ * something in between, such as a firewall.
  */
 const hosts = new Set([
   "api.anthropic.com",

@@ -1,11 +1,11 @@
 import type { createOpenAICompatible } from "@ai-sdk/openai-compatible"
 import { credentialFor } from "./credentials.ts"
-import { hasLostAddress, missingAddress } from "./missing-provider.ts"
+import { hasLostAddress, missingAddressError } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
 import { createModelFetch } from "./model-fetch.ts"
 import type { Quirks } from "./model-quirks.ts"
-import { isOllama, ollamaFetch } from "./ollama/fetch.ts"
-import type { ModelSettings } from "./resolve.ts"
+import { isOllama, ollamaFetch } from "./ollama/ollama-fetch.ts"
+import type { ModelSettings } from "./resolve-model.ts"
 
 /** The interface that the SDK's packages for all providers share. */
 export type LanguageModel = ReturnType<ReturnType<typeof createOpenAICompatible>["chatModel"]>
@@ -83,7 +83,7 @@ export function endpointOf({ name, entry }: ModelSettings): { api: string; baseU
     throw new ModelError("other", `The "api" of the provider "${name}" is not supported: ${api}`)
   if (!baseURL && apisWithoutDefaultUrl.includes(api))
     throw new ModelError("other", `The provider "${name}" has no baseUrl`)
-  if (hasLostAddress(baseURL)) throw missingAddress(name)
+  if (hasLostAddress(baseURL)) throw missingAddressError(name)
   if (baseURL && !(/^https?:/i.test(baseURL) && URL.canParse(baseURL))) {
     const problem = `The baseUrl of the provider "${name}" is no address: ${baseURL}`
     throw new ModelError("other", `${problem}. It begins with http:// or https://`)

@@ -3,14 +3,14 @@ import { failOnErrorWithStatus200 } from "./error-with-status-200.ts"
 
 type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
 
-/** Milliseconds. The default timeout of `fetch` for the first byte, and between two chunks. */
+/** The default timeout of `fetch` for the first byte, and between two chunks. */
 const defaultTimeoutMs = 300_000
 
 /**
  * Returns a `fetch` without its default timeouts if `timeoutMs` exceeds them: a large local model can need many minutes
  * for its first word. `onChunk` is called for each chunk, including keep-alive messages that aren't part of a reply.
  *
- * Looks up the global `fetch` at each call, since the application may replace it.
+ * Looks up the global `fetch` at each call, since a script that the application has Node load may replace it.
  */
 export function createModelFetch(timeoutMs: number, onChunk: () => void): typeof fetch {
   return async (input, init) => {

@@ -1,4 +1,4 @@
-import { ModelError, type ModelPart } from "./model.ts"
+import { ModelError, type ModelPart, referenceTo } from "./model.ts"
 
 /** Quirks: what a model wants that others don't, recognised by the error with which it rejects the usual request. */
 const quirkPatterns = {
@@ -22,7 +22,7 @@ const quirkPatterns = {
 export type Quirk = keyof typeof quirkPatterns
 export type Quirks = ReadonlySet<Quirk>
 
-/** By provider and model. Lost when the program ends. */
+/** By provider and model. Lost when the gateway ends. */
 const cachedQuirks = new Map<string, Quirks>()
 
 /** Retries a request each time its rejection reveals a new quirk. */
@@ -30,7 +30,7 @@ export async function* withQuirks(
   model: { provider: string; id: string },
   ask: (quirks: Quirks) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
-  const name = `${model.provider}/${model.id}`
+  const name = referenceTo(model)
   const knownQuirks = cachedQuirks.get(name) ?? new Set()
   try {
     yield* ask(knownQuirks)

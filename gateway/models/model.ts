@@ -20,6 +20,9 @@ export type Model = {
   reply(request: ModelRequest, signal: AbortSignal): AsyncIterable<ModelPart>
 }
 
+/** Returns "provider/model", as the settings name a model. */
+export const referenceTo = ({ provider, id }: { provider: string; id: string }) => `${provider}/${id}`
+
 export type ModelRequest = {
   instructions: string
   /** Each tool call in here has its result. */
@@ -82,16 +85,16 @@ export class ModelError extends Error {
   /** An error code for the application. */
   code?: string
   /** Milliseconds that the provider asked to wait. */
-  retryAfter?: number
+  retryAfterMs?: number
   /** The provider's full response to a request that it rejected. */
   refusal?: string
-  /** The server has answered before, so its address is right. */
-  hasAnswered?: boolean
+  /** Set if the server has responded before, so its address is right. */
+  hasResponded?: boolean
 
-  constructor(kind: ModelErrorKind, message: string, details: { code?: string; retryAfter?: number } = {}) {
+  constructor(kind: ModelErrorKind, message: string, details: { code?: string; retryAfterMs?: number } = {}) {
     super(message)
     this.kind = kind
     this.code = details.code
-    this.retryAfter = details.retryAfter
+    this.retryAfterMs = details.retryAfterMs
   }
 }

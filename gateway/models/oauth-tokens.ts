@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { isObject } from "../config/parse.ts"
+import { isObject } from "../config/parse-json.ts"
 import { editJsonFile, readTextIfExists } from "../core/files/edit-json-file.ts"
 import { log } from "../core/log.ts"
 import { agentFolders } from "./agent-folders.ts"
@@ -34,7 +34,7 @@ export async function accessToken(
 ): Promise<string> {
   const { access = "", expires = Number.POSITIVE_INFINITY, refresh } = signIn
   if (expires - now >= refreshMarginMs) return access
-  if (!refresh || !signIn.tokenUrl || !signIn.clientId) throw signInExpired(name)
+  if (!refresh || !signIn.tokenUrl || !signIn.clientId) throw signInExpiredError(name)
   const pendingRefresh = pendingRefreshes.get(refresh) ?? refreshTokens(signIn, refresh, name, now, folders)
   pendingRefreshes.set(refresh, pendingRefresh)
   try {
@@ -48,7 +48,7 @@ export async function accessToken(
   }
 }
 
-const signInExpired = (name: string) => new ModelError("refused", `Sign in to ${name} again`)
+const signInExpiredError = (name: string) => new ModelError("refused", `Sign in to ${name} again`)
 
 async function refreshTokens(
   signIn: SignIn,
@@ -59,7 +59,7 @@ async function refreshTokens(
 ): Promise<Tokens> {
   const response = await requestTokens(signIn, refresh, name)
   const { access_token: access, refresh_token, expired_in, expires_in } = response
-  if (typeof access !== "string" || !access) throw signInExpired(name)
+  if (typeof access !== "string" || !access) throw signInExpiredError(name)
   const lifetimeMs = typeof expires_in === "number" ? expires_in * 1000 : defaultLifetimeMs
   const tokens = {
     access,
@@ -81,21 +81,21 @@ async function requestTokens(
     client_id: signIn.clientId!,
   })
   let response: Response
-  let answer: unknown
+  let content: unknown
   try {
     const signal = AbortSignal.timeout(requestTimeoutMs)
     const headers = { accept: "application/json" }
     response = await fetch(signIn.tokenUrl!, { method: "POST", body, headers, signal })
-    answer = await response.json().catch(() => undefined)
+    content = await response.json().catch(() => undefined)
   } catch {
-    throw serviceUnavailable(name)
+    throw serviceUnavailableError(name)
   }
-  if (response.status === 429 || response.status >= 500) throw serviceUnavailable(name)
-  if (!response.ok || !isObject(answer)) throw signInExpired(name)
-  return answer
+  if (response.status === 429 || response.status >= 500) throw serviceUnavailableError(name)
+  if (!response.ok || !isObject(content)) throw signInExpiredError(name)
+  return content
 }
 
-const serviceUnavailable = (name: string) =>
+const serviceUnavailableError = (name: string) =>
   new ModelError("unreachable", `The sign-in to ${name} could not be renewed: its service does not answer`)
 
 /** Writes the new tokens to every profile that held the old ones. */

@@ -72,13 +72,13 @@ const russian: OfflineTexts = {
 }
 
 /** Guesses the user's language from what they write, the only sign of it here. A few foreign words don't matter. */
-export function textsFor(question: string): OfflineTexts {
-  const count = (pattern: RegExp) => question.match(pattern)?.length ?? 0
+export function textsFor(userText: string): OfflineTexts {
+  const count = (pattern: RegExp) => userText.match(pattern)?.length ?? 0
   const latin = count(/\p{Script=Latin}+/gu)
   const cyrillic = count(/\p{Script=Cyrillic}+/gu)
   const kana = count(/[\p{Script=Hiragana}\p{Script=Katakana}]/gu)
   const eastAsian = kana + count(/\p{Script=Han}/gu)
   if (eastAsian > latin) return kana ? japanese : chinese
   // Other languages are written in Cyrillic, too, and their readers would rather read English.
-  return cyrillic > latin && !/[іїєґўј]/i.test(question) ? russian : english
+  return cyrillic > latin && !/[іїєґўј]/i.test(userText) ? russian : english
 }

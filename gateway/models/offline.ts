@@ -1,12 +1,14 @@
 import { readConfigText } from "../config/config.ts"
-import { parseObject } from "../config/parse.ts"
+import { parseObject } from "../config/parse-json.ts"
 import { configFile } from "../core/paths.ts"
-import type { TextBlock, ToolResultMessage } from "../protocol/messages.ts"
+import { type ToolResultMessage, textIn } from "../protocol/messages.ts"
 import { withoutFolderLine } from "../sessions/summary.ts"
 import type { Model, ModelPart, RequestMessage } from "./model.ts"
 import { type OfflineTexts, textsFor } from "./offline-texts.ts"
 
-/** Answers while no model is configured. It understands a few commands and runs them with the usual tools. */
+/**
+ * The agent that replies while no model is configured. Understands a few commands, and runs them with the usual tools.
+ */
 export const offlineModel: Model = {
   provider: "offline",
   id: "offline-agent",
@@ -21,11 +23,8 @@ export const offlineModel: Model = {
   },
 }
 
-const textOf = (content: RequestMessage["content"]) =>
-  content.flatMap(block => (block.type === "text" ? [(block as TextBlock).text] : [])).join("\n")
-
 const userText = (message?: RequestMessage) =>
-  withoutFolderLine(message ? textOf(message.content) : "").trim()
+  withoutFolderLine(message ? textIn(message.content) : "").trim()
 
 const commandPattern = /^(help|list|read|write)\b/i
 
@@ -53,7 +52,7 @@ function* textReply(text: string): Generator<ModelPart> {
 }
 
 function describeResult({ toolName, content, isError }: ToolResultMessage, texts: OfflineTexts): string {
-  const text = textOf(content)
+  const text = textIn(content)
   if (isError) return `${texts.failed} ${text}\n\n${texts.commands}`
   if (toolName === "write") return `${text}.`
   // Longer than any fence in the text, or a Markdown file would close this one.

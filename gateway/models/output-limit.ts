@@ -1,4 +1,4 @@
-import type { ModelSettings } from "./resolve.ts"
+import type { ModelSettings } from "./resolve-model.ts"
 
 const defaultLimit = 32_768
 const miniMaxLimit = 131_072

@@ -1,5 +1,5 @@
 import type { APICallError } from "@ai-sdk/provider"
-import { isObject } from "../config/parse.ts"
+import { isObject } from "../config/parse-json.ts"
 
 /**
  * Returns the reason in an error response. The SDK finds it in most JSON. Plain text is the reason itself, a web page
@@ -12,13 +12,13 @@ export function errorReason({
   url,
   responseHeaders,
 }: APICallError): string {
-  const answer = parseResponse(responseBody)
+  const parsed = parseResponse(responseBody)
   // OpenRouter's own message only says that there was an error.
-  const { raw } = Object(Object(Object(answer).error).metadata) as { raw?: unknown }
+  const { raw } = Object(Object(Object(parsed).error).metadata) as { raw?: unknown }
   if (message === "Provider returned error" && raw && typeof raw === "string" && !isWebPage(raw))
     return errorText(parseResponse(raw) ?? raw)
   if (data !== undefined) return message
-  if (isObject(answer)) return errorText(answer)
+  if (isObject(parsed)) return errorText(parsed)
   return responseBody && !isWebPage(responseBody)
     ? responseBody
     : `${message} at ${urlForDisplay(url, responseHeaders)}`

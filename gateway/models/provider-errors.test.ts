@@ -122,8 +122,8 @@ test.each<[string, number?, string?]>([
   ["You exceeded your current quota.\n* limit: 5, model: pro\nPlease retry in 6.1s.", 6100],
   ["Requests have exceeded the token rate limit. Please retry after 20 seconds.", 20_000],
   ["Allocated quota exceeded, please increase your quota limit.", undefined, "insufficient_quota"],
-])("a rate limit is transient, with the pause that the provider names: %s", (message, retryAfter, code) =>
-  expect(errorFor(429, message, { code })).toMatchObject({ kind: "busy", retryAfter }),
+])("a rate limit is transient, with the pause that the provider names: %s", (message, retryAfterMs, code) =>
+  expect(errorFor(429, message, { code })).toMatchObject({ kind: "busy", retryAfterMs }),
 )
 
 test.each<[number, string, boolean]>([

@@ -3,8 +3,8 @@ import {
   fromConnection,
   fromProxy,
   isPageOfProxy,
-  notForwardedByProxy,
-  refusedByProxy,
+  notForwardedError,
+  proxyLoginError,
 } from "./connection-errors.ts"
 import {
   brokenCall,
@@ -32,7 +32,10 @@ import {
 
 const maxQuoteLength = 600
 
-/** Says that the key isn't the reason, or users would create new ones in vain. */
+/**
+ * Returns the error for a request that a firewall blocks. Says that the key isn't the reason, or users would create new
+ * ones in vain.
+ */
 const blockedError = (name: string) =>
   new ModelError(
     "other",
@@ -40,7 +43,7 @@ const blockedError = (name: string) =>
       "company, a VPN or a country, and is not the API key.",
   )
 
-const wrongBaseUrl = (name: string, address: string) =>
+const wrongBaseUrlError = (name: string, address: string) =>
   new ModelError(
     "other",
     /\/v\d/.test(address)
@@ -86,7 +89,7 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   const { cause } = Object(error) as { cause?: unknown }
   if (cause instanceof ErrorWithStatus200)
     return noSuchPage.test(cause.message)
-      ? wrongBaseUrl(name, urlForDisplay(url, headers))
+      ? wrongBaseUrlError(name, urlForDisplay(url, headers))
       : fromStream(cause, name, quote)
   if (isInterrupted(error)) {
     const contentType = headers["content-type"]
@@ -94,7 +97,7 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
       return new ModelError("cut", `${name} ended its reply before it was complete`)
     const address = urlForDisplay(url, headers)
     if (isHosted(address) && contentType.includes("html")) return blockedError(name)
-    return wrongBaseUrl(name, address)
+    return wrongBaseUrlError(name, address)
   }
   if (isUnreadable(error) || isUnreadable(cause)) {
     return new ModelError("other", `${name} sent a reply that cannot be read. Is its "api" right?`)
@@ -123,7 +126,7 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
   const isTransient =
     (status === 429 || status >= 500 || transientError.test(about)) && !isPermanentError(about)
   return new ModelError(isTransient ? kindOf(status) : "other", text, {
-    retryAfter: retryDelayInText(message),
+    retryAfterMs: retryDelayInText(message),
   })
 }
 
@@ -146,11 +149,11 @@ type Rule = { matches: (rejection: Rejection) => unknown; toError: (rejection: R
 const rules: Rule[] = [
   {
     matches: ({ status }) => status === 407,
-    toError: ({ name }) => refusedByProxy(name),
+    toError: ({ name }) => proxyLoginError(name),
   },
   {
     matches: ({ status, error }) => (status === 403 || status >= 502) && isPageOfProxy(error),
-    toError: ({ name, status }) => notForwardedByProxy(name, status),
+    toError: ({ name, status }) => notForwardedError(name, status),
   },
   {
     matches: ({ status, body, error, headers }) =>
@@ -180,7 +183,8 @@ const rules: Rule[] = [
   },
   {
     matches: ({ status, body, reason }) => status === 404 && (isWebPage(body) || noSuchPage.test(reason)),
-    toError: ({ name, url, error, headers }) => wrongBaseUrl(name, urlForDisplay(url ?? error.url, headers)),
+    toError: ({ name, url, error, headers }) =>
+      wrongBaseUrlError(name, urlForDisplay(url ?? error.url, headers)),
   },
   {
     // The response quotes the call, whose text could match the later patterns by chance.
@@ -196,7 +200,7 @@ const rules: Rule[] = [
     // A rate limit for tokens per minute reads alike, but is transient.
     matches: ({ status, reason, details }) =>
       status === 413 || (tooLong.test(details) && (status !== 429 || neverFits.test(reason))),
-    // The application recognises these reasons and shows its own advice, so they stay unchanged.
+    // The page recognises these reasons (`isContextOverflowError`) and shows its own advice, so they stay unchanged.
     toError: ({ reason }) => new ModelError("context", reason),
   },
   {
@@ -212,7 +216,7 @@ const rules: Rule[] = [
     matches: ({ status }) => [408, 425, 429].includes(status) || status >= 500,
     toError: ({ status, message, headers, reason }) =>
       new ModelError(kindOf(status), message, {
-        retryAfter: retryDelayInHeaders(headers) ?? retryDelayInText(reason),
+        retryAfterMs: retryDelayInHeaders(headers) ?? retryDelayInText(reason),
       }),
   },
   {

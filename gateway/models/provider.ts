@@ -1,5 +1,5 @@
 import { APICallError } from "@ai-sdk/provider"
-import { isObject } from "../config/parse.ts"
+import { isObject } from "../config/parse-json.ts"
 import { watchNetwork } from "../network/watch-network.ts"
 import { onWaking } from "../network/watch-sleep.ts"
 import { timeoutError } from "./connection-errors.ts"
@@ -8,19 +8,19 @@ import { secretsOf, unsetVariable } from "./credentials.ts"
 import { checkFinishReason, type FinishReason, reachedLimit } from "./finish-reason.ts"
 import { isHosted } from "./hosted-services.ts"
 import { hasOnlyNewImages } from "./image-history.ts"
-import { hasAnswered, recordAnswer } from "./known-servers.ts"
+import { hasResponded, recordResponse } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
-import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
+import { type Model, ModelError, type ModelPart, type ModelRequest, referenceTo } from "./model.ts"
 import { withQuirks } from "./model-quirks.ts"
 import { outputLimit } from "./output-limit.ts"
 import { urlForDisplay } from "./parse-error.ts"
 import { toModelError } from "./provider-errors.ts"
-import { readTimeoutOf } from "./read-timeout.ts"
-import type { ModelSettings } from "./resolve.ts"
+import { readTimeoutSeconds } from "./read-timeout.ts"
+import type { ModelSettings } from "./resolve-model.ts"
 import { textToolCalls } from "./text-tool-calls.ts"
 import { newReasoningSeparator } from "./think-tags.ts"
 import { type TargetModel, toPrompt } from "./to-prompt.ts"
-import { imageBytes, uploadTimeout } from "./upload-timeout.ts"
+import { imageBytes, uploadTimeoutMs } from "./upload-timeout.ts"
 import { toUsage } from "./usage.ts"
 import { withVisionSupport } from "./vision-support.ts"
 
@@ -59,7 +59,7 @@ async function* reply(
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
-  const timeoutMs = readTimeoutOf(settings) * 1000
+  const timeoutMs = readTimeoutSeconds(settings) * 1000
   const address = entry.baseUrl ?? name
   const hasNetworkChanged = watchNetwork()
   const readTimeout = new AbortController()
@@ -75,7 +75,7 @@ async function* reply(
   let prompt: CallOptions["prompt"] = []
   try {
     prompt = await toPrompt(request, target)
-    const firstChunkTimeoutMs = timeoutMs + uploadTimeout(prompt)
+    const firstChunkTimeoutMs = timeoutMs + uploadTimeoutMs(prompt)
     timer = setTimeout(() => readTimeout.abort(), firstChunkTimeoutMs)
     const prepared = await prepareModel(settings, target.quirks, firstChunkTimeoutMs, onChunk)
     const { stream, response } = await prepared.model.doStream({
@@ -93,7 +93,7 @@ async function* reply(
     let replyText = ""
     // Hosted services recognise the tool calls of their models. Other servers may leave some in the text.
     const mayMissCalls = !isHosted(urlForDisplay(address, headers))
-    const separateReasoning = newReasoningSeparator(`${settings.provider}/${settings.id}`)
+    const separateReasoning = newReasoningSeparator(referenceTo(settings))
     for await (const part of stream) {
       lastPart = performance.now()
       if (part.type === "error") throw part.error
@@ -109,7 +109,7 @@ async function* reply(
       }
     }
     checkFinishReason(name, end, hasCalls)
-    recordAnswer(address, headers)
+    recordResponse(address, headers)
     if (isEmpty && end?.unified === "stop" && !request.allowsEmptyReply)
       throw new ModelError("unfinished", `${name} gave an empty reply`)
   } catch (error) {
@@ -128,15 +128,15 @@ async function* reply(
     }
     const modelError = readTimeout.signal.aborted ? timeoutError() : toModelError(error, exchange)
     const errorHeaders = APICallError.isInstance(error) ? error.responseHeaders : headers
-    // The model may have answered on a connection that was already dead, so a retry is always worth it.
+    // The model may have replied on a connection that was already dead, so a retry is always worth it.
     if (/silent|unreachable/.test(modelError.kind) && hasNetworkChanged()) {
       // After waking up, the network often takes a while. If the server accepted the request, its address is right, and
       // retries get the long period.
-      if (headers || modelError.kind === "silent") recordAnswer(address, errorHeaders)
+      if (headers || modelError.kind === "silent") recordResponse(address, errorHeaders)
       const reason = `The connection to ${name} was lost when this computer slept or its network changed`
-      throw Object.assign(new ModelError("cut", reason), { hasAnswered: true })
+      throw Object.assign(new ModelError("cut", reason), { hasResponded: true })
     }
-    throw Object.assign(modelError, { hasAnswered: hasAnswered(modelError.kind, address, errorHeaders) })
+    throw Object.assign(modelError, { hasResponded: hasResponded(modelError.kind, address, errorHeaders) })
   } finally {
     clearTimeout(timer)
     unsubscribe()
@@ -179,7 +179,7 @@ function* translate(
   }
 }
 
-/** Doesn't repair broken arguments: the model is told what is wrong and sends them again. */
+/** Parses the arguments of a call. Doesn't repair broken ones: the model is told what is wrong and sends them again. */
 function parseInput(input: string): { arguments: Record<string, unknown>; parseError?: string } {
   try {
     const value = JSON.parse(input || "{}", (_, field) =>

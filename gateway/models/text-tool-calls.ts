@@ -1,4 +1,4 @@
-import { isObject } from "../config/parse.ts"
+import { isObject } from "../config/parse-json.ts"
 import type { ToolDeclaration } from "./model.ts"
 
 /** `input` is the text of the arguments, which is valid JSON only if the model made no mistake. */
@@ -38,6 +38,7 @@ export function textToolCalls(text: string, tools: ToolDeclaration[]): WrittenCa
   return areDeclared && allowedEnd.test(text.slice(end)) ? calls : []
 }
 
+/** Converts the parameters between `<function=…>` and its end to JSON, unless they are JSON already. */
 function taggedInput(body: string): string {
   if (body.startsWith("{")) return body
   const fields = body.split(/\n?<\/parameter>/).map(part => /<parameter=(\w+)>\n?(.*)/s.exec(part))
@@ -56,10 +57,12 @@ function endOfObject(text: string, begin: number): number {
   return text.length
 }
 
+/** Returns the arguments of a call as text, or undefined if the call isn't valid JSON. */
 function argumentsIn(text: string): string | undefined {
   try {
-    const { arguments: given, parameters = given } = JSON.parse(text) as Record<string, unknown>
-    return isObject(parameters) ? JSON.stringify(parameters) : String(parameters)
+    const call = JSON.parse(text) as Record<string, unknown>
+    const input = "parameters" in call ? call.parameters : call.arguments
+    return isObject(input) ? JSON.stringify(input) : String(input)
   } catch {
     return undefined
   }

@@ -16,7 +16,7 @@ test("a model that writes only the closing tag is recognised from its second rep
   const words = "Well</think>Hi"
   expect(separate(words, 3).text).toBe(words)
   expect(separate(words, 3)).toEqual({ thought: "Well", text: "Hi" })
-  // If such a reply has no closing tag, all of it is the answer.
+  // If such a reply has no closing tag, all of it is the reply.
   expect(separate("Hi", 3).text).toBe("Hi")
   expect(separate("Hi", 3)).toEqual({ thought: "", text: "Hi" })
   for (const about of [

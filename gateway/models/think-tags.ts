@@ -1,10 +1,13 @@
 import type { ModelPart } from "./model.ts"
 
 const thinkTag = "<think>"
-/** Amazon puts gpt-oss's reasoning into its own tag. Other models write it only on request, as part of the answer. */
+/**
+ * Returns the tags that can begin a model's reasoning. Amazon has its own for gpt-oss. Other models write that one only
+ * on request, as part of the reply.
+ */
 const tagsOf = (model: string) => (/gpt-oss/i.test(model) ? [thinkTag, "<reasoning>"] : [thinkTag])
 
-/** Models whose replies begin inside a thought, because LM Studio drops the opening tag. Lost when the program ends. */
+/** Models whose replies begin inside a thought, because LM Studio drops the opening tag. Lost when the gateway ends. */
 const modelsStartingInReasoning = new Set<string>()
 
 const code = /```.*?(```|$)|`[^`\n]*`?/gs
@@ -22,14 +25,16 @@ export function newReasoningSeparator(model: string) {
   /** Text that may become a tag, or whitespace that may be all there is. */
   let held = ""
   let thought = ""
+  let hadThought = false
   let replyText = ""
   let closingTag = "</think>"
   return function* (part: ModelPart): Generator<ModelPart> {
     if (part.type !== "text") {
       if (held) yield { type: state === "thought" ? "thought" : "text", delta: held }
       if (part.type === "tool call") state = "words"
-      if (part.type === "finished" && isTagLost(replyText)) modelsStartingInReasoning.add(model)
-      // A thought that never ends contains the answer.
+      if (part.type === "finished" && !hadThought && isTagLost(replyText))
+        modelsStartingInReasoning.add(model)
+      // A thought that never ends contains the reply.
       if (part.type === "finished" && part.stopReason === "stop" && state === "thought" && thought + held) {
         modelsStartingInReasoning.delete(model)
         yield { type: "text", delta: thought + held }
@@ -49,7 +54,7 @@ export function newReasoningSeparator(model: string) {
       }
     }
     if (state === "thought") {
-      replyText = thinkTag
+      hadThought = true
       if (!thought) held = held.trimStart()
       const endIndex = held.indexOf(closingTag)
       const last = held.lastIndexOf("<")

@@ -1,10 +1,10 @@
-import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
+import { type ImageBlock, type TextBlock, textIn } from "../protocol/messages.ts"
 import { assistantParts, toValidToolName } from "./assistant-parts.ts"
-import { maxSide } from "./image.ts"
 import { hasSendableImage, isShownAgain, isUnanswered, newestImagesIndex } from "./image-history.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
 import type { Quirks } from "./model-quirks.ts"
+import { maxSide } from "./read-image.ts"
 import { shortenResult } from "./shorten-result.ts"
 import { imageBytes } from "./upload-timeout.ts"
 import { joinTexts, userParts } from "./user-parts.ts"
@@ -59,7 +59,7 @@ async function withImages(
   for (const [index, message] of messages.entries()) {
     const hiddenReason = whyHidden(target, messages, index)
     if (message.role === "toolResult") {
-      const text = shortenResult(textOf(message), target.contextWindow)
+      const text = shortenResult(textIn(message.content), target.contextWindow)
       const output = {
         type: message.isError ? ("error-text" as const) : ("text" as const),
         value: text.trim() ? text : "(nothing)",
@@ -83,20 +83,20 @@ async function withImages(
       // Not every provider accepts images as a result, and nothing may come between two results, so the images follow
       // in a user message.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
-        appendMessage(prompt, {
+        appendOrMerge(prompt, {
           role: "user",
           content: await userParts(results, { hiddenReason, onlyCommonTypes, side }),
         })
         results = []
       }
     } else if (message.role === "user") {
-      appendMessage(prompt, {
+      appendOrMerge(prompt, {
         role: "user",
         content: await userParts(message.content, { hiddenReason, onlyCommonTypes, side }),
       })
     } else {
       const content = assistantParts(message, target, index > currentTurn)
-      if (content.length) appendMessage(prompt, { role: "assistant", content })
+      if (content.length) appendOrMerge(prompt, { role: "assistant", content })
     }
   }
   for (const message of prompt) if (message.role === "user") message.content = joinTexts(message.content)
@@ -109,16 +109,17 @@ async function withImages(
   return prompt
 }
 
-/** Merges messages from the same side. Some local models reject two in a row, which a failed reply leaves behind. */
-function appendMessage(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "assistant" }>) {
+/**
+ * Appends a message, or merges it with the last one if that is from the same side. Some local models reject two in a
+ * row, which a failed reply leaves behind.
+ */
+function appendOrMerge(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "assistant" }>) {
   const last = prompt.at(-1)
   if (last?.role === message.role) (last.content as object[]).push(...message.content)
   else prompt.push(message)
 }
 
-const textOf = (message: RequestMessage) =>
-  message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
-
+/** Returns why a message's images aren't sent, as the model reads it, or undefined if they are. */
 function whyHidden(
   { seesImages, onlyNewest }: VisionSupport,
   messages: RequestMessage[],

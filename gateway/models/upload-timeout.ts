@@ -6,10 +6,10 @@ const minBytesPerMs = 10
 const maxUploadMs = 10 * 60_000
 
 /** Returns the milliseconds that uploading the images of a request may take, by which the timeout is extended. */
-export const uploadTimeout = (prompt: CallOptions["prompt"]): number =>
+export const uploadTimeoutMs = (prompt: CallOptions["prompt"]): number =>
   Math.min(imageBytes(prompt) / minBytesPerMs, maxUploadMs)
 
-/** The size of all images as base64. */
+/** Returns the size of all images as base64. */
 export function imageBytes(prompt: CallOptions["prompt"]): number {
   let bytes = 0
   for (const { content } of prompt) {

@@ -1,10 +1,10 @@
 import type { Usage } from "../protocol/messages.ts"
 import type { StreamPart } from "./language-model.ts"
-import type { ModelSettings } from "./resolve.ts"
+import type { ModelSettings } from "./resolve-model.ts"
 
 type ProviderUsage = Extract<StreamPart, { type: "finish" }>["usage"]
 
-/** Returns undefined if the provider reports no usage. */
+/** Converts the SDK's token counts, and adds the cost. Returns undefined if the provider reports no usage. */
 export function toUsage(
   { inputTokens, outputTokens }: ProviderUsage,
   cost: ModelSettings["model"]["cost"],

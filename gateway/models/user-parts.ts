@@ -1,6 +1,6 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
-import { commonTypes, readImage } from "./image.ts"
 import type { CallOptions } from "./language-model.ts"
+import { commonTypes, readImage } from "./read-image.ts"
 
 type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
 
@@ -12,7 +12,10 @@ type ImageOptions = {
   side: number
 }
 
-/** Puts each image after its path, which tools need. If it can't be sent, the reason takes its place. */
+/**
+ * Converts the content of a user message to the SDK's format. Puts each image after its path, which tools need. If it
+ * can't be sent, the reason takes its place.
+ */
 export async function userParts(
   blocks: (TextBlock | ImageBlock)[],
   { hiddenReason, onlyCommonTypes, side }: ImageOptions,

@@ -1,7 +1,7 @@
 import type { ImageBlock } from "../protocol/messages.ts"
 import { hasSendableImage, newestImagesIndex, newestPromptIndex } from "./image-history.ts"
-import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
-import type { ModelSettings } from "./resolve.ts"
+import { ModelError, type ModelPart, type RequestMessage, referenceTo } from "./model.ts"
+import type { ModelSettings } from "./resolve-model.ts"
 
 /** Which images a model is sent. */
 export type VisionSupport = {
@@ -12,7 +12,7 @@ export type VisionSupport = {
   onlyCommonTypes?: boolean
 }
 
-/** Whether a model accepts images, learned from the first one. Lost when the program ends. */
+/** Whether a model accepts images, learned from the first one. Lost when the gateway ends. */
 const cachedVision = new Map<string, boolean>()
 /**
  * For models that accept only the newest images: the id of the message where these begin. Otherwise each step would
@@ -34,7 +34,7 @@ const badImage = new RegExp(
 /** The request has too many bytes. Compaction would help as well, but remove more than images. */
 const tooManyBytes = /request_too_large|(entity|payload|body).{0,20}too.large|exceeds the maximum size/i
 const aboutImages = /image|picture|vision|multi-?modal|mmproj|图/i
-/** "Provider returned error" doesn't mean that the model rejects images. */
+/** Whether an error may be about images. "Provider returned error" doesn't mean that the model rejects them. */
 const namesReason = (text: string) => aboutImages.test(text) || /\bcontent\b/i.test(text)
 
 /**
@@ -46,7 +46,7 @@ export async function* withVisionSupport(
   messages: RequestMessage[],
   ask: (attempt: VisionSupport) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
-  const name = `${provider}/${id}`
+  const name = referenceTo({ provider, id })
   const holdsImage = messages.some((_, index) => hasSendableImage(messages, index))
   const hasUncommonType = messages.some((_, index) => hasSendableImage(messages, index, isUncommonType))
   const { id: start = "" } = messages[newestImagesIndex(messages)] ?? {}
@@ -80,7 +80,7 @@ export async function* withVisionSupport(
   for await (const part of ask({ seesImages: false })) {
     if (!hasBegun) {
       if (lacksVision) cachedVision.set(name, false)
-      if (holdsImage && !isReported(messages, id)) yield { type: "pictures missed" }
+      if (holdsImage && !isMissingVisionReported(messages, id)) yield { type: "pictures missed" }
     }
     hasBegun = true
     yield part
@@ -110,11 +110,11 @@ function faultOf({ kind, message, refusal }: ModelError): "image" | "model" | un
   return badImage.test(text) ? "image" : "model"
 }
 
-/** Formats that can't always be converted, such as those of many phones. */
+/** Whether an image has a format that can't always be converted, such as those of many phones. */
 const isUncommonType = ({ mimeType }: ImageBlock) => /avif|bmp|hei[cf]|ico|svg|tiff/i.test(mimeType)
 
 /** Whether the user has been told that this model sees no images, in this turn or since the newest image. */
-function isReported(messages: RequestMessage[], id: string): boolean {
+function isMissingVisionReported(messages: RequestMessage[], id: string): boolean {
   const newest = messages.findLastIndex((_, index) => hasSendableImage(messages, index))
   const reports = (message: RequestMessage) =>
     message.role === "assistant" && message.model === id && message.missedPictures

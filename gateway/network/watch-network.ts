@@ -2,7 +2,7 @@ import { networkInterfaces } from "node:os"
 import { watchSleep } from "./watch-sleep.ts"
 
 /**
- * Returns a function that tells whether, since its last call, this computer's addresses have changed, as by a VPN, or
+ * Returns a function that returns whether, since its last call, this computer's addresses have changed, as by a VPN, or
  * it has slept for minutes. Earlier connections are often dead then, without an error.
  */
 export function watchNetwork(): () => boolean {

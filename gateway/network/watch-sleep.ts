@@ -4,7 +4,7 @@ import { networkInterfaces, uptime } from "node:os"
 const minSleepMs = 5 * 60_000
 
 /**
- * Returns a function that tells whether this computer has slept for minutes since its last call. Connections to other
+ * Returns a function that returns whether this computer has slept for minutes since its last call. Connections to other
  * computers are dead then, without an error.
  */
 export function watchSleep(): () => boolean {

@@ -1,5 +1,5 @@
 import type { Channel } from "../features/channels/channel.ts"
-import { findChannel } from "../features/channels/list.ts"
+import { findChannel } from "../features/channels/channel-list.ts"
 
 /**
  * Returns one of the gateway's own messenger clients, for a plug-in to export: `export default { id, channels:

@@ -1,5 +1,5 @@
 import { configSchema } from "../config/schema.ts"
-import { configuredAccounts } from "../features/channels/settings.ts"
+import { configuredAccounts } from "../features/channels/account-settings.ts"
 
 export type DirectoryRequest = {
   /** The content of the settings file. */
@@ -10,16 +10,11 @@ export type DirectoryRequest = {
   limit: number
 }
 
-export type DirectoryEntry = {
-  id: string
-  name?: string
-  handle?: string
-  kind: "user" | "group" | "channel"
-}
+export type DirectoryEntry = { id: string; kind: "user" | "channel" }
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** Lists the recipients that a messenger's settings name, for the user to choose from. */
+/** Returns the recipients that a messenger's settings name, for the user to choose from. `find` reads their ids. */
 export function listFromConfig(
   channelId: string,
   { cfg, accountId, query, limit }: DirectoryRequest,

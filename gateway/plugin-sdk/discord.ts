@@ -1,4 +1,4 @@
-import { idsIn, objectOrEmpty } from "../features/channels/settings.ts"
+import { idsIn, objectOrEmpty } from "../features/channels/account-settings.ts"
 import { type DirectoryRequest, listFromConfig } from "./directory.ts"
 
 const isId = (text: string) => /^\d+$/.test(text)

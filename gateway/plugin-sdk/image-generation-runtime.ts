@@ -1,7 +1,7 @@
 import { configSchema } from "../config/schema.ts"
 import { imageProviderId, requestImages } from "../features/images/request-images.ts"
 import { agentFolders } from "../models/agent-folders.ts"
-import { findModel, referencesIn } from "../models/resolve.ts"
+import { findModel, referencesIn } from "../models/resolve-model.ts"
 
 const usualModel = "gpt-image-2"
 const defaultTimeoutMs = 180_000
@@ -20,14 +20,14 @@ type Request = {
 
 /** Generates images without a running gateway. Throws if that fails. */
 export async function generateImage(request: Request) {
-  const { cfg, agentDir, prompt, count, size, timeoutMs: timeout = defaultTimeoutMs } = request
+  const { cfg, agentDir, prompt, count, size, timeoutMs = defaultTimeoutMs } = request
   const config = configSchema.parse(cfg)
   const [configured] = referencesIn(config.agents?.defaults?.imageGenerationModel)
   const reference = request.modelOverride ?? configured
   if (!reference) throw new Error("No model for pictures is set")
   const settings = findModel(reference, config, agentDir)
   const folders = () => [...new Set([agentDir, ...agentFolders(config)])]
-  const images = await requestImages(settings, { prompt, count, size }, { timeout, folders })
+  const images = await requestImages(settings, { prompt, count, size }, { timeoutMs, folders })
   const { provider, id: model } = settings
   return {
     images: images.map(({ bytes: buffer, mimeType, revisedPrompt }) => ({

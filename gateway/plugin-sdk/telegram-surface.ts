@@ -1,4 +1,4 @@
-import { idsIn } from "../features/channels/settings.ts"
+import { idsIn } from "../features/channels/account-settings.ts"
 import { type DirectoryEntry, type DirectoryRequest, listFromConfig } from "./directory.ts"
 
 const isId = (text: string) => /^-?\d+$/.test(text)

@@ -43,7 +43,10 @@ export function batchText(
 
 export const paragraphs = (text: string) => text.split(/\n{2,}/)
 
-/** Holds reasoning back until a paragraph is complete: the page shows each piece as a block of its own. */
+/**
+ * Returns a listener that holds reasoning back until a paragraph is complete: the page shows each piece as a block of
+ * its own.
+ */
 export function batchParagraphs(listener: RunListener): RunListener {
   const rests = new Map<string, { piece: Piece; rest: string }>()
   const emit = (piece: Piece, run: RunInfo, text: string) => {

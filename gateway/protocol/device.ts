@@ -1,4 +1,4 @@
-/** Returns the text that a device signs to connect. */
+/** Returns the text that a device, which is a client program of the gateway, signs to connect. */
 export function devicePayload(of: {
   id: string
   client: { id: string; mode: string }

@@ -1,11 +1,11 @@
-import { isObject } from "../config/parse.ts"
+import { isObject } from "../config/parse-json.ts"
 import { messageOf } from "../core/error-message.ts"
 
 export type ResponseFrame =
   | { type: "res"; id: string; ok: true; payload: unknown }
   | { type: "res"; id: string; ok: false; error: { message: string; code?: string } }
 
-/** Returns undefined if the text is no JSON object. */
+/** Parses a message of a WebSocket. Returns undefined if the text is no JSON object. */
 export function parseFrame(text: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(text)

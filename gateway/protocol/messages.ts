@@ -58,7 +58,7 @@ export type AssistantMessage = {
   model?: string
   usage?: Usage
   stopReason?: StopReason
-  /** Set if the user stopped the reply. Without it, an aborted reply was interrupted by the program's end. */
+  /** Set if the user stopped the reply. Without it, an aborted reply was interrupted by the gateway's end. */
   stoppedBy?: "user"
   errorMessage?: string
   /** Set for the first reply that is based on a summary of the messages above it. */
@@ -85,11 +85,14 @@ export type ToolResultMessage = {
 
 export type Message = UserMessage | AssistantMessage | ToolResultMessage
 
+/** Returns the texts in the content of a message, each on a line of its own. */
+export const textIn = (content: (Message["content"][number] | ImageBlock)[]): string =>
+  content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
+
 /** One block of an ACP prompt, as the application sent it, but without image data. */
 export type PromptBlock = {
   type: "text" | "image" | "resource_link"
   text?: string
-  data?: string
   mimeType?: string
   uri?: string
   name?: string

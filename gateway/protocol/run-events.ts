@@ -87,7 +87,7 @@ export type RunEnd =
 
 /**
  * Who started a run: the user in the ACP chat (`acp`) or in the legacy chat (`chat`), a scheduled task, or a message
- * from outside. Only `acp` runs can ask the user, and only their updates go to the ACP child.
+ * through a messenger (`channel`). Only `acp` runs can ask the user, and only their updates go to the ACP child.
  */
 export type RunOrigin = "acp" | "chat" | "task" | "channel"
 

@@ -1,3 +1,4 @@
+import { textIn } from "../protocol/messages.ts"
 import type { RunEnd, RunEvent, RunInfo, ToolCall } from "../protocol/run-events.ts"
 import { broadcast } from "./connection.ts"
 
@@ -63,7 +64,10 @@ function eventsFor(event: RunEvent, run: RunInfo): AgentEvent[] {
   }
 }
 
-/** The application drops a delta that is only whitespace, so it also gets the whole text so far. */
+/**
+ * Returns the fields for a piece of a reply. The application drops a delta that is only whitespace, so it also gets the
+ * whole text so far.
+ */
 const piece = ({ delta, text }: { delta: string; text: string }) =>
   delta.trim() ? { delta } : { delta, text }
 
@@ -83,7 +87,7 @@ function toolEnded(event: Extract<RunEvent, { type: "tool ended" }>): AgentEvent
   const { content, isError, details, kind } = event
   const { added, modified, deleted } = details
   const result = { phase: "result", ...named(event), result: { content, details }, isError }
-  const summary = content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
+  const summary = textIn(content)
   const command = { ...item(event), ...details, phase: "end" }
   return [
     ...(kind === "execute" ? [{ stream: "command_output", data: command }] : []),
@@ -94,7 +98,9 @@ function toolEnded(event: Extract<RunEvent, { type: "tool ended" }>): AgentEvent
   ]
 }
 
-/** A normal end has no `stopReason`: with one, the page would show the reply as stopped. */
+/**
+ * Returns the fields for the end of a run. A normal end has no `stopReason`, or the page would show a stopped reply.
+ */
 function endOf(end: RunEnd, run: RunInfo) {
   switch (end.outcome) {
     case "completed":

@@ -2,33 +2,33 @@ import type { AssistantMessage } from "../protocol/messages.ts"
 import type { RunEvent, RunInfo } from "../protocol/run-events.ts"
 import { broadcast } from "./connection.ts"
 
-type Progress = { seq: number; startedAt: number; message?: AssistantMessage }
+/** How far a run has got. `message` is the reply so far, unless it is complete. */
+type Progress = { seq: number; message?: AssistantMessage }
 
-const runs = new Map<string, Progress>()
+const progressByRun = new Map<string, Progress>()
 
 /**
- * Milliseconds. Each event contains the whole text so far, so long texts are sent less often: the traffic would
- * otherwise grow with the square of their length.
+ * Returns the milliseconds between two events. Each contains the whole text so far, so long texts are sent less often:
+ * the traffic would otherwise grow with the square of their length.
  */
 export const pauseForChat = (text: string) => Math.max(80, text.length / 200)
 
 /** Broadcasts the messages of all runs, except those of ACP prompts, which are sent to their own connection. */
 export function broadcastChatEvents(event: RunEvent, run: RunInfo) {
   if (run.origin === "acp") return
-  const progress = runs.get(run.runId) ?? { seq: 0, startedAt: Date.now() }
-  runs.set(run.runId, progress)
+  const progress = progressByRun.get(run.runId) ?? { seq: 0 }
+  progressByRun.set(run.runId, progress)
   const fields = fieldsFor(event, progress)
   if (fields) {
     const { runId, sessionKey } = run
     broadcast("chat", { runId, sessionKey, seq: ++progress.seq, ts: Date.now(), ...fields })
   }
-  if (event.type === "ended") runs.delete(run.runId)
+  if (event.type === "ended") progressByRun.delete(run.runId)
 }
 
 function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
   switch (event.type) {
     case "started":
-      progress.startedAt = event.startedAt
       return { state: "started", startedAt: event.startedAt }
     case "summed up":
       progress.message = { ...newMessage(event.messageId), afterSummary: true }

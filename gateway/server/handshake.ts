@@ -4,7 +4,7 @@ import { devicePayload } from "../protocol/device.ts"
 import type { Connection } from "./connection.ts"
 import type { Params } from "./methods.ts"
 import { isPaired, requestPairing } from "./pairing.ts"
-import { state } from "./state.ts"
+import { serverState } from "./server-state.ts"
 
 const connectParams = z.looseObject({
   client: z.looseObject({ id: z.string(), mode: z.string().default(""), platform: z.string().default("") }),
@@ -27,11 +27,11 @@ type ConnectParams = z.output<typeof connectParams>
 /** Accepts a connection, or throws. A new connection can't call any other method. */
 export function connect(params: Params, connection: Connection) {
   if (connection.client) throw new Error("already connected")
-  if (!state.ready) throw new Error("gateway starting, try again in a moment")
+  if (!serverState.ready) throw new Error("gateway starting, try again in a moment")
   const parsed = connectParams.safeParse(params)
   if (!parsed.success) throw new Error(`invalid connect request: "${parsed.error.issues[0]?.path.join(".")}"`)
   const { client, auth, device } = parsed.data
-  if (!equalsInConstantTime(auth.token, state.token)) throw new Error("gateway token mismatch")
+  if (!equalsInConstantTime(auth.token, serverState.token)) throw new Error("gateway token mismatch")
   if (device) checkDevice(parsed.data, device, connection.nonce)
 
   // The token is enough for the application itself. Any other client also needs a device that the user has approved.

@@ -21,7 +21,7 @@ export function createHttpServer(): Server {
   })
 }
 
-/** Returns the port, which is a free one if `port` is 0. */
+/** Opens the port, or a free one if `port` is 0, and returns it. */
 export async function listen(server: Server, port: number): Promise<number> {
   server.listen(port, "127.0.0.1")
   await once(server, "listening")

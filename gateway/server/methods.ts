@@ -1,4 +1,4 @@
-import { isObject } from "../config/parse.ts"
+import { isObject } from "../config/parse-json.ts"
 import type { Connection } from "./connection.ts"
 
 export type Params = Record<string, unknown>
@@ -25,7 +25,7 @@ let call: Call = async (name, params = {}, connection) => {
 
 export const callMethod: Call = (name, params, connection) => call(name, params, connection)
 
-/** Wraps every call that clients make (a middleware). */
+/** Wraps every call that clients make (a middleware), for tests that delay or replace responses. */
 export function wrapCalls(wrap: (next: Call) => Call) {
   call = wrap(call)
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { readFileSync } from "node:fs"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
-import { homePath } from "../core/paths.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
+import { gatewayPath } from "../core/paths.ts"
 import type { Connection } from "./connection.ts"
 import { type Methods, textParam } from "./methods.ts"
 
@@ -19,10 +19,13 @@ export type PairingRecord = {
 type Records = Record<string, PairingRecord>
 
 const requestTimeoutMs = 10 * 60_000
-const file = (name: "pending" | "paired") => homePath("devices", `${name}.json`)
+const file = (name: "pending" | "paired") => gatewayPath("devices", `${name}.json`)
 
-/** Not cached: the `devices` command approves by changing the same files. */
-function read(name: "pending" | "paired"): Records {
+/**
+ * Reads the devices that are paired, or whose requests are pending and haven't expired. Not cached: the `devices`
+ * command approves by changing the same files.
+ */
+function readDevices(name: "pending" | "paired"): Records {
   try {
     const records = JSON.parse(readFileSync(file(name), "utf8")) as Records
     const isOpen = ({ requestedAt }: PairingRecord) =>
@@ -34,33 +37,33 @@ function read(name: "pending" | "paired"): Records {
   }
 }
 
-const write = (name: "pending" | "paired", records: Records) =>
-  writeFileAtomic(file(name), `${JSON.stringify(records, null, 2)}\n`)
+const writeDevices = (name: "pending" | "paired", records: Records) =>
+  replacePrivateFile(file(name), `${JSON.stringify(records, null, 2)}\n`)
 
 const isSameDevice = (one: { publicKey: string }, other: { publicKey: string }) =>
   one.publicKey === other.publicKey
 
 export const isPaired = (device: { publicKey: string }) =>
-  Object.values(read("paired")).some(record => isSameDevice(record, device))
+  Object.values(readDevices("paired")).some(record => isSameDevice(record, device))
 
 export function requestPairing(device: Omit<PairingRecord, "requestId" | "requestedAt">) {
-  const pending = read("pending")
+  const pending = readDevices("pending")
   const known = Object.values(pending).find(record => isSameDevice(record, device))
   const requestId = known?.requestId ?? randomUUID()
-  write("pending", { ...pending, [requestId]: { requestId, ...device, requestedAt: Date.now() } })
+  writeDevices("pending", { ...pending, [requestId]: { requestId, ...device, requestedAt: Date.now() } })
 }
 
-/** Returns false if there is no such request, or it has expired. */
+/** Pairs the device of a request. Returns false if there is no such request, or it has expired. */
 export function approvePairing(requestId: string): boolean {
-  const pending = read("pending")
-  if (!Object.hasOwn(pending, requestId)) return Object.hasOwn(read("paired"), requestId)
+  const pending = readDevices("pending")
+  if (!Object.hasOwn(pending, requestId)) return Object.hasOwn(readDevices("paired"), requestId)
   const { [requestId]: record, ...others } = pending
-  write("paired", { ...read("paired"), [requestId]: record! })
-  write("pending", others)
+  writeDevices("paired", { ...readDevices("paired"), [requestId]: record! })
+  writeDevices("pending", others)
   return true
 }
 
-/** Only a client that has proved a device key can let others in. The token isn't enough. */
+/** Throws unless the client has proved a device key: only such a client can let others in. The token isn't enough. */
 function requireDevice({ client }: Connection) {
   if (!client?.deviceId) throw new Error("device identity required")
 }
@@ -68,7 +71,7 @@ function requireDevice({ client }: Connection) {
 export const pairingMethods: Methods = {
   "device.pair.list": (_, connection) => {
     requireDevice(connection)
-    return { pending: Object.values(read("pending")), paired: Object.values(read("paired")) }
+    return { pending: Object.values(readDevices("pending")), paired: Object.values(readDevices("paired")) }
   },
   "device.pair.approve": (params, connection) => {
     requireDevice(connection)

@@ -1,7 +1,7 @@
 import { readFileSync, rmSync } from "node:fs"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { statePath } from "../core/paths.ts"
-import { state } from "./state.ts"
+import { serverState } from "./server-state.ts"
 
 /** How to reach the running gateway, for ACP children and the `devices` command. */
 export type RuntimeFile = { port: number; pid: number; token: string }
@@ -9,9 +9,9 @@ export type RuntimeFile = { port: number; pid: number; token: string }
 const path = () => statePath("run", "gateway.json")
 
 export function writeRuntimeFile() {
-  const content: RuntimeFile = { port: state.port, pid: process.pid, token: state.token }
+  const content: RuntimeFile = { port: serverState.port, pid: process.pid, token: serverState.token }
   try {
-    writeFileAtomic(path(), `${JSON.stringify(content)}\n`)
+    replacePrivateFile(path(), `${JSON.stringify(content)}\n`)
   } catch (error) {
     // Without this file, no chat finds the gateway, so it is written as soon as a full disk has space again.
     setTimeout(retryWrite, 2000).unref()

@@ -7,29 +7,29 @@ import { broadcast, connections } from "./connection.ts"
 import { createHttpServer, listen } from "./http.ts"
 import { addMethods } from "./methods.ts"
 import { removeRuntimeFile, writeRuntimeFile } from "./runtime-file.ts"
+import { serverState } from "./server-state.ts"
 import { services } from "./services.ts"
 import { acceptSockets } from "./socket.ts"
-import { state } from "./state.ts"
 import { stopOnSignals, stopRequested } from "./stop.ts"
 
 /** Milliseconds. The application kills the gateway a few seconds after asking it to stop. */
 const stopLimitMs = 2500
 
-/** Returns the exit code once the gateway has stopped. */
+/** Runs the gateway until it is told to stop, and returns the exit code. */
 export async function runServer(port: number, token: string): Promise<number> {
   const server = createHttpServer()
   try {
-    state.port = await listen(server, port)
+    serverState.port = await listen(server, port)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error
     console.error(`Port ${port} is already in use`)
     return 1
   }
-  state.token = token
+  serverState.token = token
   acceptSockets(server)
   // The first output: with it, the application checks immediately whether the gateway is ready, instead of at the next
   // interval.
-  process.stdout.write(`Listening on port ${state.port}\n`)
+  process.stdout.write(`Listening on port ${serverState.port}\n`)
   stopOnSignals()
   for (const fault of ["unhandledRejection", "uncaughtException"]) {
     process.on(fault, reason => {
@@ -56,12 +56,12 @@ async function startWork() {
   await followConfig()
   onConfigChange(followConfig)
   for (const service of services) await attempt(service.name, service.start)
-  state.ready = true
+  serverState.ready = true
   broadcast("gateway.ready")
   process.on("SIGUSR1", () => refreshConfig(true))
   setInterval(refreshConfig, 2000)
   setInterval(() => broadcast("tick"), 30_000)
-  log.info(`Ready on port ${state.port}, process ${process.pid}`)
+  log.info(`Ready on port ${serverState.port}, process ${process.pid}`)
   for (const service of services) await attempt(service.name, service.ready)
 }
 

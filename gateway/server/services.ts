@@ -3,13 +3,13 @@ import { agentRuns } from "../agent/feature.ts"
 import type { Feature } from "../features/feature.ts"
 import { features } from "../features/index.ts"
 import { sessions } from "../sessions/feature.ts"
-import { basics } from "./basics.ts"
+import { basicMethods } from "./basic-methods.ts"
 import { pairingMethods } from "./pairing.ts"
 import { runListeners } from "./run-listeners.ts"
 
 /** Everything that the running gateway offers, in the order in which it starts. */
 export const services: Feature[] = [
-  basics,
+  basicMethods,
   { name: "pairing", methods: pairingMethods },
   sessions,
   runListeners,

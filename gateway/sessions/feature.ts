@@ -2,7 +2,7 @@ import type { Feature } from "../features/feature.ts"
 import { countParam, optionalText, textParam } from "../server/methods.ts"
 import { readHistory } from "./history.ts"
 import { changeEntry, ensureEntry, readEntry } from "./index-file.ts"
-import { listSessions } from "./list.ts"
+import { listSessions } from "./list-sessions.ts"
 import { updateRenamedHome } from "./session-folders.ts"
 import { withRecords } from "./transcript.ts"
 

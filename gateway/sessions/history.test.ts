@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { Message } from "../protocol/messages.ts"
-import { shorten } from "./history.ts"
+import { shortenTexts } from "./history.ts"
 
 const messagesOf = (...texts: string[]): Message[] =>
   texts.map((text, index) => ({
@@ -19,7 +19,7 @@ test.each([
     ["x".repeat(27), "short", "y".repeat(27)],
   ],
 ])("%s", (_, texts, maxChars, expected) => {
-  const shorter = shorten(messagesOf(...texts), maxChars)
+  const shorter = shortenTexts(messagesOf(...texts), maxChars)
   const result = shorter.flatMap(message => message.content.map(block => ("text" in block ? block.text : "")))
   expect(result.join("").length).toBeLessThanOrEqual(maxChars)
   expect(result.map(text => text.replace(/…\(truncated\)…$/, ""))).toEqual(expected)

@@ -2,13 +2,15 @@ import type { Message } from "../protocol/messages.ts"
 import { sentFiles, withoutFolderLine } from "./summary.ts"
 import { type MessageRecord, messageRecordsIn, queuedPromptsIn, readRecords } from "./transcript.ts"
 
-/** The page recognises a truncated text by this end, and reads the whole text from disk. */
+/**
+ * The end of a truncated text, by which the page recognises it (`isTruncatedText`) and reads the whole text from disk.
+ */
 const truncationMark = "…(truncated)…"
 
 /** Returns the last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
 export function readHistory(sessionKey: string, limit: number, maxChars: number): Message[] {
   const records = readRecords(sessionKey)
-  return shorten(
+  return shortenTexts(
     [...messageRecordsIn(records), ...queuedPromptsIn(records)].slice(-limit).map(asSent),
     maxChars,
   )
@@ -26,12 +28,12 @@ function asSent({ message, prompt }: MessageRecord): Message {
 }
 
 /** Truncates the longest texts to the same length, so that short ones stay whole. */
-export function shorten(messages: Message[], maxChars: number): Message[] {
-  const lengths = messages.flatMap(message => message.content.map(block => textOf(block).length))
+export function shortenTexts(messages: Message[], maxChars: number): Message[] {
+  const lengths = messages.flatMap(message => message.content.map(block => textOfBlock(block).length))
   const longest = maxTextLength(lengths, maxChars)
   if (longest === Infinity) return messages
   const cut = <T extends Message["content"][number]>(block: T): T => {
-    const text = textOf(block)
+    const text = textOfBlock(block)
     if (text.length <= longest) return block
     const shorter = text.slice(0, Math.max(0, longest - truncationMark.length)) + truncationMark
     return { ...block, [block.type === "thinking" ? "thinking" : "text"]: shorter }
@@ -39,7 +41,7 @@ export function shorten(messages: Message[], maxChars: number): Message[] {
   return messages.map(message => ({ ...message, content: message.content.map(cut) }) as Message)
 }
 
-function textOf(block: Message["content"][number]) {
+function textOfBlock(block: Message["content"][number]) {
   if (block.type === "text") return block.text
   return block.type === "thinking" ? block.thinking : ""
 }

@@ -1,8 +1,8 @@
 import { readdirSync, statSync } from "node:fs"
 import { dirname } from "node:path"
-import { parseObject } from "../config/parse.ts"
+import { parseObject } from "../config/parse-json.ts"
 import { readTextIfExists } from "../core/files/edit-json-file.ts"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
 import type { SessionEntry } from "./index-file.ts"
 import { missedSummaries } from "./missed-summaries.ts"
 import { repairIndex } from "./repair-index.ts"
@@ -27,7 +27,7 @@ export function loadIndex(path: string): CachedIndex {
   // Retries, since a writer that overwrites the file in place leaves it truncated or missing for a moment. Every tenth
   // attempt repairs it instead.
   for (let attempt = 1; ; attempt++) {
-    const version = versionOf(path)
+    const version = indexVersion(path)
     const last = cachedIndexes.get(path)
     if (version && last?.version === version) return last
     const text = readTextIfExists(path)
@@ -48,7 +48,7 @@ export function loadIndex(path: string): CachedIndex {
 }
 
 /** Returns a text that changes with each write, or "" if the file is missing. */
-function versionOf(path: string): string {
+function indexVersion(path: string): string {
   const found = statSync(path, { bigint: true, throwIfNoEntry: false })
   return found ? [found.ino, found.size, found.mtimeNs, found.ctimeNs].join() : ""
 }
@@ -69,13 +69,15 @@ function hasTranscripts(folder: string): boolean {
   }
 }
 
-/** Returns undefined for an invalid entry, too: without a session id, it leads to no transcript. */
+/**
+ * Returns a session's entry. Undefined if it is missing or invalid: without a session id, it leads to no transcript.
+ */
 export function entryIn(index: Readonly<Index>, sessionKey: string): SessionEntry | undefined {
   const entry = Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
   return typeof entry?.sessionId === "string" ? entry : undefined
 }
 
-/** Does nothing if the chat was deleted in the meantime. */
+/** Puts a new summary into a chat's entry. Does nothing if the chat was deleted in the meantime. */
 export function addSummary(index: Index, sessionKey: string, summary: Summary) {
   const entry = entryIn(index, sessionKey)
   if (entry) index[sessionKey] = { ...entry, ...summary }
@@ -91,7 +93,7 @@ export function editIndex(path: string, change: (index: Readonly<Index>) => Inde
     const changed = change(index)
     if (!changed) return
     const text = JSON.stringify(changed, null, 2)
-    if (!writeFileAtomic(path, text, () => versionOf(path) === version)) continue
+    if (!replacePrivateFile(path, text, () => indexVersion(path) === version)) continue
     cachedIndexes.set(path, { version: "", text, index: changed, unsaved: {} })
     return
   }

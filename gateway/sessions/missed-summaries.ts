@@ -3,7 +3,7 @@ import { dirname } from "node:path"
 import { log } from "../core/log.ts"
 import type { Index } from "./index-cache.ts"
 import { type Summary, summaryOf } from "./summary.ts"
-import { readableRecordsOf, transcriptOf } from "./transcript-file.ts"
+import { readableRecordsOf, transcriptPathIn } from "./transcript-file.ts"
 
 /**
  * Milliseconds. The index can be slightly newer than a transcript that it doesn't cover: the application may have
@@ -17,7 +17,7 @@ const toleranceMs = 2000
 const maxMissed = 20
 
 /**
- * Returns the summaries of transcripts that are newer than the index, since the last program was killed before it wrote
+ * Returns the summaries of transcripts that are newer than the index, since the gateway was killed before it wrote
  * them.
  */
 export function missedSummaries(indexPath: string, index: Readonly<Index>): Record<string, Summary> {
@@ -25,7 +25,7 @@ export function missedSummaries(indexPath: string, index: Readonly<Index>): Reco
   const indexModifiedAt = modifiedAt(indexPath)
   const newer = Object.entries(index).flatMap(([key, entry]) => {
     if (typeof entry?.sessionId !== "string") return []
-    const path = transcriptOf(folder, entry)
+    const path = transcriptPathIn(folder, entry)
     const changedAt = modifiedAt(path)
     return changedAt >= indexModifiedAt - toleranceMs && changedAt > (entry.updatedAt || 0)
       ? [{ key, entry, path, changedAt }]

@@ -1,11 +1,11 @@
 import { existsSync, renameSync } from "node:fs"
 import { dirname } from "node:path"
 import { readTextIfExists } from "../core/files/edit-json-file.ts"
-import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
 import type { Index } from "./index-cache.ts"
 import { orphanedEntries } from "./orphaned-transcripts.ts"
-import { transcriptOf } from "./transcript-file.ts"
+import { transcriptPathIn } from "./transcript-file.ts"
 
 /**
  * Replaces a corrupt or missing session index, which would otherwise hide every chat for good. The new one has the
@@ -19,7 +19,7 @@ export function repairIndex(path: string, last: Index = {}) {
   const index = { ...orphanedEntries(dirname(path), entries), ...entries }
   const aside = `${path}.broken-${Date.now()}`
   // Renamed only when the new file is on disk: a full disk may have corrupted the old one.
-  const isWritten = writeFileAtomic(path, JSON.stringify(index, null, 2), () => {
+  const isWritten = replacePrivateFile(path, JSON.stringify(index, null, 2), () => {
     if (oldText === undefined) return !existsSync(path)
     renameSync(path, aside)
     return true
@@ -36,7 +36,9 @@ export function repairIndex(path: string, last: Index = {}) {
 /** Leaves out the chats that were deleted since. */
 const withTranscript = (folder: string, index: Index): Index =>
   Object.fromEntries(
-    Object.entries(index).filter(([, entry]) => entry?.sessionId && existsSync(transcriptOf(folder, entry))),
+    Object.entries(index).filter(
+      ([, entry]) => entry?.sessionId && existsSync(transcriptPathIn(folder, entry)),
+    ),
   )
 
 /** Parses each entry by itself, from a line such as `  "agent:main:a": {` to the next line with its closing `  }`. */

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from "node:fs"
 import { homedir } from "node:os"
 import { dirname, sep } from "node:path"
 import { DatabaseSync } from "node:sqlite"
-import { homePath, statePath } from "../core/paths.ts"
+import { gatewayPath, statePath } from "../core/paths.ts"
 
 const path = () => statePath("state", "brantlix.sqlite")
 
@@ -10,7 +10,7 @@ const path = () => statePath("state", "brantlix.sqlite")
  * Opens the database with the sessions' folders for a single use. The application reads this table and writes to the
  * same file without waiting for locks, so the file is never kept open.
  */
-function withDatabase<T>(use: (database: DatabaseSync) => T): T {
+function withFoldersDatabase<T>(use: (database: DatabaseSync) => T): T {
   mkdirSync(statePath("state"), { recursive: true, mode: 0o700 })
   const database = new DatabaseSync(path(), { timeout: 5000 })
   try {
@@ -25,6 +25,7 @@ function withDatabase<T>(use: (database: DatabaseSync) => T): T {
   }
 }
 
+/** Stores the folder in which a chat was opened, unless that is missing. */
 export function recordFolder(sessionKey: string, sessionId: string, cwd: string) {
   // Chats are opened far more often than they change, and each write waits for the disk.
   const isKnown =
@@ -32,7 +33,7 @@ export function recordFolder(sessionKey: string, sessionId: string, cwd: string)
     recorded("session_id", sessionKey).get(sessionKey) === sessionId
   // A chat whose folder is missing can still be opened for reading. Its recorded folder stays, since it can come back.
   if (isKnown || !existsSync(cwd)) return
-  withDatabase(database =>
+  withFoldersDatabase(database =>
     database
       .prepare("INSERT OR REPLACE INTO acp_replay_sessions VALUES (?, ?, ?, ?)")
       .run(sessionKey, sessionId, cwd, Date.now()),
@@ -46,15 +47,15 @@ export const recordedFolders = (sessionKey?: string) =>
   new Map([...recorded("cwd", sessionKey)].map(([key, folder]) => [key, relocateToHome(folder)]))
 
 /** Finds "/home/anna" and "workspace-poet/site" in "/home/anna/.brantlix/workspace-poet/site". */
-const agentFolderPattern = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
+const workspacePattern = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
 
 /**
  * Corrects the path of an agent's folder after the user's home was renamed or copied: the agents' folders have moved
  * along with it.
  */
 function relocateToHome(folder: string): string {
-  const [, , name] = agentFolderPattern.exec(folder) ?? []
-  return name && (existsSync(homePath(name)) || !existsSync(folder)) ? homePath(name) : folder
+  const [, , name] = workspacePattern.exec(folder) ?? []
+  return name && (existsSync(gatewayPath(name)) || !existsSync(folder)) ? gatewayPath(name) : folder
 }
 
 /**
@@ -65,11 +66,11 @@ function relocateToHome(folder: string): string {
 export function updateRenamedHome() {
   const home = homedir()
   const homes = new Set(
-    [...recorded("cwd").values()].map(folder => agentFolderPattern.exec(folder)?.[1] ?? home),
+    [...recorded("cwd").values()].map(folder => workspacePattern.exec(folder)?.[1] ?? home),
   )
   for (const former of homes) {
     if (former === home || dirname(former) !== dirname(home) || existsSync(former)) continue
-    withDatabase(database =>
+    withFoldersDatabase(database =>
       database
         .prepare(
           `UPDATE acp_replay_sessions SET cwd = ?1 || substr(cwd, length(?2) + 1)
@@ -87,7 +88,7 @@ function recorded(column: "cwd" | "session_id", sessionKey?: string): Map<string
   if (!existsSync(path())) return new Map()
   // A single condition for both cases would scan the whole table each time.
   const [where, ...keys] = sessionKey === undefined ? [""] : [" WHERE session_key = ?", sessionKey]
-  const rows = withDatabase(database =>
+  const rows = withFoldersDatabase(database =>
     database.prepare(`SELECT session_key, ${column} FROM acp_replay_sessions${where}`).all(...keys),
   )
   return new Map(rows.map(row => [String(row.session_key), String(row[column])]))

@@ -1,5 +1,5 @@
 import { basename } from "node:path"
-import type { Message, PromptBlock } from "../protocol/messages.ts"
+import { type Message, type PromptBlock, textIn } from "../protocol/messages.ts"
 import type { SessionEntry } from "./index-file.ts"
 import type { TranscriptRecord } from "./transcript.ts"
 
@@ -7,14 +7,14 @@ const oneLine = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, 120)
 
 /** Returns the text of a message, without the line with the working directory that precedes a user's text. */
 export function messageText(message: Message): string {
-  const text = message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
+  const text = textIn(message.content)
   return message.role === "user" ? withoutFolderLine(text) : text
 }
 
 export const withoutFolderLine = (text: string) =>
   text.replace(/^\[Working directory: .*\](?:\r?\n){0,2}/, "")
 
-/** Returns the user's text, or the names of the files if there is none. */
+/** Returns the user's text for the list of chats, or the names of the files if there is none. */
 function promptSummary(prompt: PromptBlock[]): string {
   // Descriptions of files are written by the application.
   const words = prompt.flatMap(block => (ownData(block).described ? [] : (block.text ?? []))).join("\n")
@@ -37,7 +37,9 @@ export const sentFiles = (prompt: PromptBlock[]): FileData[] =>
     return described ?? (uri ? [{ uri, mimeType, fileName }] : [])
   })
 
-/** The fields of an index entry that can be rebuilt from the transcript. */
+/**
+ * The fields of an index entry that can be rebuilt from the transcript. Not the summary that a long chat's model gets.
+ */
 export type Summary = Pick<SessionEntry, "updatedAt" | "derivedTitle" | "lastMessagePreview">
 
 /** Returns the fields that a new message changes. */

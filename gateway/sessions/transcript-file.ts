@@ -5,9 +5,9 @@ import { log } from "../core/log.ts"
 import type { SessionEntry } from "./index-file.ts"
 import type { TranscriptRecord } from "./transcript.ts"
 
-/** Bytes that are read in one piece, which blocks everything else for some ten milliseconds. */
+/** Bytes. Reading a piece blocks everything else, a whole one for some ten milliseconds. */
 const maxPieceBytes = 1024 * 1024
-/** Bytes before the end of the last read. If they are unchanged, the file has only grown. */
+/** Bytes. How much is kept from the end of the last read: if it is unchanged, the file has only grown. */
 const seamSize = 1024
 
 /**
@@ -24,27 +24,27 @@ const held = new Set<{ reading: CachedTranscript }>()
 function cachedTranscriptOf(path: string): CachedTranscript {
   const known = cachedTranscripts.get(path)?.deref()
   if (known) return known
-  const reading = emptyTranscript()
-  cachedTranscripts.set(path, new WeakRef(reading))
-  return reading
+  const cached = emptyTranscript()
+  cachedTranscripts.set(path, new WeakRef(cached))
+  return cached
 }
 
 /** Returns the path of a chat's transcript. */
-export function transcriptOf(folder: string, { sessionId, sessionFile }: SessionEntry): string {
+export function transcriptPathIn(folder: string, { sessionId, sessionFile }: SessionEntry): string {
   const file = sessionFile ?? `${sessionId}.jsonl`
   return isAbsolute(file) ? file : join(folder, file)
 }
 
 /** Returns all records of a transcript, or [] if the file is missing. */
 export function recordsOf(path: string): readonly TranscriptRecord[] {
-  const reading = cachedTranscriptOf(path)
+  const cached = cachedTranscriptOf(path)
   let rest: string | undefined
-  do rest = readNextPiece(path, reading)
+  do rest = readNextPiece(path, cached)
   while (rest === undefined)
-  return rest ? [...reading.records, ...parse(rest)] : reading.records
+  return rest ? [...cached.records, ...parse(rest)] : cached.records
 }
 
-/** Returns [] if a transcript can't be read, since it must not hide the others. */
+/** Returns all records of a transcript, or [] if it can't be read, since it must not hide the others. */
 export function readableRecordsOf(path: string): readonly TranscriptRecord[] {
   try {
     return recordsOf(path)
@@ -78,25 +78,25 @@ export const isQuicklyReadable = (path: string): boolean =>
 /**
  * Reads the next piece. Returns undefined if there is more to read, otherwise the text after the last complete line.
  */
-function readNextPiece(path: string, reading: CachedTranscript): string | undefined {
+function readNextPiece(path: string, cached: CachedTranscript): string | undefined {
   const file = openIfThere(path)
   if (file === undefined) {
-    Object.assign(reading, emptyTranscript())
+    Object.assign(cached, emptyTranscript())
     return ""
   }
   try {
     const { ino, size } = fstatSync(file)
-    const { inode, end, seam } = reading
+    const { inode, end, seam } = cached
     const isOnlyLonger = ino === inode && end <= size && bytesOf(file, end - seam.length, end).equals(seam)
-    if (!isOnlyLonger) Object.assign(reading, emptyTranscript(), { inode: ino })
-    return takeLines(file, size, reading)
+    if (!isOnlyLonger) Object.assign(cached, emptyTranscript(), { inode: ino })
+    return takeLines(file, size, cached)
   } finally {
     closeSync(file)
   }
 }
 
-function takeLines(file: number, size: number, reading: CachedTranscript): string | undefined {
-  const start = reading.end
+function takeLines(file: number, size: number, cached: CachedTranscript): string | undefined {
+  const start = cached.end
   // Doubles the piece if it contains no complete line.
   for (let length = maxPieceBytes; ; length *= 2) {
     const bytes = bytesOf(file, start, Math.min(size, start + length))
@@ -104,9 +104,9 @@ function takeLines(file: number, size: number, reading: CachedTranscript): strin
     const isLast = start + length >= size
     if (!whole && !isLast) continue
     if (whole) {
-      reading.end = start + whole
-      reading.seam = bytesOf(file, Math.max(0, reading.end - seamSize), reading.end)
-      for (const record of parse(bytes.toString("utf8", 0, whole))) reading.records.push(record)
+      cached.end = start + whole
+      cached.seam = bytesOf(file, Math.max(0, cached.end - seamSize), cached.end)
+      for (const record of parse(bytes.toString("utf8", 0, whole))) cached.records.push(record)
     }
     return isLast ? bytes.toString("utf8", whole) : undefined
   }
@@ -124,13 +124,16 @@ function openIfThere(path: string): number | undefined {
 /** Returns fewer bytes if the file was truncated in the meantime. */
 function bytesOf(file: number, from: number, to: number): Buffer {
   const bytes = Buffer.alloc(to - from)
-  let read = 0
-  for (let count = -1; read < bytes.length && count !== 0; read += count)
-    count = readSync(file, bytes, read, bytes.length - read, from + read)
-  return bytes.subarray(0, read)
+  let length = 0
+  while (length < bytes.length) {
+    const count = readSync(file, bytes, length, bytes.length - length, from + length)
+    if (count === 0) break
+    length += count
+  }
+  return bytes.subarray(0, length)
 }
 
-/** Skips invalid lines. */
+/** Parses the lines of a transcript, and skips invalid ones. */
 const parse = (text: string): TranscriptRecord[] =>
   text.split("\n").flatMap(line => {
     try {

@@ -13,7 +13,7 @@ import type { Message, PromptBlock } from "../protocol/messages.ts"
 import { changeSummary, readEntry, sessionsDir } from "./index-file.ts"
 import { parseSessionKey } from "./session-key.ts"
 import { summaryFields } from "./summary.ts"
-import { holdRecordsOf, isQuicklyReadable, recordsOf, transcriptOf } from "./transcript-file.ts"
+import { holdRecordsOf, isQuicklyReadable, recordsOf, transcriptPathIn } from "./transcript-file.ts"
 
 export type MessageRecord = { id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
 
@@ -36,12 +36,13 @@ export class SessionGone extends Error {
   }
 }
 
+/** Returns the path of a chat's transcript, or undefined if the chat has no entry in the index. */
 export function transcriptPath(sessionKey: string): string | undefined {
   const entry = readEntry(sessionKey)
-  return entry && transcriptOf(sessionsDir(parseSessionKey(sessionKey).agentId), entry)
+  return entry && transcriptPathIn(sessionsDir(parseSessionKey(sessionKey).agentId), entry)
 }
 
-/** Throws `SessionGone` if the session has no index entry (see `ensureEntry`). */
+/** Appends a record to a transcript. Throws `SessionGone` if the session has no index entry (see `ensureEntry`). */
 export function appendRecord(sessionKey: string, record: TranscriptRecord) {
   const path = transcriptPath(sessionKey)
   if (!path) throw new SessionGone(sessionKey)
@@ -138,12 +139,13 @@ export async function withRecords<T>(sessionKey: string, work: () => T | Promise
 
 export const readMessages = (sessionKey: string): Message[] => messagesIn(readRecords(sessionKey))
 
-export const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
+const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
   messageRecordsIn(records).map(({ message }) => message)
 
 export const messageRecordsIn = (records: readonly TranscriptRecord[]): MessageRecord[] =>
   records.flatMap(record => (record.type === "message" && record.message ? [record] : []))
 
+/** Whether a message is a notice, which a finished task reports in a chat. */
 export const isNotice = (message: object) => "provenance" in message
 
 /** Returns the messages without notices of finished tasks. */
@@ -157,17 +159,17 @@ export const startedCallsIn = (records: readonly TranscriptRecord[]) =>
 /** Returns the queued prompts, which aren't among the messages yet. */
 export function queuedPromptsIn(records: readonly TranscriptRecord[]): MessageRecord[] {
   const waiting = new Map<string, MessageRecord>()
-  const answered = new Set<string>()
+  const completed = new Set<string>()
   let newest = ""
   for (const record of records) {
-    // The application resends a prompt whose response was lost. An answered one, or the newest, already has its place.
-    const isPlaced = record.id === newest || answered.has(record.id)
+    // The application resends a prompt whose response was lost. A completed one, or the newest, already has its place.
+    const isPlaced = record.id === newest || completed.has(record.id)
     if (record.type === "waiting" && !isPlaced) waiting.set(record.id, record)
     if (record.type !== "message") continue
     waiting.delete(record.id)
     if (!record.message || isNotice(record.message)) continue
     if (record.message.role === "user") newest = record.id
-    if (record.message.role === "assistant" && record.message.stopReason === "stop") answered.add(newest)
+    if (record.message.role === "assistant" && record.message.stopReason === "stop") completed.add(newest)
   }
   return [...waiting.values()]
 }

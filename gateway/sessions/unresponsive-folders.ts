@@ -8,6 +8,7 @@ const unresponsive = new Set<string>()
 
 export const isUnresponsive = (folder: string) => unresponsive.has(folder)
 
+/** Checks for `isUnresponsive` whether these folders respond. */
 export async function checkResponsiveness(folders: string[]) {
   const look = async (folder: string) =>
     (await isDriveResponsive(folder)) ? unresponsive.delete(folder) : unresponsive.add(folder)

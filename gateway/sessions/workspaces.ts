@@ -24,7 +24,7 @@ function configuredWorkspace(agentId: string): string {
 
 export const agentWorkspace = (agentId: string): string => expandPath(configuredWorkspace(agentId))!
 
-/** Returns the agent that answers if no other is named. */
+/** Returns the id of the agent that replies if no other is named. */
 export function defaultAgent(): string {
   const list = currentConfig().agents?.list ?? []
   return (list.find(agent => agent.default) ?? list[0])?.id.toLowerCase() ?? "main"
@@ -69,17 +69,17 @@ export function requireFolder(folder: string) {
 
 const configuredAgents = () => ["main", ...(currentConfig().agents?.list?.map(agent => agent.id) ?? [])]
 
-const agentFolders = () => [...new Set(configuredAgents().map(agentWorkspace))]
+const workspacePaths = () => [...new Set(configuredAgents().map(agentWorkspace))]
 
 /** Returns the workspaces of all agents, each once, except those on drives that don't respond. */
 export async function allWorkspaces(): Promise<string[]> {
-  await checkResponsiveness(agentFolders())
-  return agentFolders().filter(folder => !isUnresponsive(folder))
+  await checkResponsiveness(workspacePaths())
+  return workspacePaths().filter(folder => !isUnresponsive(folder))
 }
 
 /** Returns how the settings spell the workspaces, by path, both with and without resolved links. */
 export async function workspaceSpellings(): Promise<Map<string, string>> {
-  await checkResponsiveness(agentFolders())
+  await checkResponsiveness(workspacePaths())
   const spelled = [...configuredAgents().map(configuredWorkspace), defaultWorkspace]
   return new Map(
     spelled.flatMap(spelling => {

@@ -11,6 +11,7 @@ afterEach(async () => {
   for (const one of running.splice(0).reverse()) await (one.remove?.() ?? one.close?.())
 })
 
+/** Starts a gateway that ends after the test. */
 export async function start(options: Parameters<typeof startGateway>[0] = {}) {
   const gateway = await startGateway(options)
   running.push(gateway)
@@ -54,6 +55,7 @@ export async function send(gateway: TestGateway, text: string, sessionKey = chat
   return id
 }
 
+/** Waits for the end of a run. */
 export const ended = (gateway: TestGateway, runId: string) =>
   gateway.event(
     "chat.admission",

@@ -1,4 +1,4 @@
-import { completion } from "./completion.ts"
+import { completion } from "./chat-completion.ts"
 
 /** A part of a scripted reply: reasoning, text or a tool call. */
 export type ReplyPart = { thought: string } | { text: string } | { call: string; input?: object }

@@ -116,13 +116,12 @@ async function connectClient(
     return frame.payload
   }
   const login = { client: { id: "gateway-client", mode: "ui" }, auth: { token: "secret" } }
-  while (
-    await call("connect", login).then(
+  const isStarting = () =>
+    call("connect", login).then(
       () => false,
       error => /gateway starting/.test(error.message),
     )
-  )
-    await wait(20)
+  while (await isStarting()) await wait(20)
 
   const findEvent = (event: string, matches: (payload: Sent) => unknown = () => true) =>
     events.find(one => one.event === event && matches(one.payload))?.payload

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net"
 import { type ReplyPart, replyEvents } from "./endpoints.ts"
 import { refusalOf } from "./refusals/index.ts"
 
-export { completion } from "./completion.ts"
+export { completion } from "./chat-completion.ts"
 
 /** A response to one request. */
 export type ScriptedResponse =
@@ -33,10 +33,10 @@ export async function startProvider(
     const asked = { url, headers: request.headers, body: isJson ? JSON.parse(text) : text }
     requests.push(asked)
     const message = isJson && refusalOf(url, text)
-    if (message) return await answer(response, { status: 400, message })
+    if (message) return await sendResponse(response, { status: 400, message })
     const found = script.length > 1 ? script.shift()! : script[0]!
     const next = typeof found === "function" ? found(asked) : found
-    await answer(response, "says" in next ? { events: replyEvents(url, next.says) } : next)
+    await sendResponse(response, "says" in next ? { events: replyEvents(url, next.says) } : next)
   }
   const server = createServer((request, response) => {
     // The client has disconnected in the middle of the request.
@@ -56,7 +56,10 @@ export async function startProvider(
   }
 }
 
-async function answer(response: ServerResponse, scripted: Exclude<ScriptedResponse, { says: ReplyPart[] }>) {
+async function sendResponse(
+  response: ServerResponse,
+  scripted: Exclude<ScriptedResponse, { says: ReplyPart[] }>,
+) {
   if ("status" in scripted) {
     const { status, message, headers } = scripted
     response.writeHead(status, { "content-type": "application/json", ...headers })

@@ -11,17 +11,17 @@ export type Sent = any
 export async function openSocket(port: number) {
   const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`)
   const events: { event: string; payload: Sent }[] = []
-  const answers = new Map<string, (frame: Sent) => void>()
+  const responseHandlers = new Map<string, (frame: Sent) => void>()
   socket.on("message", data => {
     const frame = JSON.parse(String(data))
     if (frame.type === "event") events.push(frame)
-    else answers.get(frame.id)?.(frame)
+    else responseHandlers.get(frame.id)?.(frame)
   })
   socket.on("error", () => {})
   const closed = once(socket, "close").then(([code]) => code as number)
   const ask = (id: string, method: unknown, params?: object): Promise<Sent> => {
     const { promise, resolve } = Promise.withResolvers<Sent>()
-    answers.set(id, resolve)
+    responseHandlers.set(id, resolve)
     socket.send(JSON.stringify({ type: "req", id, method, params }))
     return promise
   }

@@ -4,7 +4,7 @@ import { parsePatch } from "./patch-grammar.ts"
 import { type Files, planPatch } from "./patch-plan.ts"
 import { storableText, unreadableReason } from "./replaced-text.ts"
 import { type SeenFiles, seenFile } from "./seen-files.ts"
-import { modeOf, readText, requireWritable, saveFile } from "./text-file.ts"
+import { modeOf, readEditableText, requireWritable, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
 
 const example = `*** Begin Patch
@@ -88,7 +88,7 @@ function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
 
 function put(path: string, content: Content | null) {
   const before = content?.before
-  const isAsRead = before === undefined ? undefined : (target: string) => readText(target) === before
+  const isAsRead = before === undefined ? undefined : (target: string) => readEditableText(target) === before
   if (content) saveFile(path, content.text, content.mode, isAsRead)
   else rmSync(path, { force: true })
 }

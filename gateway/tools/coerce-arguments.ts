@@ -25,11 +25,12 @@ export function coerceInput(tool: Tool | undefined, given: Record<string, unknow
   const input = structuredClone(given)
   for (const issue of found.error.issues) {
     if (issue.code !== "invalid_type" || issue.expected === "string") continue
-    const [key, ...above] = issue.path.toReversed() as string[]
-    const place = above.reduceRight<unknown>((value, name) => Object(value)[name], input)
-    const owner = Object(place) as Record<string, unknown>
-    const value = parseIfJson(owner[key!])
-    if (value !== undefined) owner[key!] = issue.expected === "array" ? [value].flat() : value
+    const path = issue.path as string[]
+    const key = path.at(-1)!
+    const parent = path.slice(0, -1).reduce<unknown>((value, name) => Object(value)[name], input)
+    const owner = Object(parent) as Record<string, unknown>
+    const value = parseIfJson(owner[key])
+    if (value !== undefined) owner[key] = issue.expected === "array" ? [value].flat() : value
   }
   return tool.input.safeParse(input).success ? input : given
 }

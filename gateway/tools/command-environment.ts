@@ -7,7 +7,7 @@ import type { ToolContext } from "./tool.ts"
 const editor = "true"
 const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: editor, EDITOR: editor }
 
-/** Variables that tell this program how to run, and would mislead another one. */
+/** Variables that tell the gateway how to run, and would mislead a command, which can be another gateway. */
 const ownVariables = [
   "BRANTLIX_GATEWAY_TOKEN",
   "BRANTLIX_OWN_VARIABLES",

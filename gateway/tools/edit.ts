@@ -3,7 +3,7 @@ import { explainMismatch } from "./near-match.ts"
 import { resolvePath } from "./paths.ts"
 import { rejectPlaceholders } from "./placeholder-comments.ts"
 import { seenFile } from "./seen-files.ts"
-import { lineEnding, readText, saveFile, versionOf } from "./text-file.ts"
+import { lineEnding, readEditableText, saveFile, versionOf } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 type Edit = { oldText: string; newText: string }
@@ -24,8 +24,8 @@ export const edit = defineTool({
   async run({ path, edits }, { cwd }) {
     const file = resolvePath(path, cwd)
     const before = versionOf(file)
-    const text = readText(file)
-    saveFile(file, applyEdits(text, edits), undefined, target => readText(target) === text)
+    const text = readEditableText(file)
+    saveFile(file, applyEdits(text, edits), undefined, target => readEditableText(target) === text)
     const passages = edits.length === 1 ? "1 passage" : `${edits.length} passages`
     return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 }, { seen: seenFile(file, before) })
   },

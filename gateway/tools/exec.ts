@@ -22,7 +22,8 @@ function remoteNote(command: string): string {
 }
 
 /**
- * Finds a line of the command that imitates the folder in the title: "(in /tmp)". The real folder is always shown then.
+ * Finds a line of the command that imitates the folder in the title: "(in /tmp)". The title then ends with a line of
+ * its own, "(in .)", so that the imitation isn't the last one.
  */
 const fakeFolderLine = /^\s*\(in /m
 
@@ -41,8 +42,10 @@ export const exec = defineTool({
   }),
   kind: "execute",
   // The user sees this title when asked for permission, and what a command does depends on its folder.
-  title: ({ command, cwd = fakeFolderLine.test(command) ? "." : "" }) =>
-    cwd ? `${command}\n(in ${cwd})` : command,
+  title({ command, cwd }) {
+    const shownFolder = cwd ?? (fakeFolderLine.test(command) ? "." : "")
+    return shownFolder ? `${command}\n(in ${shownFolder})` : command
+  },
   dangerous: true,
   async run({ command, cwd, timeoutSeconds = 600 }, context) {
     const folder = resolvePath(cwd ?? ".", context.cwd)
@@ -55,7 +58,7 @@ export const exec = defineTool({
 function runCommand(
   command: string,
   { cwd, env }: { cwd: string; env: NodeJS.ProcessEnv },
-  timeout: number,
+  timeoutMs: number,
   context: ToolContext,
 ): Promise<ToolResult> {
   return new Promise((resolve, reject) => {
@@ -66,8 +69,8 @@ function runCommand(
     })
     const output = collectOutput()
     const decoders: ReturnType<typeof outputDecoder>[] = []
-    let timedOut = false
-    let settled = false
+    let hasTimedOut = false
+    let isSettled = false
     let showing: NodeJS.Timeout | undefined
 
     const collect = (stream: NodeJS.ReadableStream) => {
@@ -76,41 +79,41 @@ function runCommand(
       stream.on("data", (bytes: Buffer) => {
         // The command has ended, but left something running in the background. Its output is read and dropped, or it
         // would block on a full pipe.
-        if (settled) return
+        if (isSettled) return
         output.add(decoder.write(bytes))
         showing ??= setTimeout(() => {
           showing = undefined
-          context.showOutput(output.end(maxShownLength))
+          context.showOutput(output.latest(maxShownLength))
         }, showIntervalMs)
       })
     }
     collect(child.stdout!)
     collect(child.stderr!)
 
-    const end = async () => child.pid && endGroup(child.pid).catch(() => {})
-    const stop = () => {
-      end()
-      setTimeout(finish, waitAfterStopMs, null)
+    const endProcesses = async () => child.pid && endGroup(child.pid).catch(() => {})
+    const stopForUser = () => {
+      endProcesses()
+      setTimeout(resolveResult, waitAfterStopMs, null)
     }
     const timer = setTimeout(async () => {
-      timedOut = true
-      await end()
+      hasTimedOut = true
+      await endProcesses()
       // Resolves in any case: not even SIGKILL ends a process that waits for a network drive that is gone.
-      setTimeout(finish, waitAfterStopMs, null)
-    }, timeout)
-    context.signal.addEventListener("abort", stop, { once: true })
+      setTimeout(resolveResult, waitAfterStopMs, null)
+    }, timeoutMs)
+    context.signal.addEventListener("abort", stopForUser, { once: true })
 
-    const settle = () => {
-      settled = true
+    const cleanUp = () => {
+      isSettled = true
       clearTimeout(timer)
       clearTimeout(showing)
-      context.signal.removeEventListener("abort", stop)
+      context.signal.removeEventListener("abort", stopForUser)
     }
-    const finish = (code: number | null, signal?: NodeJS.Signals | null) => {
-      if (settled) return
-      settle()
-      const how = timedOut
-        ? `Ended after ${timeout / 1000} s, its time was up: timeoutSeconds gives it more, but nobody answers what it asks${remoteNote(command)}`
+    const resolveResult = (code: number | null, signal?: NodeJS.Signals | null) => {
+      if (isSettled) return
+      cleanUp()
+      const how = hasTimedOut
+        ? `Ended after ${timeoutMs / 1000} s, its time was up: timeoutSeconds gives it more, but nobody answers what it asks${remoteNote(command)}`
         : context.signal.aborted
           ? `Stopped by the user${remoteNote(command)}`
           : `Exit code: ${code ?? signal}`
@@ -118,20 +121,20 @@ function runCommand(
       const text = noteLostText(output.result().trimEnd())
       resolve({
         content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
-        isError: timedOut || context.signal.aborted || code !== 0,
+        isError: hasTimedOut || context.signal.aborted || code !== 0,
         details: { ...(code !== null && { exitCode: code }), cwd, output: text.slice(-maxShownLength) },
       })
     }
     child.once("error", error => {
-      settle()
+      cleanUp()
       reject(error)
     })
     child.once("exit", (code, signal) => {
       // A process that the command has left in the background can keep the output open for ever.
-      const closeTimer = setTimeout(finish, 300, code, signal)
+      const closeTimer = setTimeout(resolveResult, 300, code, signal)
       child.once("close", () => {
         clearTimeout(closeTimer)
-        finish(code, signal)
+        resolveResult(code, signal)
       })
     })
   })

@@ -12,25 +12,25 @@ import { search } from "./search.ts"
 import type { Tool } from "./tool.ts"
 import { write } from "./write.ts"
 
-const own: Tool[] = [read, list, search, write, edit, applyPatch, exec, plan]
+const builtInTools: Tool[] = [read, list, search, write, edit, applyPatch, exec, plan]
 
-const allTools = () => [...own, ...knownFeatures().flatMap(feature => feature.tools ?? [])]
+const allTools = () => [...builtInTools, ...knownFeatures().flatMap(feature => feature.tools ?? [])]
 
 export const findTool = (name: string) => allTools().find(tool => tool.name === name)
 
-const offered = (origin: RunOrigin) =>
+const offeredTools = (origin: RunOrigin) =>
   allTools().filter(
     ({ origins, isOffered }) => origins?.includes(origin) !== false && isOffered?.() !== false,
   )
 
-export const toolNames = (origin: RunOrigin) => offered(origin).map(tool => tool.name)
+export const toolNames = (origin: RunOrigin) => offeredTools(origin).map(tool => tool.name)
 
 /**
  * Returns the declarations of the tools for runs of this origin. Kept short: each request contains them, and some
  * models have small context windows.
  */
 export function toolDeclarations(origin: RunOrigin): ToolDeclaration[] {
-  return offered(origin).map(({ name, description, input }) => {
+  return offeredTools(origin).map(({ name, description, input }) => {
     if (!schemas.has(input)) schemas.set(input, schemaOf(input))
     return { name, description, inputSchema: schemas.get(input)! }
   })

@@ -57,7 +57,7 @@ export function collectOutput() {
       line = ""
     },
     /** Returns the end of what a terminal would show now. */
-    end: (longest: number) => (end + asShown(line)).slice(-longest),
+    latest: (maxLength: number) => (end + asShown(line)).slice(-maxLength),
     /** Returns the text for the model, at the end of the output. */
     result() {
       take(asShown(line))
@@ -79,6 +79,7 @@ const asShown = (output: string) =>
     .replace(/^[^\n]*\r/gm, "")
     .replace(/[^\P{Cc}\t\n]/gu, "")
 
+/** Deletes the stored outputs that are older than a week. */
 export function dropOldOutputs() {
   for (const name of existsSync(folder()) ? readdirSync(folder()) : []) {
     const file = join(folder(), name)

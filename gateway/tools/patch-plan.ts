@@ -3,7 +3,7 @@ import type { PatchHunk } from "./patch-grammar.ts"
 import { patchText } from "./patch-text.ts"
 import { resolvePath } from "./paths.ts"
 import { replacedText, withFormatOf } from "./replaced-text.ts"
-import { modeOf, readText, versionOf } from "./text-file.ts"
+import { modeOf, readEditableText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
 /**
@@ -21,6 +21,7 @@ type Plan = {
   replaced: Map<string, string | undefined>
 }
 
+/** Returns what a patch would do to the files, without writing. Throws if a part of it doesn't fit. */
 export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
   const files: Files = new Map()
   const replaced: Plan["replaced"] = new Map()
@@ -28,7 +29,7 @@ export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
   const textOf = (path: string) => {
     const planned = files.get(path)
     if (planned === null) throw new Error(`${path} was deleted by the same patch`)
-    return planned ? planned.text : readText(path)
+    return planned ? planned.text : readEditableText(path)
   }
   const expectFree = (path: string, advice = "") => {
     if (files.has(path) ? files.get(path) : existsSync(path))

@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
-import { describeCall } from "./describe.ts"
-import { isInside, resolvePath } from "./paths.ts"
+import { describeCall } from "./describe-call.ts"
+import { isRealPathInside, resolvePath } from "./paths.ts"
 
 const root = mkdtempSync(join(tmpdir(), "paths-"))
 const folder = join(root, "work")
@@ -25,7 +25,7 @@ test.each([
   ["out/new/folder/a.txt", false],
   ["dangling", false],
 ])("whether %s is inside the folder: %s", (path, inside) => {
-  expect(isInside(folder, join(folder, path))).toBe(inside)
+  expect(isRealPathInside(join(folder, path), folder)).toBe(inside)
 })
 
 test("resolvePath finds names that differ only in Unicode normalisation or the kind of spaces", () => {

@@ -49,7 +49,8 @@ function namesIn(folder: string): string[] {
   }
 }
 
-export function isInside(folder: string, path: string): boolean {
+/** Whether a path is the folder or below it, with all links followed. */
+export function isRealPathInside(path: string, folder: string): boolean {
   const relativePath = relative(realTarget(folder), realTarget(path))
   return relativePath !== ".." && !relativePath.startsWith(`..${sep}`) && !isAbsolute(relativePath)
 }

@@ -8,7 +8,7 @@ import { endLeftovers, type Mark, newMark, watchGroups } from "./process-group-w
 const windows = process.platform === "win32"
 
 /**
- * The process groups of all commands, with their marks. They have to end with this program, since nobody else ends what
+ * The process groups of all commands, with their marks. They have to end with the gateway, since nobody else ends what
  * a command has started.
  */
 const groups = new Map<number, Mark>()
@@ -23,12 +23,12 @@ const pendingEnds = new Map<number, Promise<void>>()
  */
 const gracePeriodMs = 5000
 
-function add(group: number, mark: Mark) {
+function register(group: number, mark: Mark) {
   groups.set(group, mark)
   watchGroups(groups.keys())
 }
 
-function forget(group: number) {
+function unregister(group: number) {
   if (groups.delete(group)) watchGroups(groups.keys())
 }
 
@@ -60,9 +60,10 @@ function commandLine(command: string): [program: string, args: string[]] {
   return [shell, ["-c", command]]
 }
 
+/** Starts a command in a process group of its own, which ends with the gateway at the latest. */
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
   const [program, args] = commandLine(command)
-  // Starts the watcher first, since this program may be killed while it starts the command.
+  // Starts the watcher first, since the gateway may be killed while it starts the command.
   watchGroups(groups.keys())
   const mark = newMark()
   const child = spawn(program, args, {
@@ -73,14 +74,14 @@ export function startGroup(command: string, options: SpawnOptions): ChildProcess
   })
   const group = child.pid
   if (group) {
-    add(group, mark)
-    // If the command leaves a server behind with "&", the group stays registered, and ends with this program.
-    child.once("close", () => forgetWhenGone(group))
+    register(group, mark)
+    // If the command leaves a server behind with "&", the group stays registered, and ends with the gateway.
+    child.once("close", () => unregisterWhenGone(group))
   }
   return child
 }
 
-export function isRunning(group: number): boolean {
+function isGroupRunning(group: number): boolean {
   try {
     process.kill(windows ? group : -group, 0)
     return true
@@ -113,19 +114,19 @@ async function terminateGroup(group: number) {
   await cancelStatements(group)
   signalGroup(group, "SIGTERM")
   if (!windows) signalGroup(group, "SIGCONT")
-  for (let waited = 0; waited < gracePeriodMs && isRunning(group); waited += 50) await wait(50)
-  if (isRunning(group)) signalGroup(group, "SIGKILL")
+  for (let waited = 0; waited < gracePeriodMs && isGroupRunning(group); waited += 50) await wait(50)
+  if (isGroupRunning(group)) signalGroup(group, "SIGKILL")
   if (mark) endLeftovers(mark)
-  forget(group)
+  unregister(group)
 }
 
 /**
- * Ends all groups, but resolves after two seconds at the latest, since the application soon ends this program. The
+ * Ends all groups, but resolves after two seconds at the latest, since the application soon kills the gateway. The
  * watcher ends the rest.
  */
 export const endAllGroups = () => Promise.race([Promise.all([...groups.keys()].map(endGroup)), wait(2000)])
 
-function forgetWhenGone(group: number) {
-  if (!isRunning(group)) forget(group)
-  else setTimeout(forgetWhenGone, 10_000, group).unref()
+function unregisterWhenGone(group: number) {
+  if (!isGroupRunning(group)) unregister(group)
+  else setTimeout(unregisterWhenGone, 10_000, group).unref()
 }

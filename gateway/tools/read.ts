@@ -108,13 +108,14 @@ function shownOf(text: string, first: number): string {
   return `${shown.slice(0, begins)}\n${note}${shown.slice(ends)}`
 }
 
+/** Returns the line number of a character, counted in the pieces when they are joined with line feeds. */
 function lineAt(pieces: Piece[], place: number): number {
-  let start = 0
-  const { text, line } = pieces.find(piece => {
-    start += piece.text.length + 1
-    return place < start
-  })!
-  return line + lineEndsIn(text.slice(0, place - (start - text.length - 1)))
+  let placeInPiece = place
+  for (const { text, line } of pieces) {
+    if (placeInPiece <= text.length) return line + lineEndsIn(text.slice(0, placeInPiece))
+    placeInPiece -= text.length + 1
+  }
+  throw new RangeError(`The text has no character ${place}`)
 }
 
 async function sizeOf(path: string): Promise<number> {

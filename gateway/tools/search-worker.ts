@@ -6,10 +6,13 @@ import { decodeText, withoutByteOrderMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
 import { encodingOf, readChunks } from "./large-text.ts"
 
-const { pattern, glob, root, cwd, gone } = workerData as Record<"pattern" | "root" | "cwd", string> & {
+const { pattern, glob, root, cwd, unresponsiveDrives } = workerData as Record<
+  "pattern" | "root" | "cwd",
+  string
+> & {
   glob?: string
   /** The paths of network drives that don't respond. */
-  gone: string[]
+  unresponsiveDrives: string[]
 }
 const skipped = new Set([".git", "node_modules"])
 /**
@@ -113,7 +116,7 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
     if (entry.isSymbolicLink() && leadsOut(path) && !isIgnored(path, true, rules))
       links.push(relative(cwd, path))
     if ((!isFolder && !entry.isFile()) || (isFolder && skipped.has(entry.name))) continue
-    if (gone.includes(path)) continue
+    if (unresponsiveDrives.includes(path)) continue
     if (isIgnored(path, isFolder, rules)) continue
     if (!isFolder) {
       yield path

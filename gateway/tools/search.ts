@@ -16,11 +16,12 @@ export const search = defineTool({
   paths: input => [input.path ?? "."],
   async run({ pattern, path = ".", glob }, { cwd, signal }) {
     const root = resolvePath(path, cwd)
-    return await inWorker({ pattern, glob, root, cwd, gone: await unresponsiveDrivesBelow(root) }, signal)
+    const unresponsiveDrives = await unresponsiveDrivesBelow(root)
+    return await inWorker({ pattern, glob, root, cwd, unresponsiveDrives }, signal)
   },
 })
 
-/** Searches in a thread of its own: a regular expression can take for ever, and the program has to stay responsive. */
+/** Searches in a thread of its own: a regular expression can take for ever, and the gateway has to stay responsive. */
 function inWorker(task: object, signal: AbortSignal): Promise<string> {
   return new Promise<string>((resolve, reject) => {
     const worker = new Worker(new URL("./search-worker.ts", import.meta.url), { workerData: task })

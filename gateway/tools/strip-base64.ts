@@ -18,7 +18,8 @@ export function stripBase64(text: string, firstLine: number): Piece[] {
   let line = firstLine
   for (let found = beginnings.exec(text); found; found = beginnings.exec(text)) {
     let end = beginnings.lastIndex
-    for (more.lastIndex = end; more.test(text); ) end = more.lastIndex
+    more.lastIndex = end
+    while (more.test(text)) end = more.lastIndex
     beginnings.lastIndex = end
     if (!looksEncoded(found[0])) continue
     const before = text.slice(done, found.index)

@@ -32,12 +32,12 @@ export function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.Proc
   if (!noTerminal.includes(process.env.TERM) || !shell || process.platform === "win32")
     return Promise.resolve({})
   const given = { ...env, ...inTerminal }
-  shellVariables ??= runShell(shell, given).then(answer => changes(answer, given))
+  shellVariables ??= runShell(shell, given).then(output => changedVariables(output, given))
   return shellVariables
 }
 
-function changes(answer: string, given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const variables = answer.split("\0\0")[1]
+function changedVariables(output: string, given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const variables = output.split("\0\0")[1]
   if (!variables) {
     log.error("Commands lack the variables of ~/.bashrc and the like: the shell has printed none")
     return {}

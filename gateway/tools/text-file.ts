@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer"
 import { accessSync, constants, readFileSync, statSync } from "node:fs"
-import { replaceFile } from "../core/files/write-file-atomic.ts"
+import { replaceFile } from "../core/files/replace-file.ts"
 import { conversionAdvice, decodeText } from "./decode-text.ts"
 
 /*
@@ -26,7 +26,7 @@ export function versionOf(path: string): string | undefined {
 }
 
 /** Reads a text that is to be changed. Throws if it isn't UTF-8: writing it back would ruin it. */
-export function readText(path: string): string {
+export function readEditableText(path: string): string {
   if (modeOf(path) === undefined) throw new Error(`${path} does not exist`)
   const bytes = readFileSync(path)
   if (isUtf8(bytes)) return bytes.toString("utf8")

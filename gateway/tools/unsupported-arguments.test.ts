@@ -39,8 +39,8 @@ test.each<[tool: string, given: object, refused: string[]]>([
     [],
   ],
 ])("which arguments %s refuses of %j", (tool, given, refused) => {
-  const answers = unsupportedArguments(tool, given as Record<string, unknown>, {})
-  expect(answers.map(answer => answer.split(":")[0])).toEqual(refused)
+  const messages = unsupportedArguments(tool, given as Record<string, unknown>, {})
+  expect(messages.map(message => message.split(":")[0])).toEqual(refused)
 })
 
 test("a call with an unsupported argument isn't run, unless the argument is only a comment", async () => {

@@ -36,7 +36,7 @@ test("write refuses a file that wasn't read completely, without asking the user"
   const read = { tool: { name: "read", input: { path } } }
   const readPart = { tool: { name: "read", input: { path, limit: 1 } } }
   const gateway = await start({ turns: [[replace, readPart, replace, read, replace, fill]] })
-  const answered = prompt(gateway, "Go")
+  const runEnd = prompt(gateway, "Go")
   const { questionId } = await gateway.event("acp.question")
   const refused = `${path} exists already: read all of it first, or change a part of it with edit.`
   expect(results(gateway).map(({ content }) => content[0].text)).toEqual([
@@ -46,7 +46,7 @@ test("write refuses a file that wasn't read completely, without asking the user"
     "the\nuser's",
   ])
   await gateway.call("acp.answer", { questionId, optionId: "always" })
-  await answered
+  await runEnd
   expect(readFileSync(path, "utf8")).toBe("new")
   expect(readFileSync(join(folder, "empty.txt"), "utf8")).toBe("new")
 })
@@ -153,7 +153,7 @@ test("replacing a file that can't be read as text needs permission each time", a
   for (const { content } of results(gateway)) expect(content[0].text).toMatch(/^Not allowed: .+ as text$/)
 
   const text = [{ type: "text", text: "Go" }]
-  const answered = gateway.call("acp.prompt", { sessionKey: chatKey, messageId: "m", prompt: text })
+  const runEnd = gateway.call("acp.prompt", { sessionKey: chatKey, messageId: "m", prompt: text })
   for (const [index, optionId] of ["reject", "allow"].entries()) {
     const question = () => gateway.events.filter(({ event }) => event === "acp.question")[index]?.payload
     const { questionId, toolCall, options } = await gateway.until(question)
@@ -161,7 +161,7 @@ test("replacing a file that can't be read as text needs permission each time", a
     expect(options).toHaveLength(2)
     await gateway.call("acp.answer", { questionId, optionId })
   }
-  await answered
+  await runEnd
   expect(readFileSync(join(project, "a.bin"))).toEqual(files["a.bin"])
   expect(readFileSync(join(project, "latin.txt"), "utf8")).toBe("new")
 })

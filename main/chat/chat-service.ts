@@ -4,20 +4,20 @@ import type { HostService } from "../../common/host-api.ts"
 import type { RuntimeEvent } from "../../common/runtime-event.ts"
 import { getMainWindow } from "../core/window/main-window.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
-import { failure } from "./acp/results.ts"
+import { acpFailure } from "./acp/results.ts"
 import type { ChatParts } from "./chat-parts.ts"
 import { composeMediaMessage } from "./compose-message.ts"
 import { sendWithMedia } from "./send-with-media.ts"
 
-type Answer = AcpSuccess | AcpFailure
+type PermissionResult = AcpSuccess | AcpFailure
 
-/** Gets the gateway's events, and the user's answers to questions. Implements only the methods that it needs. */
+/** Reacts to the gateway's events and to the user's answers to questions. Implements only the methods that it needs. */
 interface ChatListener {
   recordGatewayStatus?(status: GatewayStatus): void
   recordRuntimeEvent?(event: RuntimeEvent): void
   recordNotification?(notification: { method: string; params?: unknown }): void
   /** Returns null if the question is another listener's. */
-  respondPermission?(answer: AcpPermissionAnswer): Answer | null | Promise<Answer | null>
+  respondPermission?(answer: AcpPermissionAnswer): PermissionResult | null | Promise<PermissionResult | null>
   dispose?(): void
 }
 
@@ -49,7 +49,7 @@ export function createChatHostService({
         const result = await listener.respondPermission?.(answer)
         if (result) return result
       }
-      return failure("Unknown ACP permission request")
+      return acpFailure("Unknown ACP permission request")
     },
   }
 }

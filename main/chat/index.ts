@@ -2,7 +2,7 @@ import type { Feature } from "../feature.ts"
 import { createChatParts } from "./chat-parts.ts"
 import { createChatHostService } from "./chat-service.ts"
 import { createFilesHostService } from "./files/files-service.ts"
-import { registerLegacyFileChannels } from "./files/legacy-ipc-channels.ts"
+import { registerLegacyFileChannels } from "./files/legacy-file-channels.ts"
 import { createSessionsHostService } from "./sessions/sessions-service.ts"
 
 /** Chats with their files, and the agent's process. */

@@ -1,6 +1,6 @@
 import { extname } from "node:path"
 import type { ChatMediaItem } from "../../common/file-refs.ts"
-import { isPlainObject } from "../core/plain-object.ts"
+import { isPlainObject } from "../../common/plain-object.ts"
 import { stringOrEmpty } from "../core/text-of.ts"
 import { promptMediaTypes, unknownMimeType } from "./mime-types.ts"
 
@@ -27,7 +27,7 @@ export function mimeTypeForExtension(path: string, name?: string): string {
   return promptMediaTypes[extname(name || path).toLowerCase()] ?? unknownMimeType
 }
 
-/** Returns the items that have a path, and fills in missing names and types. */
+/** Returns the attached files that have a path, documents included, and fills in missing names and types. */
 export function normalizeChatMedia(value: unknown): ChatMediaItem[] {
   if (!Array.isArray(value)) return []
   return value.flatMap(item => {

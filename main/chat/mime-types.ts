@@ -1,9 +1,9 @@
-import { extname } from "node:path"
-
 /**
  * MIME types by file extension, in one table for each use. They differ on purpose: an ".mp4" is a video in a prompt,
  * but a file like any other as an attachment in the page.
  */
+
+import { extname } from "node:path"
 
 export const unknownMimeType = "application/octet-stream"
 

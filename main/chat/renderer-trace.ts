@@ -1,4 +1,4 @@
-import { isPlainObject } from "../core/plain-object.ts"
+import { isPlainObject } from "../../common/plain-object.ts"
 import { type AcpTraceInput, appendAcpTrace } from "./trace-ring.ts"
 
 const allowedMediaDetails = [

@@ -16,11 +16,11 @@ beforeAll(() => {
 })
 afterAll(() => rmSync(folder, { recursive: true }))
 
-function send(payload: object, ...answers: unknown[]) {
+function send(payload: object, ...responses: unknown[]) {
   const rpc = vi.fn(async () => {
-    const answer = answers.shift()
-    if (answer instanceof Error) throw answer
-    return answer
+    const response = responses.shift()
+    if (response instanceof Error) throw response
+    return response
   })
   const turn = { sessionKey: "agent:main:main", idempotencyKey: "k1", ...payload }
   return { rpc, result: sendWithMedia({ gateway: { rpc }, composeMediaMessage }, turn) }

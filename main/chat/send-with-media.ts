@@ -2,10 +2,10 @@ import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import type { ChatMediaItem } from "../../common/file-refs.ts"
 import type { SendWithMediaResult } from "../../common/host/chat.ts"
+import { isPlainObject } from "../../common/plain-object.ts"
 import { isDriveResponsive } from "../core/files/network-drives.ts"
 import { logger } from "../core/logger.ts"
 import { maskSecrets } from "../core/mask-secrets.ts"
-import { isPlainObject } from "../core/plain-object.ts"
 import { textOf } from "../core/text-of.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
@@ -34,14 +34,14 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
   const { sessionKey, idempotencyKey, message, modelRef, media, deliver } = isPlainObject(payload)
     ? payload
     : {}
-  if (!isText(sessionKey) || !sessionKey || !isText(idempotencyKey) || !idempotencyKey) {
+  if (!isString(sessionKey) || !sessionKey || !isString(idempotencyKey) || !idempotencyKey) {
     return { success: false, error: "Invalid chat send payload" }
   }
   try {
     const composed = await parts.composeMediaMessage({
       sessionKey,
-      message: isText(message) ? message : "",
-      ...(isText(modelRef) && { modelRef }),
+      message: isString(message) ? message : "",
+      ...(isString(modelRef) && { modelRef }),
       media,
     })
     const { text, attachments, fileRefs } = await addMedia(composed)
@@ -68,7 +68,7 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
   }
 }
 
-const isText = (value: unknown): value is string => typeof value === "string"
+const isString = (value: unknown): value is string => typeof value === "string"
 const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(text)}`)
 
 /**
@@ -123,8 +123,8 @@ async function callWithRetry(gateway: Parts["gateway"], params: object): Promise
 function acceptedRun({ runId, status, admission }: Record<string, unknown>) {
   const valid = parseChatAdmission(admission)
   return {
-    ...(isText(runId) && { runId }),
-    ...(isText(status) && { status }),
+    ...(isString(runId) && { runId }),
+    ...(isString(status) && { status }),
     ...(valid && { admission: valid }),
   }
 }

@@ -1,7 +1,7 @@
 import type { AcpTraceEntry, AcpTraceSnapshot } from "../../common/host/diagnostics.ts"
 import { redactTraceDetail } from "./trace-redaction.ts"
 
-const maxSize = 500
+const maxEntries = 500
 const maxEventLength = 120
 
 let entries: AcpTraceEntry[] = []
@@ -24,13 +24,13 @@ export function appendAcpTrace(input: AcpTraceInput): AcpTraceEntry {
   }
   entries.push(entry)
   // Truncated only now and then, since a fast reply adds thousands of entries.
-  if (entries.length >= 2 * maxSize) entries = entries.slice(-maxSize)
+  if (entries.length >= 2 * maxEntries) entries = entries.slice(-maxEntries)
   return entry
 }
 
 export function snapshotAcpTrace(): AcpTraceSnapshot {
-  const kept = entries.slice(-maxSize).map(entry => ({ ...entry }))
-  return { capturedAt: Date.now(), maxSize, size: kept.length, entries: kept }
+  const kept = entries.slice(-maxEntries).map(entry => ({ ...entry }))
+  return { capturedAt: Date.now(), maxSize: maxEntries, size: kept.length, entries: kept }
 }
 
 export interface AttachmentOpenOutcome {

@@ -1,5 +1,5 @@
 /**
- * Returns the value of an environment variable, or `fallback` if it is unset or empty. Removes slashes at the end, since
+ * Returns the value of an environment variable, or `fallback` if it is unset or empty. Removes slashes at its end, as
  * most values are URLs.
  */
 export const envSetting = (variable: string, fallback: string): string =>

@@ -6,7 +6,7 @@ import { getSetting } from "./settings/settings-store.ts"
 
 export type LinkOutcome = { opened: true } | { opened: false; reason: string }
 
-/** Opens a web address in the user's browser. Never rejects: a failure is logged, and the result has its reason. */
+/** Opens a URL in the user's browser. Never rejects: a failure is logged, and the result has its reason. */
 export async function openExternalLink(
   address: string,
   open: (url: string) => Promise<void> = url => shell.openExternal(url),

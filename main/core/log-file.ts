@@ -1,9 +1,9 @@
 import { appendFile, appendFileSync } from "node:fs"
 
-const flushThreshold = 20
+const flushThresholdLines = 20
 const flushDelayMs = 500
 
-/** Logs contain paths and errors, which other users must not read. */
+/** File options. Logs contain paths and errors, which other users must not read. */
 export const ownerOnly = { mode: 0o600 }
 
 export interface LogFile {
@@ -12,14 +12,17 @@ export interface LogFile {
   flushSync(): void
 }
 
-/** Batches lines, so that a burst of them takes a few writes instead of one for each. */
+/**
+ * Batches lines, so that a burst of them takes a few writes instead of one for each. If a write fails, its lines are
+ * lost: a full disk must not stop the application.
+ */
 export function openLogFile(path: string): LogFile {
   let lines: string[] = []
   let timer: NodeJS.Timeout | undefined
   let writing = false
 
   function flushWhenDue(): void {
-    if (lines.length >= flushThreshold) flush()
+    if (lines.length >= flushThresholdLines) flush()
     if (timer || !lines.length) return
     timer = setTimeout(() => {
       timer = undefined

@@ -1,6 +1,6 @@
 import { open } from "node:fs/promises"
 
-const chunkSize = 64 * 1024
+const chunkBytes = 64 * 1024
 const lineFeed = 0x0a
 
 /**
@@ -23,7 +23,7 @@ async function readTail(path: string, piecesWanted: (endsWithLineFeed: boolean) 
   const chunks: Buffer[] = []
   let pieces: number | undefined
   while (position > 0) {
-    const length = Math.min(chunkSize, position)
+    const length = Math.min(chunkBytes, position)
     position -= length
     const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(length), 0, length, position)
     const chunk = buffer.subarray(0, bytesRead)

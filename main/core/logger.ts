@@ -8,7 +8,7 @@ import { formatLogLine, isLineOfLevel, type LogLevelName, logLevels } from "./lo
 import { readLastPieces } from "./log-tail.ts"
 import { messageOf } from "./text-of.ts"
 
-const recentLineLimit = 500
+const maxRecentLines = 500
 
 /** Creates a logger. It doesn't mask secrets: its callers have to. */
 export function createLogger() {
@@ -25,7 +25,7 @@ export function createLogger() {
       const line = formatLogLine(name, message, values, new Date())
       console[name](line)
       recentLines.push(line)
-      if (recentLines.length > recentLineLimit) recentLines.shift()
+      if (recentLines.length > maxRecentLines) recentLines.shift()
       file?.append(line)
     }
 

@@ -20,7 +20,11 @@ const secretPatterns = [
   new RegExp(`(?<=${named})(?!${pathOrCall})(?=[\\w.~+/:=-]{0,100}?${random})[\\w.~+/:=-]+`, "gi"),
 ]
 
-/** Masks secrets in a text that may quote a request: providers repeat the key that they reject. */
+/**
+ * Masks everything that looks like a secret, for log lines and errors that may quote a request, since providers repeat
+ * the key that they reject. If the secret is known, use `maskKnownSecrets`, and for the error output of a process,
+ * which may contain whole requests, `redactDiagnosticText`.
+ */
 export function maskSecrets(text: string): string {
   const masked = secretPatterns.reduce((rest, pattern) => rest.replace(pattern, "[redacted]"), text)
   const platformKey = getPlatformApiKey()

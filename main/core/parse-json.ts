@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "./plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../common/plain-object.ts"
 
 /** Parses JSON that can start with a byte order mark, which some editors write. */
 export const parseJson = (text: string, reviver?: Parameters<typeof JSON.parse>[1]): unknown =>

@@ -12,7 +12,7 @@ const lifetimeMs = 60_000
 const possiblePaths = () =>
   ["Downloads", ""].map(folder => join(app.getPath("home"), folder, "tessro-opens-gateway.html"))
 
-let removal: NodeJS.Timeout | undefined
+let removalTimer: NodeJS.Timeout | undefined
 
 /**
  * Writes a small page that redirects to a URL with a secret, and returns the page's own URL. Every user of the machine
@@ -22,13 +22,13 @@ export function writeRedirectPage(address: string): string {
   const path = possiblePaths().find(place => existsSync(dirname(place)))!
   const target = address.replaceAll("&", "&amp;")
   writeFileAtomicSync(path, `<!doctype html><meta http-equiv="refresh" content="0;url=${target}">\n`)
-  clearTimeout(removal)
-  removal = setTimeout(removeRedirectPage, lifetimeMs).unref()
+  clearTimeout(removalTimer)
+  removalTimer = setTimeout(removeRedirectPage, lifetimeMs).unref()
   return pathToFileURL(path).href
 }
 
 export function removeRedirectPage(): void {
-  clearTimeout(removal)
+  clearTimeout(removalTimer)
   try {
     for (const place of possiblePaths()) rmSync(place, { force: true })
   } catch (error) {

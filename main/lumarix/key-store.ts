@@ -43,13 +43,13 @@ export const hasPlatformApiKey = () => current !== undefined
 /** Whether nobody is signed in. False if there may be a key that only can't be read now. */
 export const isSignedOut = () => state === "loaded" && current === undefined
 
-/** Throws, and changes nothing, if the key can't be stored. */
+/** Stores the key of a new sign-in. Throws, and changes nothing, if it can't be stored. */
 export function savePlatformApiKey(key: string): void {
   store().write({ apiKey: encryptSecret(key), formerKeys: formerAndStoredKeys() })
   setCurrentKey(key)
 }
 
-/** Throws, and changes nothing, if the stored key can't be removed. */
+/** Removes the stored key for a sign-out. Throws, and changes nothing, if that fails. */
 export function clearPlatformApiKey(): void {
   store().write({ formerKeys: formerAndStoredKeys() })
   setCurrentKey(undefined)
@@ -81,7 +81,7 @@ function readFormerKey(stored: string): [stored: string, key: string][] {
   }
 }
 
-/** Returns a function that removes the listener. */
+/** Calls the listener with each new key, and with undefined after a sign-out. Returns a function that removes it. */
 export function onPlatformApiKeyChange(listener: Listener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

@@ -1,7 +1,7 @@
 import { platformSetting } from "./endpoints.ts"
 import { getPlatformApiKey } from "./key-store.ts"
-import { redactValues } from "./redact-values.ts"
-import { sendToPlatform } from "./send.ts"
+import { maskKnownSecrets } from "./mask-known-secrets.ts"
+import { sendToPlatform } from "./send-to-platform.ts"
 
 class LumarixApiKeyMissingError extends Error {
   override readonly name = "LumarixApiKeyMissingError"
@@ -41,7 +41,7 @@ export async function requestPlatformApiJson(path: string, options?: PlatformApi
   const { status, statusText } = response
   const text = await response.text().catch(() => "")
   const key = options?.apiKey ?? getPlatformApiKey()
-  throw new Error(`LumarixAI request failed (${status}): ${redactValues(text || statusText, [key])}`)
+  throw new Error(`LumarixAI request failed (${status}): ${maskKnownSecrets(text || statusText, [key])}`)
 }
 
 export function joinPlatformUrl(base: string, prefix: string, path: string): string {

@@ -1,6 +1,6 @@
 import { logger } from "../core/logger.ts"
 import type { Feature } from "../feature.ts"
-import { touchesProxy } from "./proxy-url.ts"
+import { touchesProxy } from "./proxy-settings.ts"
 import { applySessionProxy } from "./session-proxy.ts"
 import { syncTelegramProxy } from "./telegram-proxy.ts"
 import { getUvMirrorEnv } from "./uv-mirrors.ts"

@@ -20,6 +20,16 @@ test.each([
   ["a proxy for other protocols alone", { proxyAllServer: two }, [two, two, two]],
   ["a general proxy and one for other protocols", { proxyServer: one, proxyAllServer: two }, [one, one, two]],
   ["an HTTPS proxy alone", { proxyHttpsServer: one }, ["", one, ""]],
+  // Without a port, curl and git would use 1080.
+  [
+    "proxies on their default ports",
+    {
+      proxyHttpServer: "http://me:p%40ss@one",
+      proxyHttpsServer: "https://one",
+      proxyAllServer: "socks5://two",
+    },
+    ["http://me:p%40ss@one:80", "https://one:443", "socks5://two"],
+  ],
   ["no proxy", {}, ["", "", ""]],
   ["a disabled proxy", { proxyServer: one, proxyEnabled: false }, ["", "", ""]],
 ])("child processes get the variables for %s", (_, fields, [http, https, all]) => {
@@ -67,23 +77,23 @@ test.each([
   ["behind a captive portal", { timeZone: "Europe/Berlin", locale: "en" }, 302, true],
   ["with unreachable servers", { timeZone: "Europe/Berlin", locale: "en" }, "none", true],
   ["without a URL for the check", { timeZone: "Europe/Berlin", locale: "en" }, "no address", false],
-] as const)("whether mirrors are used %s", async (_, place, answer, expected) => {
-  const server = createServer((_, response) => response.writeHead(Number(answer), { location: "/" }).end())
+] as const)("whether mirrors are used %s", async (_, place, outcome, expected) => {
+  const server = createServer((_, response) => response.writeHead(Number(outcome), { location: "/" }).end())
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   onTestFinished(() => void server.close())
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const addresses = { none: unreachable, "no address": "" }
-  vi.stubEnv("TESSRO_CONNECTIVITY_CHECK_URL", typeof answer === "number" ? address : addresses[answer])
+  vi.stubEnv("TESSRO_CONNECTIVITY_CHECK_URL", typeof outcome === "number" ? address : addresses[outcome])
   expect(await shouldUseRegionMirrors(place)).toBe(expected)
 })
 
 test("without the mirrors' URLs nothing is requested; with them, uv's own file contains them, too", async () => {
-  const asked = vi.spyOn(globalThis, "fetch").mockRejectedValue(new Error("offline"))
+  const requested = vi.spyOn(globalThis, "fetch").mockRejectedValue(new Error("offline"))
   vi.stubEnv("TESSRO_CONNECTIVITY_CHECK_URL", unreachable)
   const { getUvMirrorEnv } = await import("./uv-mirrors.ts")
   expect(await getUvMirrorEnv()).toEqual({})
-  expect(asked).not.toHaveBeenCalled()
+  expect(requested).not.toHaveBeenCalled()
 
   vi.stubEnv("TESSRO_PYTHON_MIRROR_URL", "http://python/")
   vi.stubEnv("TESSRO_PACKAGE_INDEX_MIRROR_URL", "http://index/simple/")
@@ -96,5 +106,5 @@ test("without the mirrors' URLs nothing is requested; with them, uv's own file c
   expect(home.read(".brantlix/tessro/uv.toml")).toMatch(
     /\nindex-url = "http:\/\/index\/simple\/"\npython-install-mirror = "http:\/\/python\/"\n$/,
   )
-  asked.mockRestore()
+  requested.mockRestore()
 })

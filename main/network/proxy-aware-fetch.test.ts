@@ -12,14 +12,14 @@ beforeEach(() => {
   onTestFinished(() => setFetchProxy({ mode: "direct" }))
 })
 
-/** Records the method of each request, and sends `answer` or closes the connection. */
-async function startServer(answer?: string) {
-  const asked: string[] = []
+/** Records the method of each request, and sends `response` or closes the connection. */
+async function startServer(response?: string) {
+  const methods: string[] = []
   const server = createServer(socket => {
     socket.on("error", () => {})
     socket.on("data", data => {
-      asked.push(`${data}`.split(" ")[0]!)
-      if (answer) socket.end(answer)
+      methods.push(`${data}`.split(" ")[0]!)
+      if (response) socket.end(response)
       else socket.destroy()
     })
   })
@@ -27,27 +27,27 @@ async function startServer(answer?: string) {
   await once(server, "listening")
   onTestFinished(() => void server.close())
   // This address is also one of this machine, but the proxy is used for it.
-  return { asked, url: `http://127.0.0.2:${(server.address() as AddressInfo).port}` }
+  return { asked: methods, url: `http://127.0.0.2:${(server.address() as AddressInfo).port}` }
 }
 
 test.each(["GET", "POST"])("an unreachable proxy is bypassed for a %s request", async method => {
-  const { asked, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
+  const { asked: methods, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
   setFetchProxy({ mode: "fixed_servers", proxyRules: nobody })
   const response = await proxyAwareFetch(url, { method, ...(method === "POST" && { body: "order" }) })
   expect(response.status).toBe(204)
-  expect(asked).toEqual([method])
+  expect(methods).toEqual([method])
 })
 
 test("a request that may have arrived is retried only if it is idempotent", async () => {
-  const { asked, url } = await startServer()
+  const { asked: methods, url } = await startServer()
   await expect(proxyAwareFetch(url)).rejects.toThrow()
-  expect(asked).toEqual(["GET", "GET"])
+  expect(methods).toEqual(["GET", "GET"])
   await expect(proxyAwareFetch(url, { method: "POST", body: "order" })).rejects.toThrow()
-  expect(asked).toEqual(["GET", "GET", "POST"])
+  expect(methods).toEqual(["GET", "GET", "POST"])
 })
 
 test("an aborted request isn't sent", async () => {
-  const { asked, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
+  const { asked: methods, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
   await expect(proxyAwareFetch(url, { signal: AbortSignal.abort() })).rejects.toThrow()
-  expect(asked).toEqual([])
+  expect(methods).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
-import { normaliseProxyPatch, normaliseProxyUrl } from "./proxy-url.ts"
+import { normaliseProxyPatch } from "./proxy-settings.ts"
+import { normaliseProxyUrl } from "./proxy-url.ts"
 
 test.each([
   ["127.0.0.1:7890", "http://127.0.0.1:7890"],

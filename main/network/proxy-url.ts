@@ -1,23 +1,17 @@
-import type { AppSettings } from "../../common/app-settings.ts"
-
-const serverKeys = ["proxyServer", "proxyHttpServer", "proxyHttpsServer", "proxyAllServer"] as const
-
-const proxyKeys: readonly (keyof AppSettings)[] = ["proxyEnabled", ...serverKeys, "proxyBypassRules"]
-
-export const touchesProxy = (changed: Partial<AppSettings>) =>
-  proxyKeys.some(key => Object.hasOwn(changed, key))
-
 /** Finds the "%" of `100%`, but not that of `p%40ss`. Programs that decode the login fail at such a stray one. */
 const strayPercent = /%(?![\da-f]{2})/gi
 
-/** Normalises a proxy URL as people type it ("127.0.0.1:7890", "socks5:host:1080"). */
+/** The default ports, which `URL` drops. */
+const defaultPorts: Record<string, number> = { "http:": 80, "https:": 443 }
+
+/**
+ * Completes and normalises a proxy URL as people type it ("127.0.0.1:7890", "socks5:host:1080"). Returns "" for a blank
+ * text, and throws for one that is no proxy's URL.
+ */
 export function normaliseProxyUrl(text: string): string {
   const trimmed = text.trim()
   if (!trimmed) return ""
-  const withSlashes = trimmed.replace(/^(https?|socks5?):(?=[^/])/i, "$1://")
-  const address = /^[a-z][a-z0-9+.-]*:\/\//i.test(withSlashes) ? withSlashes : `http://${withSlashes}`
-
-  const url = URL.parse(address)
+  const url = URL.parse(withScheme(trimmed.replace(/^(https?|socks5?):(?=[^/])/i, "$1://")))
   if (!url?.hostname || !["http:", "https:", "socks:", "socks5:"].includes(url.protocol)) {
     throw new Error("Invalid proxy URL")
   }
@@ -25,14 +19,21 @@ export function normaliseProxyUrl(text: string): string {
   return url.pathname === "/" && !url.search && !url.hash ? url.href.replace(/\/$/, "") : url.href
 }
 
-export function normaliseProxyPatch(patch: Partial<AppSettings>): Partial<AppSettings> {
-  const normalized = { ...patch }
-  for (const key of serverKeys) {
-    const server = normalized[key]
-    if (typeof server === "string") normalized[key] = normaliseProxyUrl(server)
-  }
-  if (typeof normalized.proxyBypassRules === "string") {
-    normalized.proxyBypassRules = normalized.proxyBypassRules.trim()
-  }
-  return normalized
+/** Completes "host:port" to an HTTP proxy's URL. An empty text stays empty. */
+export const withScheme = (text: string): string =>
+  !text || /^[a-z][a-z0-9+.-]*:\/\//i.test(text) ? text : `http://${text}`
+
+/**
+ * Adds the default port to a proxy URL without one, for environment variables: curl, and git with it, would use port
+ * 1080 instead of 80.
+ */
+export function withPort(text: string): string {
+  const { protocol = "", port, href = "" } = URL.parse(text) ?? {}
+  const defaultPort = defaultPorts[protocol]
+  if (port || !defaultPort) return text
+  // `href` has a slash after the host, even if the text has none.
+  return href.replace(/^(\w+:\/\/[^/]+)(\/$)?/, `$1:${defaultPort}`)
 }
+
+/** Removes the login from a proxy URL for the log, since it may contain a password. */
+export const withoutLogin = (text: string): string => text.replace(/\/\/.*@/s, "//")

@@ -8,8 +8,8 @@ import {
   type ProxySettings,
   type ResolvedProxy,
   resolveProxySettings,
-  withoutLogin,
 } from "./proxy-settings.ts"
+import { withoutLogin } from "./proxy-url.ts"
 
 /** Applies the proxy settings to the page and to the main process. */
 export async function applySessionProxy(settings?: ProxySettings): Promise<void> {

@@ -1,7 +1,8 @@
+import { isPlainObject } from "../../common/plain-object.ts"
 import { logger } from "../core/logger.ts"
-import { isPlainObject } from "../core/plain-object.ts"
 import { updateGatewayConfig } from "../gateway/config/gateway-config.ts"
-import { oneProxyOf, type ProxySettings, resolveProxySettings, withoutLogin } from "./proxy-settings.ts"
+import { oneProxyOf, type ProxySettings, resolveProxySettings } from "./proxy-settings.ts"
+import { withoutLogin } from "./proxy-url.ts"
 
 /**
  * Copies the application's proxy to Telegram's settings in the gateway's configuration. While the application's proxy

@@ -70,9 +70,9 @@ test.each([
   [[missing, json(500, { message: "broken" })], { valid: false, error: "broken" }],
   [[noAddress, noAddress], { valid: false, obstacle: "noService" }],
   [[missing, json(404, {})], { valid: false, obstacle: "noService" }],
-] as const)("checking a key interprets the responses %o", async (script, answer) => {
+] as const)("checking a key interprets the responses %o", async (script, result) => {
   provider.play(...script)
-  expect(await validateApiKey("custom", key, own("/v1"))).toMatchObject(answer)
+  expect(await validateApiKey("custom", key, own("/v1"))).toMatchObject(result)
   expect(provider.requests).toHaveLength(script.length)
 })
 

@@ -1,7 +1,7 @@
 import { isHeaderValue } from "../../common/header-value.ts"
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
-import { getProviderAccount } from "./accounts/records.ts"
+import { getProviderAccount } from "./accounts/account-records.ts"
 import { azureBaseUrl } from "./gateway-files/base-url.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
 import { getProviderConfig } from "./vendors.ts"

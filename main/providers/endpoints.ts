@@ -2,33 +2,33 @@ import { envSetting } from "../core/env-setting.ts"
 
 /** The base URLs of the vendors' services, each with the environment variable that overrides it. */
 const endpoints = {
-  anthropic: { address: "https://api.anthropic.com", variable: "TESSRO_ANTHROPIC_URL" },
-  openai: { address: "https://api.openai.com/v1", variable: "TESSRO_OPENAI_URL" },
-  openaiSignIn: { address: "https://auth.openai.com", variable: "TESSRO_OPENAI_SIGN_IN_URL" },
-  google: { address: "https://generativelanguage.googleapis.com/v1beta", variable: "TESSRO_GOOGLE_URL" },
-  openrouter: { address: "https://openrouter.ai/api/v1", variable: "TESSRO_OPENROUTER_URL" },
-  ark: { address: "https://ark.cn-beijing.volces.com/api/v3", variable: "TESSRO_ARK_URL" },
+  anthropic: { url: "https://api.anthropic.com", variable: "TESSRO_ANTHROPIC_URL" },
+  openai: { url: "https://api.openai.com/v1", variable: "TESSRO_OPENAI_URL" },
+  openaiSignIn: { url: "https://auth.openai.com", variable: "TESSRO_OPENAI_SIGN_IN_URL" },
+  google: { url: "https://generativelanguage.googleapis.com/v1beta", variable: "TESSRO_GOOGLE_URL" },
+  openrouter: { url: "https://openrouter.ai/api/v1", variable: "TESSRO_OPENROUTER_URL" },
+  ark: { url: "https://ark.cn-beijing.volces.com/api/v3", variable: "TESSRO_ARK_URL" },
   arkCoding: {
-    address: "https://ark.cn-beijing.volces.com/api/coding/v3",
+    url: "https://ark.cn-beijing.volces.com/api/coding/v3",
     variable: "TESSRO_ARK_CODING_URL",
   },
-  moonshot: { address: "https://api.moonshot.cn/v1", variable: "TESSRO_MOONSHOT_URL" },
-  "moonshot-global": { address: "https://api.moonshot.ai/v1", variable: "TESSRO_MOONSHOT_GLOBAL_URL" },
-  siliconflow: { address: "https://api.siliconflow.cn/v1", variable: "TESSRO_SILICONFLOW_URL" },
-  deepseek: { address: "https://api.deepseek.com/v1", variable: "TESSRO_DEEPSEEK_URL" },
+  moonshot: { url: "https://api.moonshot.cn/v1", variable: "TESSRO_MOONSHOT_URL" },
+  "moonshot-global": { url: "https://api.moonshot.ai/v1", variable: "TESSRO_MOONSHOT_GLOBAL_URL" },
+  siliconflow: { url: "https://api.siliconflow.cn/v1", variable: "TESSRO_SILICONFLOW_URL" },
+  deepseek: { url: "https://api.deepseek.com/v1", variable: "TESSRO_DEEPSEEK_URL" },
   /** MiniMax's models and its sign-in share a base URL. */
-  "minimax-portal": { address: "https://api.minimax.io", variable: "TESSRO_MINIMAX_URL" },
-  "minimax-portal-cn": { address: "https://api.minimaxi.com", variable: "TESSRO_MINIMAX_CN_URL" },
+  "minimax-portal": { url: "https://api.minimax.io", variable: "TESSRO_MINIMAX_URL" },
+  "minimax-portal-cn": { url: "https://api.minimaxi.com", variable: "TESSRO_MINIMAX_CN_URL" },
   modelstudio: {
-    address: "https://dashscope.aliyuncs.com/compatible-mode/v1",
+    url: "https://dashscope.aliyuncs.com/compatible-mode/v1",
     variable: "TESSRO_MODELSTUDIO_URL",
   },
-  ollama: { address: "http://127.0.0.1:11434/v1", variable: "TESSRO_OLLAMA_URL" },
+  ollama: { url: "http://127.0.0.1:11434/v1", variable: "TESSRO_OLLAMA_URL" },
 } as const
 
-export function endpoint(name: keyof typeof endpoints): string {
-  const { address, variable } = endpoints[name]
-  return envSetting(variable, address)
+export function vendorUrl(name: keyof typeof endpoints): string {
+  const { url, variable } = endpoints[name]
+  return envSetting(variable, url)
 }
 
 /**

@@ -3,17 +3,17 @@ import { beforeEach, expect, test, vi } from "vitest"
 import type { ProviderAccount } from "../../common/provider-account.ts"
 import { safeStorage } from "../../shell/fake-shell.ts"
 import { logger } from "../core/logger.ts"
-import { getProviderAccount, saveProviderAccount } from "./accounts/records.ts"
-import { getProviderSecret } from "./accounts/secrets.ts"
+import { getProviderAccount, saveProviderAccount } from "./accounts/account-records.ts"
+import { getProviderSecret } from "./accounts/provider-secrets.ts"
 import { syncCustomProviderRoutes } from "./gateway-files/sync-before-start.ts"
 import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
 import { createProvidersHostService } from "./host.ts"
-import { createLegacyProviderModule } from "./legacy-api/app-request.ts"
+import { createLegacyProviderModule } from "./legacy-api/legacy-provider-module.ts"
 import { saveSignIn } from "./sign-in/save-sign-in.ts"
-import { providersHome } from "./testing/home.ts"
+import { providersHome } from "./testing/providers-home.ts"
 
-vi.mock("./model-proxy/proxy.ts", async original => ({
-  ...(await original<typeof import("./model-proxy/proxy.ts")>()),
+vi.mock("./model-proxy/provider-routes.ts", async original => ({
+  ...(await original<typeof import("./model-proxy/provider-routes.ts")>()),
   setupModelProxyRoute: async ({ vendorId, authMode, runtimeKey, baseUrl }: Record<string, string>) =>
     vendorId === "custom" && authMode === "api_key" ? `http://127.0.0.1:9/providers/${runtimeKey}` : baseUrl,
 }))
@@ -116,14 +116,14 @@ test("an update without a change writes nothing, and an empty key is deleted fro
 })
 
 test("nothing is stored of an account that can't be written to the gateway's files", async () => {
-  const damaged = '{ "models": '
-  home.write("brantlix.json", damaged)
+  const corruptText = '{ "models": '
+  home.write("brantlix.json", corruptText)
   const response = await host.createAccount({ account: relay, apiKey: key })
   expect(response).toMatchObject({ success: false, error: expect.stringContaining("is damaged") })
   expect(getProviderAccount(uuid)).toBeNull()
   expect(getProviderSecret(uuid)).toBeNull()
   expect(home.credentials()).toBeUndefined()
-  expect(readFileSync(`${home.state}/brantlix.json`, "utf8")).toBe(damaged)
+  expect(readFileSync(`${home.state}/brantlix.json`, "utf8")).toBe(corruptText)
 
   const unknown = { ...relay, apiProtocol: "telepathy" as never }
   expect(await host.createAccount({ account: unknown })).toMatchObject({ success: false })
@@ -150,12 +150,12 @@ test("a failed update of an account with a sign-in restores the sign-in", async 
 test("a key that can't be written to the gateway's files doesn't replace the stored one", async () => {
   await host.createAccount({ account: relay, apiKey: key })
   home.write("brantlix.json", "{")
-  for (const answer of [
+  for (const response of [
     await host.setApiKey({ providerId: uuid, apiKey: "new" }),
     await host.updateAccount({ accountId: uuid, updates: {}, apiKey: "" }),
     await host.deleteAccountApiKey({ accountId: uuid }),
   ]) {
-    expect(answer).toMatchObject({ success: false })
+    expect(response).toMatchObject({ success: false })
   }
   expect(getProviderSecret(uuid)).toMatchObject({ apiKey: key })
   expect(home.credentials().profiles["custom-5f0c9e2a:default"]).toMatchObject({ key })
@@ -365,7 +365,7 @@ test("no response and no log line contains a stored key", async () => {
     vi.spyOn(logger, level).mockImplementation((...line) => void lines.push(line))
   }
   const older = createLegacyProviderModule(gateway)
-  const answers = [
+  const responses = [
     await host.createAccount({ account: relay, apiKey: key }),
     await host.createAccount({ account: account("deepseek", { model: "m" }), apiKey: key }),
     await host.updateAccount({ accountId: uuid, updates: {}, apiKey: key }),
@@ -375,7 +375,7 @@ test("no response and no log line contains a stored key", async () => {
     await older.list!(undefined),
   ]
   for (const accountId of [uuid, "deepseek"]) {
-    answers.push(
+    responses.push(
       await host.getAccountApiKey({ accountId }),
       await host.getApiKey({ providerId: accountId }),
       await older.getApiKey!(accountId),
@@ -383,6 +383,6 @@ test("no response and no log line contains a stored key", async () => {
       await older.deleteApiKey!([accountId]),
     )
   }
-  expect(JSON.stringify(answers)).toContain("sk-m************6789")
-  expect(JSON.stringify([answers, lines])).not.toContain(key)
+  expect(JSON.stringify(responses)).toContain("sk-m************6789")
+  expect(JSON.stringify([responses, lines])).not.toContain(key)
 })

@@ -3,13 +3,13 @@ import { runtimeProviderKey, runtimeProviderKeyFor } from "../../common/model-re
 import type { ProviderAccount } from "../../common/provider-account.ts"
 import { logger } from "../core/logger.ts"
 import { messageOf } from "../core/text-of.ts"
+import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/account-records.ts"
 import { getDefaultAccountId } from "./accounts/default-account.ts"
 import { keyInfoOf, maskKey } from "./accounts/key-info.ts"
 import { listAccounts } from "./accounts/list-accounts.ts"
-import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
-import { getApiKey, hasApiKey } from "./accounts/secrets.ts"
+import { getApiKey, hasApiKey } from "./accounts/provider-secrets.ts"
 import type { RefreshableGateway } from "./gateway-files/gateway-refresh.ts"
-import { createLegacyActions, runChange } from "./legacy-api/actions.ts"
+import { createLegacyActions, runChange } from "./legacy-api/legacy-provider-actions.ts"
 import { payloadReader } from "./payloads.ts"
 import { loadSignIns } from "./sign-in/load-sign-ins.ts"
 import { listProviderVendors } from "./vendors.ts"
@@ -21,7 +21,7 @@ const read = payloadReader("providers")
  */
 export function createProvidersHostService(gateway: RefreshableGateway): HostService<"providers"> {
   const loadChanges = async () => {
-    const { createProviderChanges, mustSync } = await import("./changes.ts")
+    const { createProviderChanges, mustSync } = await import("./account-changes.ts")
     return createProviderChanges(gateway, mustSync)
   }
 

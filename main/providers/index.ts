@@ -4,8 +4,8 @@ import { scheduleGatewayRefresh } from "./gateway-files/gateway-refresh.ts"
 import { syncCustomProviderRoutes } from "./gateway-files/sync-before-start.ts"
 import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
 import { createProvidersHostService } from "./host.ts"
-import { registerProviderChannels } from "./legacy-api/channels.ts"
-import { onModelProxyLost, stopModelRequestProxy } from "./model-proxy/proxy.ts"
+import { registerProviderChannels } from "./legacy-api/legacy-provider-channels.ts"
+import { onModelProxyLost, stopModelRequestProxy } from "./model-proxy/provider-routes.ts"
 
 /** Stores the user's accounts with model vendors, and writes them into the gateway's files. */
 export const providers: Feature = {

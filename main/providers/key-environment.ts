@@ -1,9 +1,9 @@
 import { logger } from "../core/logger.ts"
 import type { EnvironmentPart } from "../gateway/launch/types.ts"
 import { getPlatformApiKey } from "../lumarix/key-store.ts"
-import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
-import { getApiKey } from "./accounts/secrets.ts"
-import { managedVariables, platformKeyVariable, userEnvironment } from "./user-environment.ts"
+import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/account-records.ts"
+import { getApiKey } from "./accounts/provider-secrets.ts"
+import { managedNamesVariable, platformKeyVariable, userEnvironment } from "./user-environment.ts"
 import { getProviderEnvVar, listProviderEnvVars } from "./vendors.ts"
 
 /**
@@ -35,5 +35,7 @@ export function buildProviderKeyEnv(): EnvironmentPart {
  */
 export function userProviderVariables(): Record<string, string | null> {
   const names = [...listProviderEnvVars().flatMap(id => getProviderEnvVar(id) ?? []), platformKeyVariable]
-  return Object.fromEntries([...names, managedVariables].map(name => [name, userEnvironment[name] ?? null]))
+  return Object.fromEntries(
+    [...names, managedNamesVariable].map(name => [name, userEnvironment[name] ?? null]),
+  )
 }

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../common/plain-object.ts"
 
 /**
  * Reads the payloads of one module's requests. Some callers send an array of values, others an object or only an id.

@@ -4,9 +4,9 @@ export const platformKeyVariable = "LUMARIX_API_KEY"
  * The environment variable with the names of those that the application has set to the platform's key. A process that
  * inherits them can tell them from the user's.
  */
-export const managedVariables = "__TESSRO_MANAGED_API_KEY_VARS__"
+export const managedNamesVariable = "__TESSRO_MANAGED_API_KEY_VARS__"
 
-const { [managedVariables]: ours = "", ...inherited } = process.env
+const { [managedNamesVariable]: ours = "", ...inherited } = process.env
 
 /** The variables that the user has set, from before the application replaced any by its own keys. */
 export const userEnvironment: Readonly<NodeJS.ProcessEnv> = Object.fromEntries(

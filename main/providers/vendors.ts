@@ -1,5 +1,5 @@
 import type { GatewayApiProtocol, ProviderAuthMode, ProviderVendor } from "../../common/provider-account.ts"
-import { endpoint, oauthClientId } from "./endpoints.ts"
+import { oauthClientId, vendorUrl } from "./endpoints.ts"
 import { userEnvironment } from "./user-environment.ts"
 
 /**
@@ -31,7 +31,7 @@ export function listProviderVendors(): ProviderVendor[] {
     }),
     vendor("ark", "Volcengine Ark (Doubao 豆包)", "openai-completions", {
       envVar: "ARK_API_KEY",
-      codePlan: { baseUrl: endpoint("arkCoding"), modelId: "ark-code-latest" },
+      codePlan: { baseUrl: vendorUrl("arkCoding"), modelId: "ark-code-latest" },
     }),
     vendor("moonshot", "Moonshot Kimi (CN)", "openai-completions", { envVar: "MOONSHOT_API_KEY" }),
     vendor("moonshot-global", "Moonshot Kimi (Global)", "openai-completions", { envVar: "MOONSHOT_API_KEY" }),
@@ -51,7 +51,7 @@ export function listProviderVendors(): ProviderVendor[] {
   ]
 }
 
-type VendorEndpoint = Parameters<typeof endpoint>[0]
+type VendorEndpoint = Parameters<typeof vendorUrl>[0]
 
 function vendor(
   id: VendorEndpoint,
@@ -59,7 +59,7 @@ function vendor(
   api: GatewayApiProtocol | undefined,
   fields: Partial<ProviderVendor>,
 ): ProviderVendor {
-  const providerConfig = { baseUrl: endpoint(id), api, apiKeyEnv: fields.envVar }
+  const providerConfig = { baseUrl: vendorUrl(id), api, apiKeyEnv: fields.envVar }
   const hasKeyInEnvironment = Boolean(userEnvironment[fields.envVar ?? ""])
   return { id, name, canSignIn: false, providerConfig, hasKeyInEnvironment, ...fields }
 }
@@ -69,7 +69,7 @@ function miniMax(id: "minimax-portal" | "minimax-portal-cn", name: string): Prov
     defaultModelId: "MiniMax-M2.7",
     defaultAuthMode: "oauth_device",
     canSignIn: oauthClientId("minimax") !== "",
-    providerConfig: { baseUrl: `${endpoint(id)}/anthropic`, api: "anthropic-messages" },
+    providerConfig: { baseUrl: `${vendorUrl(id)}/anthropic`, api: "anthropic-messages" },
   })
 }
 

@@ -1,8 +1,8 @@
+/** Providers that somebody wrote into the gateway's configuration keep working, whatever is changed in the settings. */
+
 import { beforeEach, expect, test, vi } from "vitest"
 import { createProvidersHostService } from "./host.ts"
-import { providersHome } from "./testing/home.ts"
-
-/** Providers that somebody wrote into the gateway's configuration keep working, whatever is changed in the settings. */
+import { providersHome } from "./testing/providers-home.ts"
 
 const home = providersHome()
 const gateway = { getStatus: () => ({ state: "stopped" }), debouncedReload() {}, debouncedRestart() {} }

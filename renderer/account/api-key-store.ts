@@ -27,15 +27,18 @@ interface PlatformApiKeyStore {
   utcOffset: string
 
   init: () => Promise<void>
-  refreshValue: () => Promise<void>
   /** Makes the platform check the key. If it rejects the key, the user is signed out. */
   refreshInfo: () => Promise<PlatformUserInfo | null>
   /** Signs in with the key of a login that has just succeeded. If that fails, `error` says why. */
   acceptLogin: (apiKey: string) => Promise<boolean>
-  /** Signs in with a key that the platform has to check first. */
-  validate: (apiKey: string) => Promise<boolean>
   /** Signs out. If that fails, the user stays signed in and `error` says why. */
   clear: () => Promise<boolean>
+
+  // For extensions. No page uses these.
+  /** Asks the main process again who is signed in. */
+  refreshValue: () => Promise<void>
+  /** Signs in with a key that the platform has to check first. */
+  validate: (apiKey: string) => Promise<boolean>
 }
 
 const firstProfileWaitMs = 800
@@ -58,10 +61,10 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
   persist(
     (set, get) => {
       /** Asks the main process who is signed in. Returns undefined if that has changed in the meantime. */
-      const askForUser = async (verify: boolean) => {
-        const asked = changeCount
+      const requestUser = async (verify: boolean) => {
+        const countBefore = changeCount
         const response = await (verify ? hostApi.apiKey.value({ verify }) : hostApi.apiKey.value())
-        if (asked !== changeCount) return undefined
+        if (countBefore !== changeCount) return undefined
         const { saved, info } = response
         // Offline, no new profile arrives, and the old one stays valid.
         set({ saved, info: saved ? (info ?? get().info) : null })
@@ -111,22 +114,22 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
 
         init: async () => {
           try {
-            const [status, answer] = await Promise.all([hostApi.apiKey.status(), askForUser(false)])
+            const [status, user] = await Promise.all([hostApi.apiKey.status(), requestUser(false)])
             const { hasAddress, wechatLoginScript, transferImage, utcOffset } = status
             set({ initialized: true, hasAddress, wechatLoginScript, transferImage, utcOffset })
-            if (answer?.saved && !answer.info) askForUser(true).catch(() => {})
+            if (user?.saved && !user.info) requestUser(true).catch(() => {})
           } catch (error) {
             set({ initialized: true, saved: false, info: null, error: errorMessage(error) })
           }
         },
 
         refreshValue: async () => {
-          await askForUser(false).catch(() => {})
+          await requestUser(false).catch(() => {})
         },
 
         refreshInfo: async () => {
           try {
-            const response = await askForUser(true)
+            const response = await requestUser(true)
             if (!response) return null
             set({ error: response.saved ? null : "API key verification failed" })
             return response.info

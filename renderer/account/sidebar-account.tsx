@@ -1,7 +1,7 @@
 import { LogIn } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { useNavigate } from "react-router"
-import { SidebarButton } from "../core/layout/sidebar-entry.tsx"
+import { SidebarButton } from "../core/layout/sidebar-buttons.tsx"
 import { cx } from "../ui/cx.ts"
 import { usePlatformApiKeyStore } from "./api-key-store.ts"
 import { AccountCard } from "./wallet/account-card.tsx"

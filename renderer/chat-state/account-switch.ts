@@ -1,10 +1,10 @@
-import { forgetAllSessions } from "./sessions/forget.ts"
-import { forgetSessionLoads } from "./sessions/load-sessions.ts"
-import { initialChatState, setChat } from "./state.ts"
+import { initialChatState, setChat } from "./chat-store.ts"
+import { resetSessionTracking } from "./sessions/delete-session-data.ts"
+import { resetListRequests } from "./sessions/load-sessions.ts"
 
 /** Resets the chats, since another account has other ones. Responses to earlier requests are ignored from then on. */
 export function resetChatStateForAccountSwitch(): void {
-  forgetAllSessions()
-  forgetSessionLoads()
+  resetSessionTracking()
+  resetListRequests()
   setChat(initialChatState)
 }

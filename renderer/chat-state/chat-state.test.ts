@@ -6,9 +6,9 @@ import { fakeHost } from "../core/stores/testing/fake-host.ts"
 import chatTexts from "../locales/en/chat.json" with { type: "json" }
 import { resetChatStateForAccountSwitch } from "./account-switch.ts"
 import { extractMessageText } from "./message-text/display-text.ts"
-import { useChatStore } from "./store.ts"
 import { settled, simulatedGateway } from "./testing/simulated-gateway.ts"
 import { removeFromOutbox, useOutbox } from "./turn/send/message-outbox.ts"
+import { useChatStore } from "./use-chat-store.ts"
 
 vi.mock("../core/persistent-storage.ts", () => ({
   readPersistent: async () => undefined,
@@ -144,7 +144,7 @@ test("the response timeout of a queued message begins when its turn comes", asyn
 })
 
 test("messages are answered in order, even if sending the first one takes longer", async () => {
-  host.answers["chat.sendWithMedia"] = async ({ idempotencyKey }: { idempotencyKey: string }) => {
+  host.responses["chat.sendWithMedia"] = async ({ idempotencyKey }: { idempotencyKey: string }) => {
     await new Promise(resolve => setTimeout(resolve, 5000))
     return { success: true, result: { admission: gateway.accept(key, idempotencyKey, "Look") } }
   }
@@ -377,7 +377,7 @@ test.each<[what: string, answer: () => unknown]>([
   expect(shown()).toEqual(["q0", "r0"])
   expect(chat()).toMatchObject({ loading: false, error: null })
   // Now the transcript can't be read either. The shown messages must stay.
-  host.answers["sessions.history"] = { success: false, error: "Transcript not found" }
+  host.responses["sessions.history"] = { success: false, error: "Transcript not found" }
   await vi.advanceTimersByTimeAsync(1000)
   await chat().loadHistory(true)
   expect(shown()).toEqual(["q0", "r0"])
@@ -400,12 +400,12 @@ test("earlier messages are added above, and stay when the chat is reloaded", asy
   await settled()
   expect(chat().hasMoreHistory).toBe(true)
   const [first] = chat().messages
-  const answer = host.answers["sessions.history"]
-  host.answers["sessions.history"] = new Error("The disk is busy")
+  const answer = host.responses["sessions.history"]
+  host.responses["sessions.history"] = new Error("The disk is busy")
   await loadMore()
   expect(chat()).toMatchObject({ error: "The disk is busy", hasMoreHistory: true, loadingMoreHistory: false })
 
-  host.answers["sessions.history"] = answer
+  host.responses["sessions.history"] = answer
   await loadMore()
   expect(chat().messages[200]).toBe(first)
   await vi.advanceTimersByTimeAsync(1000)
@@ -464,7 +464,7 @@ test("the error of a message that couldn't be sent is shown once its chat is ope
 
 test("a chat that is being deleted accepts no messages", async () => {
   let end = (_: object) => {}
-  host.answers["sessions.delete"] = new Promise(resolve => {
+  host.responses["sessions.delete"] = new Promise(resolve => {
     end = resolve
   })
   const deletion = chat().deleteSession(key)
@@ -475,8 +475,8 @@ test("a chat that is being deleted accepts no messages", async () => {
 
 test("attachments are sent with their message and shown once", async () => {
   const file = { id: "f", fileName: "a.png", mimeType: "image/png", fileSize: 3, stagedPath: "/staged/a.png" }
-  host.answers["media.thumbnails"] = {}
-  host.answers["chat.sendWithMedia"] = (payload: { idempotencyKey: string; message: string }) => {
+  host.responses["media.thumbnails"] = {}
+  host.responses["chat.sendWithMedia"] = (payload: { idempotencyKey: string; message: string }) => {
     const text = `${payload.message}\n[media attached: /staged/a.png (image/png) | /staged/a.png]`
     return { success: true, result: { admission: gateway.accept(key, payload.idempotencyKey, text) } }
   }
@@ -490,7 +490,7 @@ test("attachments are sent with their message and shown once", async () => {
 })
 
 test("a file written by a tool is attached to the reply, also after a reload", async () => {
-  host.answers["media.thumbnails"] = {}
+  host.responses["media.thumbnails"] = {}
   await send("Write it")
   const call = { id: "t", name: "write", input: { path: "/work/notes.md" } }
   await gateway.callTool(key, call, "done")

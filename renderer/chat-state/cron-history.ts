@@ -1,3 +1,3 @@
 /** What the gateway's event router needs to show the result of a scheduled task. */
-export { messageContentText } from "./message-text/content.ts"
+export { messageContentText } from "./message-text/message-content.ts"
 export { fetchCronSessionHistory } from "./session-updates.ts"

@@ -2,8 +2,8 @@ import { agentIdFromSessionKey } from "../../common/session-keys.ts"
 import { useAgentsStore } from "../core/stores/agents.ts"
 import { findModelChoice, modelChoicesForRuntime, pickDefaultModelRef } from "../core/stores/model-choices.ts"
 import { useProvidersStore } from "../core/stores/providers.ts"
-import { findSession } from "./sessions/entries.ts"
-import { getChat } from "./state.ts"
+import { getChat } from "./chat-store.ts"
+import { findSession } from "./sessions/chat-list-entries.ts"
 
 /** Returns the model that answers in a session: the session's own or, failing that, its agent's. */
 export function getEffectiveModelRefForSession(key: string): string | null {

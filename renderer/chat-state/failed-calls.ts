@@ -1,5 +1,5 @@
 import { readTaskNotice, startedTaskId } from "./image-task-ids.ts"
-import { contentBlocksText, messageFields } from "./message-text/content.ts"
+import { contentBlocksText, messageFields, nonBlankText } from "./message-text/message-content.ts"
 import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { isToolResultRole } from "./message-text/visibility.ts"
 import type { ChatMessage } from "./types.ts"
@@ -21,8 +21,6 @@ export function attachFailures(
 
 const idOfCall = ({ toolCallId }: ChatMessage) => toolCallId
 
-const isFilled = (value: unknown) => typeof value === "string" && value.trim() !== ""
-
 function hasFailed(result: ChatMessage): boolean {
   if (!isToolResultRole(result.role)) return false
   const details = messageFields(result.details)
@@ -39,7 +37,7 @@ function hasFailed(result: ChatMessage): boolean {
       details.error,
       details.errorMessage,
       details.error_message,
-    ].some(isFilled)
+    ].some(nonBlankText)
   )
 }
 

@@ -1,12 +1,12 @@
-import { resolveToolFilePath, toolFilePath } from "../files/writing-tools.ts"
-import { messageFields } from "./message-text/content.ts"
-import { extractToolCalls } from "./message-text/tool-calls.ts"
-import type { ChatMessage, FileBaseline } from "./types.ts"
-
 /**
  * The baseline of a file is its content before the agent wrote it. It comes from the tool's result: when the page
  * learns of a call, the file is already written.
  */
+
+import { resolveToolFilePath, toolFilePath } from "../files/writing-tools.ts"
+import { messageFields } from "./message-text/message-content.ts"
+import { extractToolCalls } from "./message-text/tool-calls.ts"
+import type { ChatMessage, FileBaseline } from "./types.ts"
 
 /** Stores the baselines in the messages that contain the tool calls, since the page hides tool results. */
 export function attachBaselines(

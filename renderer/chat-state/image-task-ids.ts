@@ -1,9 +1,9 @@
-import { contentBlocksText, messageFields } from "./message-text/content.ts"
-
 /**
  * The gateway generates each image in a task of its own. The task's messages name `image_generate:<task id>` as their
  * session.
  */
+
+import { contentBlocksText, messageFields } from "./message-text/message-content.ts"
 
 const trimmed = (text: unknown) => (typeof text === "string" ? text.trim() : "")
 
@@ -19,6 +19,7 @@ const sessionKeyPattern = new RegExp(`^image_generate:${id}(?=:|$)`, "i")
 /** Finds the id in a key or run id, even behind a prefix, as in `agent:main:image_generate:<task id>`. */
 export const imageTaskIdFromKey = (text: unknown): string | undefined => keyPattern.exec(trimmed(text))?.[1]
 
+/** Finds the id only in a key without a prefix. */
 export const imageTaskIdFromSessionKey = (text: unknown): string | undefined =>
   sessionKeyPattern.exec(trimmed(text))?.[1]
 

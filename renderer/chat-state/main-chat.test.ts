@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
 import type { AgentRecord } from "../../common/host/agents.ts"
 import { fakeHost } from "../core/stores/testing/fake-host.ts"
+import { setChat } from "./chat-store.ts"
 import { checkMainChat, mainChatOf } from "./main-chat.ts"
-import { setChat } from "./state.ts"
 
 const host = fakeHost()
 const agent = { id: "office", mainSessionKey: "", workspace: "/own" } as AgentRecord
@@ -16,7 +16,7 @@ test("an agent's main chat stays in the workspace in which it began", () => {
 
 test("while the main chat's workspace is missing, the agent gets a new chat in its own workspace", async () => {
   setChat({ sessions: [{ key, workspacePath: "/letters" }] })
-  host.answers["files.resolveWorkspaceContext"] = { ok: false }
+  host.responses["files.resolveWorkspaceContext"] = { ok: false }
   await checkMainChat(agent)
   const begun = mainChatOf(agent)
   expect(begun).toEqual({
@@ -25,7 +25,7 @@ test("while the main chat's workspace is missing, the agent gets a new chat in i
   })
   await checkMainChat(agent)
   expect(mainChatOf(agent)).toEqual(begun)
-  host.answers["files.resolveWorkspaceContext"] = { ok: true }
+  host.responses["files.resolveWorkspaceContext"] = { ok: true }
   await checkMainChat(agent)
   expect(mainChatOf(agent).sessionKey).toBe(key)
 })

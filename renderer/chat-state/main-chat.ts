@@ -1,8 +1,8 @@
 import type { AgentRecord } from "../../common/host/agents.ts"
 import { agentSessionKey } from "../../common/session-keys.ts"
 import { isWorkspaceAvailable } from "../core/chat-list/use-workspace-availability.ts"
+import { workspaceOf } from "./session-workspace.ts"
 import { newSessionKey } from "./sessions/new-session.ts"
-import { workspaceOf } from "./workspace.ts"
 
 /** New chats with agents whose main chat has lost its folder, by agent id. */
 const replacementChats = new Map<string, string>()
@@ -15,6 +15,7 @@ export function mainChatOf(agent: AgentRecord) {
   return { sessionKey, workspacePath: workspaceOf(sessionKey) || agent.workspace }
 }
 
+/** Whether a message to the agent begins a new chat, since the main one has lost its folder. See `checkMainChat`. */
 export const beginsNewChat = ({ id }: AgentRecord) => replacementChats.has(id)
 
 /**

@@ -1,7 +1,7 @@
+/** Recognises failures by their wording, which differs between models and providers. */
+
 import i18next from "i18next"
 import { errorMessage } from "../core/errors.ts"
-
-/** Recognises failures by their wording, which differs between models and providers. */
 
 const contextOverflow = [
   /^context overflow:/i,
@@ -57,6 +57,7 @@ export function isBillingError(error: unknown): boolean {
   return billing.some(form => form.test(reason))
 }
 
+/** Translates errors whose cause is known, and returns the text of any other one. See also `chatErrorText`. */
 export function runErrorText(error: unknown): string {
   if (isBillingError(error)) return i18next.t("chat:runError.insufficientBalance")
   const text = errorMessage(error ?? "")

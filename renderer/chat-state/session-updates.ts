@@ -14,7 +14,7 @@ export interface StoredMessageUpdate {
   }
 }
 
-/** Skips messages without text. */
+/** Converts stored messages to updates. Skips those without text, and those whose role `belongs` rejects. */
 function messagesToSessionUpdates(
   sessionId: string,
   messages: readonly unknown[],
@@ -22,7 +22,7 @@ function messagesToSessionUpdates(
   belongs: (role: unknown) => boolean,
 ): StoredMessageUpdate[] {
   return (messages as readonly (StoredMessage | null)[]).flatMap((message, index) => {
-    // The gateway writes the working directory above each question, but the agent's own updates don't contain it.
+    // The gateway writes the working directory above each prompt, but the agent's own updates don't contain it.
     const text = withoutWorkingDirectory(contentText(message?.content)).trim()
     if (!message || !text || !belongs(message.role)) return []
     const sessionUpdate = message.role === "user" ? "user_message_chunk" : "agent_message_chunk"

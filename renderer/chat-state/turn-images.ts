@@ -1,13 +1,13 @@
+/** Whether an image that was requested in a turn is still pending: the gateway generates it in the background. */
+
 import { startedTaskId } from "./image-task-ids.ts"
-import { contentBlocksText, messageFields } from "./message-text/content.ts"
 import { isImageUrl } from "./message-text/media-references.ts"
+import { contentBlocksText, messageFields } from "./message-text/message-content.ts"
 import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { isToolResultRole } from "./message-text/visibility.ts"
 import { toMillis } from "./to-millis.ts"
 import { hasImageContent, isAssistant } from "./turn-outcome.ts"
 import type { ChatMessage, StreamingToolRecord } from "./types.ts"
-
-/** Whether an image that was requested in a turn is still pending: the gateway generates it in the background. */
 
 type Messages = readonly ChatMessage[]
 type Tools = readonly Pick<StreamingToolRecord, "name" | "status" | "updatedAt">[]
@@ -64,5 +64,5 @@ function holdsImage(message: ChatMessage): boolean {
   const details = messageFields(message.details)
   return [details, messageFields(details.sourceReply)]
     .flatMap(({ mediaUrl, mediaUrls }) => [mediaUrl, mediaUrls].flat())
-    .some(address => typeof address === "string" && isImageUrl(address.trim()))
+    .some(url => typeof url === "string" && isImageUrl(url.trim()))
 }

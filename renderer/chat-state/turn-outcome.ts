@@ -1,13 +1,13 @@
+/** Finds out which of a turn's messages is its final reply. */
+
 import { contentText } from "../../common/user-turn-text.ts"
-import { contentBlocks } from "./message-text/content.ts"
 import { extractMessageText } from "./message-text/display-text.ts"
-import { extractImages } from "./message-text/images.ts"
+import { extractImages } from "./message-text/extract-images.ts"
+import { contentBlocks } from "./message-text/message-content.ts"
 import { isImageGenerationFiller, isSilentReplyText } from "./message-text/silent-replies.ts"
 import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { normalizeRole } from "./message-text/visibility.ts"
 import type { ChatMessage } from "./types.ts"
-
-/** Finds out which of a turn's messages is the answer. */
 
 type Messages = readonly ChatMessage[]
 

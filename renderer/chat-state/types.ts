@@ -62,11 +62,15 @@ export interface AttachedFile {
   fileName: string
   mimeType: string
   fileSize: number
+  /** The URL of an image or a thumbnail, mostly a data URL. */
   preview: string | null
   filePath?: string
+  /** The path of a file at the gateway, such as `/api/chat/media/…`. */
   gatewayUrl?: string
+  /** The URL of a file on the web. */
   externalUrl?: string
   source?: "message-ref" | "tool-result" | "gateway-media"
+  /** Set if the file is a result of the agent's work, and not only used on the way. */
   userVisible?: boolean
   previewStatus?: "unavailable"
 }
@@ -92,6 +96,7 @@ export interface RunRecord {
   blockedReason?: string
   startedAt?: number
   endedAt?: number
+  /** Why the gateway has recovered the run. Not shown so far. */
   recoveryReason?: string
   canContinue?: boolean
   partialOutput?: string
@@ -103,6 +108,7 @@ export interface RunRecord {
   events: RuntimeEvent[]
 }
 
+/** An entry of the list of chats. A `SessionSummary` of the host is something else: it comes from a transcript. */
 export interface ChatSessionSummary {
   key: string
   sessionId?: string
@@ -123,13 +129,19 @@ export interface ChatSessionSummary {
 
 /** The turn in progress, of the open session or of one in the background. */
 export interface RunState {
+  /** Whether a prompt is being sent or answered. */
   sending: boolean
+  /** The id of the run that answers the prompt. It is that of the prompt, unless the run resumes another one. */
   activeRunId: string | null
+  /** Whether a step of the reply is complete, and more is to come. */
   pendingFinal: boolean
+  /** Milliseconds since 1970. When the turn began. */
   lastUserMessageAt: number | null
+  /** Always empty: the gateway sends the whole reply so far, which is in `streamingMessage`. */
   streamingText: string
   streamingMessage: ChatMessage | null
   streamingTools: StreamingToolRecord[]
+  /** The files that the turn's tools have produced for the reply, not only images. */
   pendingToolImages: AttachedFile[]
 }
 
@@ -187,8 +199,12 @@ export interface ChatSessionActions {
   loadSessions(force?: boolean): Promise<void>
   switchSession(key: string): void
   selectAcpSession(key: string, workspacePath?: string): void
-  /** Removes the session from the list in any case. `error` is the host's reason if the chat is still on disk. */
+  /**
+   * Removes the session from the list, even if the host can't delete it. `error` is the reason if the chat is still on
+   * disk.
+   */
   deleteSession(key: string): Promise<{ error?: string }>
+  /** Removes only those sessions from the list that the host has deleted. */
   deleteSessions(keys: string[]): Promise<{ deletedKeys: string[]; failedKeys: string[] }>
   newSession(): void
   acknowledgeAcpSessionCreated(key: string, workspacePath?: string, firstUserText?: string): void
@@ -224,8 +240,8 @@ export interface ChatTurnActions {
   continueRun(runId: string): Promise<void>
   abortRun(): Promise<void>
   /**
-   * To be called when the page shows a complete reply, but the turn still counts as in progress. Ignores chats that
-   * aren't open.
+   * Ends the turn of the open chat. To be called when the page shows a complete reply, but the turn still counts as in
+   * progress. Ignores other chats.
    */
   endStaleTurn(sessionKey: string): void
   clearError(): void

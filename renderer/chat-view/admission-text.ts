@@ -14,6 +14,6 @@ export function admissionText({ reason, state, waitReason }: ChatAdmission, t: T
   return reason && reason in reasons ? t(reasons[reason as keyof typeof reasons]) : t(`admission.${state}`)
 }
 
-/** Whether an admission only says that the agent is about to answer. It soon disappears. */
+/** Whether an admission only says that the agent is about to reply. It soon disappears. */
 export const isPassingAdmission = ({ state }: ChatAdmission) =>
   state === "accepted" || state === "queued" || state === "running"

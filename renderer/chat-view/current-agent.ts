@@ -1,4 +1,4 @@
-import { useChatStore } from "../chat-state/store.ts"
+import { useChatStore } from "../chat-state/use-chat-store.ts"
 import { useAgentsStore } from "../core/stores/agents.ts"
 
 /** Returns the agent of the open chat, or undefined until the agents are loaded. */

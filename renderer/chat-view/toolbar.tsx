@@ -1,17 +1,17 @@
 import { Bot, List, PanelRight, RefreshCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { useWalletStore } from "../account/wallet/store.ts"
-import { reportHistoryFailure } from "../chat-state/sessions/switch.ts"
-import { useChatStore } from "../chat-state/store.ts"
+import { useWalletStore } from "../account/wallet/wallet-store.ts"
+import { reportHistoryFailure } from "../chat-state/sessions/switch-session.ts"
+import { useChatStore } from "../chat-state/use-chat-store.ts"
 import { useAgentsStore } from "../core/stores/agents.ts"
-import { useArtifactPanelStore } from "../files/store.ts"
+import { useArtifactPanelStore } from "../files/artifact-panel-store.ts"
 import { cx } from "../ui/cx.ts"
 import { IconButton } from "../ui/icon-button.tsx"
 import { useCurrentAgent, useCurrentAgentName } from "./current-agent.ts"
 
 export interface ChatToolbarProps {
   questionDirectoryOpen?: boolean
-  /** How many questions the user has asked in this chat. */
+  /** How many prompts of the user this chat has. */
   questionDirectoryCount?: number
   onToggleQuestionDirectory?: () => void
 }

@@ -1,8 +1,8 @@
 /** Returns the path of a "file:" URL, or undefined. As in chats, it can begin with "~": "file:///~/a" gives "~/a". */
-export function fileUrlToPath(address: string): string | undefined {
-  const url = URL.parse(address)
-  if (url?.protocol !== "file:") return undefined
-  return percentDecoded(url.pathname).replace(/^\/(?=(?:~|[a-z]:)\/)/i, "")
+export function fileUrlToPath(url: string): string | undefined {
+  const parsed = URL.parse(url)
+  if (parsed?.protocol !== "file:") return undefined
+  return percentDecoded(parsed.pathname).replace(/^\/(?=(?:~|[a-z]:)\/)/i, "")
 }
 
 /** Returns the path of a local "file:" URL as a person writes it, and anything else unchanged. */

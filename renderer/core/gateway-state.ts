@@ -4,10 +4,11 @@ import { translateMessage } from "./translate-message.ts"
 export const isGatewayTransitioning = (status: GatewayStatus) =>
   status.state === "starting" || status.state === "reconnecting"
 
-/** Whether the gateway answers but is still loading its subsystems. One that doesn't report this counts as ready. */
+/** Whether the gateway responds, but is still loading its subsystems. One that doesn't report this counts as ready. */
 export const isGatewayWarmingUp = (status: GatewayStatus) =>
   status.state === "running" && status.gatewayReady === false
 
+/** Whether the gateway runs and isn't warming up. */
 export const isGatewayReady = (status: GatewayStatus) =>
   status.state === "running" && status.gatewayReady !== false
 
@@ -22,6 +23,7 @@ interface GatewayRecord {
   lastError: string | null
 }
 
+/** Whether the gateway has stopped or failed, and isn't starting again. */
 export const hasNoGateway = ({ isInitialized, status: { state } }: GatewayRecord) =>
   isInitialized && (state === "stopped" || state === "error")
 
@@ -37,7 +39,10 @@ export function gatewayFailure({ status, lastError }: GatewayRecord): string | u
   return reason ? translateFailure(reason) : undefined
 }
 
-/** Translates each part of a reason such as "Failed to reconnect after maximum attempts: Gateway process exited". */
+/**
+ * Translates why the gateway isn't running. Unlike `translateMessage`, translates each part on its own, as in "Failed
+ * to reconnect after maximum attempts: Gateway process exited".
+ */
 export const translateFailure = (reason: string): string =>
   reason
     .replace(/^Error: /, "")

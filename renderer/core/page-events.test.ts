@@ -1,10 +1,14 @@
 import { expect, test, vi } from "vitest"
-import type { Page } from "../pages/page.ts"
+import type { PageDefinition } from "../pages/page-definition.ts"
 import { sendToPages, subscribePages } from "./page-events.ts"
 import { fakeHost } from "./stores/testing/fake-host.ts"
 
 const host = fakeHost()
-const page = (path: string, on: Page["on"]): Page => ({ path, load: async () => () => null, on })
+const page = (path: string, on: PageDefinition["on"]): PageDefinition => ({
+  path,
+  load: async () => () => null,
+  on,
+})
 
 test("each page receives its events, even if another page's handler fails", async () => {
   vi.spyOn(console, "warn").mockReturnValue()

@@ -1,12 +1,12 @@
 import type { HostEventChannel, HostEventPayload } from "../../common/host-events.ts"
 import { hostEventChannels } from "../../common/ipc-channels.ts"
-import type { Page } from "../pages/page.ts"
+import type { PageDefinition } from "../pages/page-definition.ts"
 import { subscribeHostEvent } from "./host/subscribe-host-event.ts"
 
-let subscribedPages: readonly Page[] = []
+let subscribedPages: readonly PageDefinition[] = []
 
 /** Calls `call` for every page. Never rejects: a page that fails doesn't affect the others. */
-export async function callPages(call: (page: Page) => unknown): Promise<void> {
+export async function callPages(call: (page: PageDefinition) => unknown): Promise<void> {
   const work = subscribedPages.map(async page => {
     try {
       await call(page)
@@ -27,14 +27,14 @@ export const sendToPages = <Channel extends HostEventChannel>(
 const routed: readonly string[] = [hostEventChannels.gateway.chatMessage]
 
 /** Subscribes the pages to their events, and returns the function that unsubscribes them. */
-export function subscribePages(pages: readonly Page[]): () => void {
+export function subscribePages(pages: readonly PageDefinition[]): () => void {
   subscribedPages = pages
   const wanted = new Set(pages.flatMap(({ on }) => Object.keys(on ?? {}) as HostEventChannel[]))
-  const ends = [...wanted]
+  const unsubscribers = [...wanted]
     .filter(channel => !routed.includes(channel))
     .map(channel => subscribeHostEvent(channel, payload => sendToPages(channel, payload)))
   return () => {
     subscribedPages = []
-    for (const end of ends) end()
+    for (const unsubscribe of unsubscribers) unsubscribe()
   }
 }

@@ -1,4 +1,4 @@
-import { readPersistent, writePersistent } from "./persistent-storage.ts"
+import { createPersistentValue } from "./persistent-value.ts"
 
 interface PersistentMapOptions<Value, Stored> {
   idOf: (value: Value) => string
@@ -7,42 +7,28 @@ interface PersistentMapOptions<Value, Stored> {
   fromStored: (stored: Stored) => Value
 }
 
-/** Creates a map of values by id, the oldest first, which survives a restart of the application. */
+/**
+ * Creates a map of values by id, the oldest first. It survives a restart of the application if `save` is called after
+ * each change. Until `whenRead`, the stored values are missing, and can't be deleted.
+ */
 export function createPersistentMap<Value, Stored>(
   storageKey: string,
   { idOf, toStored, fromStored }: PersistentMapOptions<Value, Stored>,
 ) {
   const values = new Map<string, Value>()
-
-  async function read(): Promise<void> {
-    try {
-      const stored = ((await readPersistent(storageKey)) ?? []) as Stored[]
-      const newer = [...values.values()]
-      values.clear()
-      for (const value of [...stored.map(fromStored), ...newer]) values.set(idOf(value), value)
-    } catch (error) {
-      console.warn(`The stored ${storageKey} could not be read:`, error)
-    }
-  }
-  let hasRead = false
-  const whenRead = read().then(() => {
-    hasRead = true
+  const { whenRead, write } = createPersistentValue<Stored[]>(storageKey, stored => {
+    const joined = [...stored.map(fromStored), ...values.values()]
+    values.clear()
+    for (const value of joined) values.set(idOf(value), value)
   })
-
-  const write = () => {
-    const stored = [...values.values()].flatMap(value => toStored(value) ?? [])
-    return writePersistent(storageKey, stored)
-  }
+  const valuesToStore = () => [...values.values()].flatMap(value => toStored(value) ?? [])
 
   return {
     values,
-    /** Resolves once the stored values have been read. Never rejects. */
+    /** Resolves once the stored values have been read, or have failed to be read. Never rejects. */
     whenRead,
-    /** To be called after each change. Resolves once the values are on disk, or can't be written. */
+    /** Resolves once the values are on disk, or can't be written. */
     save: (): Promise<void> =>
-      // Immediately if possible, so that other writes of the same moment share the transaction.
-      (hasRead ? write() : whenRead.then(write)).catch(error =>
-        console.warn(`The ${storageKey} could not be stored:`, error),
-      ),
+      write(valuesToStore).catch(error => console.warn(`The ${storageKey} could not be stored:`, error)),
   }
 }

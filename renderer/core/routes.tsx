@@ -2,13 +2,13 @@ import { type ComponentType, lazy } from "react"
 import { matchPath } from "react-router"
 import { rendererExtensions } from "../extensions/registry.ts"
 import { pages } from "../pages/index.ts"
-import type { Page } from "../pages/page.ts"
+import type { PageDefinition } from "../pages/page-definition.ts"
 
-export interface PageRoute extends Page {
+export interface PageRoute extends PageDefinition {
   page: ComponentType
 }
 
-const toRoute = (page: Page): PageRoute => ({
+const toRoute = (page: PageDefinition): PageRoute => ({
   ...page,
   page: lazy(async () => ({ default: await page.load().catch(reloadAfterFailedImport) })),
 })

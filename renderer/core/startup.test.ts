@@ -5,7 +5,7 @@ import { useSettingsStore } from "./stores/settings.ts"
 import { fakeHost } from "./stores/testing/fake-host.ts"
 
 const host = fakeHost()
-host.answers["updates.status"] = { status: "idle" }
+host.responses["updates.status"] = { status: "idle" }
 const location = { hash: "" }
 vi.stubGlobal("location", location)
 vi.useFakeTimers()
@@ -15,13 +15,13 @@ afterEach(() => end())
 
 test("the gateway's status is requested until the first response", async () => {
   const logError = vi.spyOn(console, "error").mockImplementation(() => {})
-  host.answers["gateway.status"] = new Error("not yet")
+  host.responses["gateway.status"] = new Error("not yet")
   end = startPage()
   await vi.advanceTimersByTimeAsync(2900)
   expect(logError).toHaveBeenCalledTimes(1)
   expect(useGatewayStore.getState().isInitialized).toBe(false)
 
-  host.answers["gateway.status"] = { state: "running", port: 18789 }
+  host.responses["gateway.status"] = { state: "running", port: 18789 }
   await vi.advanceTimersByTimeAsync(200)
   expect(useGatewayStore.getState().status.state).toBe("running")
   const requestCount = host.sent("gateway.status").length

@@ -1,4 +1,4 @@
-import { useChatStore } from "../chat-state/store.ts"
+import { useChatStore } from "../chat-state/use-chat-store.ts"
 import { startNewChat } from "../chat-view/start-new-chat.ts"
 import { startExtensions } from "../extensions/index.ts"
 import { pages } from "../pages/index.ts"

@@ -8,8 +8,9 @@ import english from "../locales/extra/en.json"
 type Namespace = "channels" | "chat" | "setup"
 
 /**
- * Translates a reason. It arrives in English, since logs and other clients need it so, and is recognised by its text.
- * An unknown one is returned unchanged.
+ * Translates a sentence in which the gateway or the main process gives a reason. It arrives in English, since logs and
+ * other clients need it so, and is recognised by its text in `locales/extra/en.json`. An unknown one is returned
+ * unchanged.
  */
 export function translateReason(message: string, namespace: Namespace): string {
   if (i18next.language === "en") return message

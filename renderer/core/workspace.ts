@@ -1,6 +1,6 @@
 import { defaultWorkspacePath } from "../../common/shared-settings.ts"
 
-const recentLimit = 10
+const maxRecentWorkspaces = 10
 
 export interface WorkspaceSettings {
   chatWorkspacePath: string
@@ -59,7 +59,7 @@ export function normalizeWorkspaceSettings(
   const recent = Array.isArray(recentWorkspacePaths) ? recentWorkspacePaths : []
   return {
     chatWorkspacePath: current,
-    recentWorkspacePaths: distinctPaths([current, ...recent]).slice(0, recentLimit),
+    recentWorkspacePaths: distinctPaths([current, ...recent]).slice(0, maxRecentWorkspaces),
     workspaceLabels: normalizeLabels(workspaceLabels),
   }
 }

@@ -22,7 +22,7 @@ const info: PlatformUserInfo = {
   roles: ["master"],
 }
 
-async function answerFrom(rows: PlatformHandlers, request: PlatformRequest): Promise<PlatformResponse> {
+async function respondTo(rows: PlatformHandlers, request: PlatformRequest): Promise<PlatformResponse> {
   const { pathname, searchParams } = new URL(request.path, "https://platform.example")
   const name = `${request.method ?? "GET"} ${pathname}`
   const row = rows[name]
@@ -44,10 +44,10 @@ export const fakeAccount: HostService<"apiKey"> = {
     verified: saved,
     info: saved ? info : null,
   }),
-  publicAuth: request => answerFrom(fakeSignIns, request),
+  publicAuth: request => respondTo(fakeSignIns, request),
   proxy: request =>
     saved
-      ? answerFrom({ ...fakeWallet, ...fakeUsage }, request)
+      ? respondTo({ ...fakeWallet, ...fakeUsage }, request)
       : { success: false, status: 0, error: "Nobody is signed in." },
   acceptLogin() {
     saved = true

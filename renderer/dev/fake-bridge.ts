@@ -5,7 +5,7 @@ import { registerSampleExtension } from "./sample-extension.tsx"
 
 /** Simulates the main process while the page runs in an ordinary browser. */
 
-type Answer = (payload?: unknown) => unknown
+type Handler = (payload?: unknown) => unknown
 
 const listeners = new Map<string, Set<EventListener>>()
 
@@ -19,14 +19,14 @@ export function sendHostEvent<Channel extends PageEventChannel>(
 
 const tessro: HostBridge = {
   async hostInvoke({ id, module, action, payload }) {
-    const actions = (fakeServices as Record<string, Record<string, Answer>>)[module]
-    const answer = actions && Object.hasOwn(actions, action) ? actions[action] : undefined
-    if (!answer) {
+    const actions = (fakeServices as Record<string, Record<string, Handler>>)[module]
+    const handler = actions && Object.hasOwn(actions, action) ? actions[action] : undefined
+    if (!handler) {
       const message = `Unsupported host request: ${module}.${action}`
       return { id, ok: false, error: { code: "UNSUPPORTED", message } }
     }
     try {
-      return { id, ok: true, data: structuredClone(await answer(payload)) }
+      return { id, ok: true, data: structuredClone(await handler(payload)) }
     } catch (error) {
       return { id, ok: false, error: { code: "INTERNAL", message: (error as Error).message } }
     }
@@ -64,8 +64,8 @@ Object.assign(window, { tessro, desktopBridge, sendHostEvent })
 registerSampleExtension()
 
 // Skips the setup wizard, which is still shown at "/#/setup". With "?e2eSkipSetup=0", it appears automatically.
-const address = new URL(location.href)
-if (!address.searchParams.has("e2eSkipSetup")) {
-  address.searchParams.set("e2eSkipSetup", "1")
-  history.replaceState(history.state, "", address)
+const url = new URL(location.href)
+if (!url.searchParams.has("e2eSkipSetup")) {
+  url.searchParams.set("e2eSkipSetup", "1")
+  history.replaceState(history.state, "", url)
 }

@@ -7,7 +7,7 @@ import { sampleTexts, sampleThoughts } from "./sample-texts.ts"
 import { urlOptions } from "./url-options.ts"
 
 /**
- * Simulates an agent that answers every prompt with tool calls, a permission question and some text. In the page's URL,
+ * Simulates an agent that answers every prompt with tool calls, a question and some text. In the page's URL,
  * "?items=5000" makes its chats long, "?words=4000" its replies, and "?step=20" lets it write faster.
  */
 
@@ -88,7 +88,7 @@ export const fakeChat: Partial<HostService<"chat">> = {
 
   cancelAcpSession({ sessionKey }) {
     running.delete(sessionKey)
-    for (const answer of questions.values()) answer()
+    for (const resolveQuestion of questions.values()) resolveQuestion()
     return { success: true }
   },
 

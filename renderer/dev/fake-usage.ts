@@ -79,7 +79,7 @@ const pageOf =
     return { code: 200, rows: rows.slice(first, first + size), total: rows.length }
   }
 
-const answers: PlatformHandlers = {
+const handlers: PlatformHandlers = {
   "POST /ai/consumeSource/list": () => ({ code: 200, rows: sources }),
   "GET /system/dict/data/type/sys_openai_chat_model": () => ({
     code: 200,
@@ -97,14 +97,14 @@ const answers: PlatformHandlers = {
 }
 
 export const fakeUsage: PlatformHandlers = Object.fromEntries(
-  Object.entries(answers).map(([name, answer]) => [
+  Object.entries(handlers).map(([name, handler]) => [
     name,
     async request => {
       await sleep(150)
       // Rejects while the browser is offline. `navigator.onLine` is also false on a machine without any network, where
       // this must work.
       await fetch(location.pathname, { method: "HEAD" })
-      return answer(request)
+      return handler(request)
     },
   ]),
 )

@@ -2,7 +2,7 @@ import type { AcpSessionUpdateEnvelope } from "../../common/acp-events.ts"
 import { reduceAcpSessionUpdates } from "../acp/timeline/reducer.ts"
 import { createEmptyAcpTimeline } from "../acp/timeline/timeline.ts"
 import type { AcpTimeline } from "../acp/timeline/types.ts"
-import { sampleQuestions, sampleTexts, sampleThoughts } from "./sample-texts.ts"
+import { samplePrompts, sampleTexts, sampleThoughts } from "./sample-texts.ts"
 
 /**
  * Sample chats for tests, screenshots and benchmarks: as a timeline, as the agent's updates, and as the gateway's
@@ -25,7 +25,7 @@ export interface SampleTool {
 export interface SampleChat {
   sessionKey: string
   cwd: string
-  turns: { question: string; reply: SampleStep[]; seconds?: number }[]
+  turns: { prompt: string; reply: SampleStep[]; seconds?: number }[]
 }
 
 const cycle = <T>(values: readonly T[], index: number) => values[index % values.length]!
@@ -48,7 +48,7 @@ const sampleEdit = (index: number) => ({
 })
 
 /** No two texts are equal, since the page caches what it has rendered. */
-const answer = (index: number): SampleStep => ({
+const replyText = (index: number): SampleStep => ({
   text: `${cycle(sampleTexts, index)}\n\nThat was part ${index + 1}.\n\n`,
 })
 
@@ -62,12 +62,12 @@ export function longChat(sessionKey: string, items: number, toolCalls = Math.flo
     const reply: SampleStep[] = [
       { thought: cycle(sampleThoughts, index) },
       ...(isBusy ? busyTurn : [{ tool: sampleTool(index) }, { tool: sampleTool(index + 1) }]),
-      answer(index),
+      replyText(index),
       ...(index % 10 === 0 ? [samplePlan] : []),
-      answer(index + 1),
+      replyText(index + 1),
     ]
-    turns.push({ question: cycle(sampleQuestions, index), reply })
-    // The question is an item, too. There is only one plan, and the two texts become one item.
+    turns.push({ prompt: cycle(samplePrompts, index), reply })
+    // The prompt is an item, too. There is only one plan, and the two texts become one item.
     left -= reply.length - (index % 10 === 0 ? 1 : 0)
   }
   return { sessionKey, cwd: "/home/you/project", turns }
@@ -100,8 +100,8 @@ function messagesOf({ cwd, turns }: SampleChat): Message[] {
   const add = (role: Message["role"], content: Block[], fields = {}) =>
     messages.push({ role, id: `m${messages.length}`, timestamp, content, ...fields })
 
-  for (const { question, reply, seconds = 12 } of turns) {
-    add("user", [text(`[Working directory: ${cwd}]\n\n${question}`)])
+  for (const { prompt, reply, seconds = 12 } of turns) {
+    add("user", [text(`[Working directory: ${cwd}]\n\n${prompt}`)])
     const pause = (seconds * 1000) / (reply.length || 1)
     let said: Block[] = []
     for (const step of reply) {

@@ -38,7 +38,7 @@ export const sampleThoughts = [
   "Two callers rely on the old order, so the function keeps its name.",
 ]
 
-export const sampleQuestions = [
+export const samplePrompts = [
   "Why does the build fail?",
   "Please add a test for that, and keep it short.",
   "What would it take to read all the files at once instead of one after the other, and would anybody notice the difference?",

@@ -12,11 +12,11 @@ import type { HostEventArguments, PageEventChannel } from "../../common/host-eve
 export interface HostCall<M extends HostModuleName = HostModuleName, A extends HostActionName<M> = never> {
   payload: HostPayload<M, A>
   /** Settles when the page has handled the response. */
-  answer(data: HostResult<M, A>): Promise<void>
+  respond(data: HostResult<M, A>): Promise<void>
   fail(message: string): Promise<void>
 }
 
-type Answer = (payload: unknown) => unknown
+type Handler = (payload: unknown) => unknown
 
 interface OpenCall {
   name: string
@@ -26,11 +26,11 @@ interface OpenCall {
 
 /**
  * Simulates the main process in a unit test. Each request waits until the test responds, so a test decides the order of
- * responses and events.
+ * responses and events. If that doesn't matter, `fakeHost` is simpler.
  */
 export function installTestHost() {
   const open: OpenCall[] = []
-  const fixed = new Map<string, Answer>()
+  const fixed = new Map<string, Handler>()
   const listeners = new Map<string, Set<EventListener>>()
   let frames: (() => void)[] = []
   const { window, requestAnimationFrame, cancelAnimationFrame } = globalThis
@@ -46,8 +46,8 @@ export function installTestHost() {
       payload,
     }: Record<"id" | "module" | "action", string> & { payload?: unknown }) => {
       const name = `${module}.${action}`
-      const answer = fixed.get(name)
-      if (answer) return Promise.resolve({ id, ok: true, data: answer(payload) })
+      const handler = fixed.get(name)
+      if (handler) return Promise.resolve({ id, ok: true, data: handler(payload) })
       return new Promise(resolve =>
         open.push({ name, payload, settle: response => resolve({ id, ...response }) }),
       )
@@ -92,7 +92,7 @@ export function installTestHost() {
       }
       return {
         payload: payload as HostPayload<M, A>,
-        answer: data => respond({ ok: true, data }),
+        respond: data => respond({ ok: true, data }),
         fail: message => respond({ ok: false, error: { code: "INTERNAL", message } }),
       }
     },
@@ -101,9 +101,9 @@ export function installTestHost() {
     always<M extends HostModuleName, A extends HostActionName<M>>(
       module: M,
       action: A,
-      answer: HostModules[M][A],
+      handler: HostModules[M][A],
     ): void {
-      fixed.set(`${module}.${action}`, answer as Answer)
+      fixed.set(`${module}.${action}`, handler as Handler)
     },
 
     send<Channel extends PageEventChannel>(channel: Channel, ...payload: HostEventArguments<Channel>): void {

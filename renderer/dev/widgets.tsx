@@ -11,7 +11,7 @@ import { ToggleButtons } from "../ui/toggle-buttons.tsx"
 import { TooltipProvider } from "../ui/tooltip.tsx"
 import { Buttons, Fields, Switches } from "./widgets/controls.tsx"
 import { Badges, Cards, EmptyStates, Skeletons } from "./widgets/display.tsx"
-import { Choices, Forms, Notices } from "./widgets/forms.tsx"
+import { Callouts, Choices, Forms } from "./widgets/forms.tsx"
 import { Lists, Sections, TabViews } from "./widgets/lists.tsx"
 import { Media } from "./widgets/media.tsx"
 import { Messages } from "./widgets/messages.tsx"
@@ -24,7 +24,7 @@ const sections: Record<string, () => ReactNode> = {
   Switches,
   "Fields of a form": Forms,
   Choices,
-  Notices,
+  Notices: Callouts,
   "Menus and tooltips": Menus,
   Dialogs,
   Messengers,

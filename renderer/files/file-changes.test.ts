@@ -6,10 +6,10 @@ const call = (name: string, input: unknown): ChatMessage => ({
   role: "assistant",
   content: [{ type: "tool_use", id: "id", name, input }],
 })
-const question: ChatMessage = { role: "user", content: "Go" }
+const prompt: ChatMessage = { role: "user", content: "Go" }
 
 const filesOf = (...messages: ChatMessage[]) =>
-  collectFileChanges([question, ...messages], 0, messages.length).map(file => ({
+  collectFileChanges([prompt, ...messages], 0, messages.length).map(file => ({
     path: file.filePath,
     action: file.action,
     stats: computeDiffStats(file),
@@ -34,7 +34,7 @@ test("other tools only name files, and only paths with an extension count", () =
 })
 
 test("a file's state before the turn decides whether a write created or modified it", () => {
-  const messages = [question, call("write", { path: "a.md", content: "1\n2\n" })]
+  const messages = [prompt, call("write", { path: "a.md", content: "1\n2\n" })]
   const collect = (baseline: Parameters<typeof collectFileChanges>[3]) =>
     collectFileChanges(messages, 0, 9, baseline).map(file => [file.action, computeDiffStats(file)])
   expect(collect(() => ({ status: "ok", content: "1\n" }))).toEqual([["modified", { added: 1, removed: 0 }]])
@@ -45,7 +45,7 @@ test("a file's state before the turn decides whether a write created or modified
 
 test("relative paths belong to the workspace, and a failed call changes nothing", () => {
   const messages = [
-    question,
+    prompt,
     call("write", { path: "a.md", content: "2" }),
     { ...call("edit", { path: "a.md", oldText: "3" }), _failedCalls: ["id"] },
     { ...call("write", { path: "b.md", content: "" }), _failedCalls: ["id"] },

@@ -3,7 +3,7 @@ import type { OpenTarget } from "./open-modes.ts"
 import { type PreviewFile, pathOnDisk, workspacePathOnDisk } from "./preview-file.ts"
 
 /**
- * Returns the "file:" URL of an HTML page. Returns undefined for other files, and for those that aren't on this
+ * Returns the "file:" URL of an HTML file. Returns undefined for other files, and for those that aren't on this
  * machine.
  */
 export function toPreviewFileUrl(target: OpenTarget, fileName: string): string | undefined {

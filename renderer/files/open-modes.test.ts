@@ -41,8 +41,8 @@ test.each([
   ["C:\\tmp\\a#1.html", "file:///C:/tmp/a%231.html"],
   ["/tmp/a.html", "file:///tmp/a.html"],
   ["a.html", undefined],
-])("the attached page %s gets the URL of a local file or none", (uri, address) => {
-  expect(toPreviewFileUrl({ kind: "attachment", ref: { ...ref, uri } }, "a.html")).toBe(address)
+])("the attached file %s gets the URL of a local file or none", (uri, url) => {
+  expect(toPreviewFileUrl({ kind: "attachment", ref: { ...ref, uri } }, "a.html")).toBe(url)
 })
 
 test("HTML pages in the workspace and elsewhere on disk get a file URL, other files none", () => {

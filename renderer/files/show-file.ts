@@ -1,5 +1,5 @@
+import { useArtifactPanelStore } from "./artifact-panel-store.ts"
 import { buildPreviewFile } from "./open-modes.ts"
-import { useArtifactPanelStore } from "./store.ts"
 
 /** Opens a file in the panel beside the chat. */
 export const showFile = (...file: Parameters<typeof buildPreviewFile>): void =>

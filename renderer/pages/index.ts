@@ -7,13 +7,13 @@ import { cronPage } from "./cron/index.ts"
 import { dreamsPage } from "./dreams/index.ts"
 import { imageGenerationPage } from "./image-generation/index.ts"
 import { knowledgePage } from "./knowledge/index.ts"
-import type { Page } from "./page.ts"
+import type { PageDefinition } from "./page-definition.ts"
 import { settingsPage } from "./settings/index.ts"
 import { setupPage } from "./setup/index.ts"
 import { skillsPage } from "./skills/index.ts"
 
 /** All built-in pages, in the order of the sidebar. */
-export const pages: readonly Page[] = [
+export const pages: readonly PageDefinition[] = [
   chatPage,
   agentsPage,
   channelsPage,

@@ -140,7 +140,7 @@ function useLastShown<T>(open: boolean, content: T): T {
 
 /** Counts the openings. As the dialog's key, the count gives it a first focus, even if it reopens while fading out. */
 function useOpenCount(open: boolean): number {
-  const [state, setState] = useState({ open, openings: 0 })
-  if (state.open !== open) setState({ open, openings: state.openings + (open ? 1 : 0) })
-  return state.openings
+  const [state, setState] = useState({ open, openCount: 0 })
+  if (state.open !== open) setState({ open, openCount: state.openCount + (open ? 1 : 0) })
+  return state.openCount
 }

@@ -9,14 +9,14 @@ import { ConfirmDialog } from "./confirm-dialog.tsx"
 export function useUnsavedChanges(
   hasUnsavedChanges: boolean,
   close: () => void,
-): [leave: () => void, question: ReactNode] {
+): [leave: () => void, dialog: ReactNode] {
   const { t } = useTranslation(["agents", "common"])
   const [isAsking, setAsking] = useState(false)
   if (isAsking && !hasUnsavedChanges) setAsking(false)
   return [
     () => (hasUnsavedChanges ? setAsking(true) : close()),
     <ConfirmDialog
-      key="question"
+      key="dialog"
       open={isAsking}
       variant="destructive"
       title={t("settingsDialog.unsavedChangesTitle")}

@@ -7,18 +7,18 @@ import { shippedPackages } from "./shipped-packages.ts"
 /** Writes the content of the archive into `folder`: the script that starts Tessro, and one version beside it. */
 export function gatherRelease(version: string, parts: string[], folder: string): void {
   const top = join(folder, "tessro")
-  const place = join(top, "versions", version)
-  for (const part of parts) if (existsSync(inProject(part))) copy(part, join(place, part))
-  for (const path of shippedPackages()) copyPackage(path, join(place, path))
+  const versionFolder = join(top, "versions", version)
+  for (const part of parts) if (existsSync(inProject(part))) copy(part, join(versionFolder, part))
+  for (const path of shippedPackages()) copyPackage(path, join(versionFolder, path))
 
-  copy("node_modules/node/bin/node", join(place, "bin/node"))
-  dropSymbols(join(place, "bin/node"))
-  copy("scripts/release/start", join(place, "start"))
-  copy("scripts/release/brantlix", join(place, "cli/brantlix"))
+  copy("node_modules/node/bin/node", join(versionFolder, "bin/node"))
+  dropSymbols(join(versionFolder, "bin/node"))
+  copy("scripts/release/start", join(versionFolder, "start"))
+  copy("scripts/release/brantlix", join(versionFolder, "cli/brantlix"))
   // Node runs no TypeScript below "node_modules", so the gateway is a link there, too.
-  symlinkSync("../gateway", join(place, "node_modules/brantlix"))
-  symlinkSync("gateway", join(place, "brantlix"))
-  writeFileSync(join(place, "release.json"), `${JSON.stringify({ version })}\n`)
+  symlinkSync("../gateway", join(versionFolder, "node_modules/brantlix"))
+  symlinkSync("gateway", join(versionFolder, "brantlix"))
+  writeFileSync(join(versionFolder, "release.json"), `${JSON.stringify({ version })}\n`)
 
   copy("scripts/release/tessro", join(top, "tessro"))
   copy("scripts/release/Tessro.desktop", join(top, "Tessro.desktop"))

@@ -2,7 +2,7 @@ import { spawnSync } from "node:child_process"
 import { createHash } from "node:crypto"
 import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { type ReleaseRecord, recordName } from "../../common/release-feed.ts"
+import { feedFileName, type ReleaseRecord } from "../../common/release-feed.ts"
 import { CommandError } from "../command-error.ts"
 import { inProject } from "../project.ts"
 
@@ -42,8 +42,8 @@ export function publishRelease(version: string, gathered: string, feed: string):
     sha512: createHash("sha512").update(content).digest("hex"),
   }
   // An atomic write, since Tessro may request the record at any time.
-  const place = join(feed, recordName(platform, arch))
-  writeFileSync(`${place}.new`, `${JSON.stringify(record, null, 2)}\n`)
-  renameSync(`${place}.new`, place)
+  const recordPath = join(feed, feedFileName(platform, arch))
+  writeFileSync(`${recordPath}.new`, `${JSON.stringify(record, null, 2)}\n`)
+  renameSync(`${recordPath}.new`, recordPath)
   return archive
 }

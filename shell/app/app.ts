@@ -12,12 +12,12 @@ import { askWindowsToClose, onAllWindowsClosed } from "../window/open-windows.ts
 import { applicationFolder, projectFolder, setUserDataFolder, userDataFolder } from "./folders.ts"
 import { releaseInstanceLock, takeInstanceLock } from "./instance-lock.ts"
 import { preferredLanguages, systemLocale } from "./languages.ts"
-import { installationFolder, release } from "./release.ts"
+import { currentRelease, installationFolder } from "./release.ts"
 
 const notSupported = (what: string) => new Error(`${what} is not supported on this platform.`)
 
 class Application extends EventEmitter<EventsOf<App>> implements App {
-  readonly isPackaged = release !== undefined
+  readonly isPackaged = currentRelease !== undefined
   readonly commandLine = {
     appendSwitch: (name: string, value?: string) => void switches.set(name, value),
   }
@@ -30,7 +30,7 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
 
   getAppPath = applicationFolder
   getName = () => packageFile.productName
-  getVersion = () => release?.version ?? packageFile.version
+  getVersion = () => currentRelease?.version ?? packageFile.version
   getLocale = systemLocale
   getPreferredSystemLanguages = () => preferredLanguages(process.env, systemLocale())
   getResourcesPath = () => projectFolder
@@ -87,8 +87,9 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
 }
 
 /**
- * Node exits only when all file operations have ended, and one on an unreachable network drive never does. So a
- * separate process kills this one once its I/O counters stand still: what is still being written may complete.
+ * Ends this process. Node exits only when all file operations have ended, and one on an unreachable network drive never
+ * does. So a separate process kills this one once its I/O counters stand still: what is still being written may
+ * complete.
  */
 function end(code?: number): never {
   if (process.getActiveResourcesInfo().some(name => name.startsWith("FSReq"))) {
@@ -102,7 +103,7 @@ function end(code?: number): never {
 }
 
 /** The program that the user starts. Without a release, that is Node, which gets a script as its argument. */
-const executable = () => (release ? join(installationFolder, "tessro") : process.execPath)
+const executable = () => (currentRelease ? join(installationFolder, "tessro") : process.execPath)
 
 async function endBrowser(): Promise<void> {
   const browser = await runningBrowser()?.catch(() => undefined)

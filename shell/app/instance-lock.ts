@@ -36,7 +36,7 @@ export async function takeInstanceLock(userData: string, onSecondInstance: () =>
 /** Releases the lock early: an unreachable network drive may delay this instance's end, but not the next start. */
 export const releaseInstanceLock = () => lockDatabase?.close()
 
-/** Uses SQLite's lock, since Node has none for files. Returns false if another process holds it. */
+/** Locks a file. Uses SQLite's lock, since Node has none for files. Returns false if another process holds it. */
 function lock(file: string): boolean {
   try {
     closeSync(openSync(file, "a", 0o600))

@@ -7,7 +7,7 @@ interface Release {
 }
 
 /** The release that this copy belongs to. Undefined in a clone of the repository. */
-export const release = readRelease()
+export const currentRelease = readRelease()
 
 function readRelease(): Release | undefined {
   try {

@@ -12,6 +12,7 @@ export class LargeValues {
   #values = new Map<number, LargeValue[]>()
   #lastId = 0
 
+  /** Returns the id with which the page fetches the values. */
   keep(values: Uint8Array[]): number {
     const unfetched = values.map(bytes => ({ bytes, left: bytes.length }))
     this.#values.set(++this.#lastId, unfetched)

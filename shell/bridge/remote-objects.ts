@@ -1,7 +1,7 @@
 import type { CDPSession } from "../browser/connect.ts"
 
 const group = "tessro-bridge"
-const chunk = 8 * 1024 * 1024
+const chunkBytes = 8 * 1024 * 1024
 
 /** Calls a method of the port that returns an array of objects, and passes each object's id to `use`. */
 export async function takeObjects<T>(
@@ -36,10 +36,11 @@ export async function readBlob(session: CDPSession, objectId: string): Promise<U
   const { uuid } = await session.send("IO.resolveBlob", { objectId })
   const handle = `blob:${uuid}`
   const parts: Buffer[] = []
-  for (let done = false; !done; ) {
-    const { data, eof, base64Encoded } = await session.send("IO.read", { handle, size: chunk })
+  let isAtEnd = false
+  while (!isAtEnd) {
+    const { data, eof, base64Encoded } = await session.send("IO.read", { handle, size: chunkBytes })
     parts.push(Buffer.from(data, base64Encoded ? "base64" : "utf8"))
-    done = eof
+    isAtEnd = eof
   }
   session.send("IO.close", { handle }).catch(() => {})
   return new Uint8Array(Buffer.concat(parts))

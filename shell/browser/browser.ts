@@ -4,7 +4,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "puppeteer-core"
 import { type CDPSession, type Connection, connect } from "./connect.ts"
 import { followErrorOutput, isForbidden, startFailure } from "./start-failure.ts"
-import { startPage, startPageId } from "./start-page.ts"
+import { startPageId, startPageUrl } from "./start-page.ts"
 
 export interface BrowserCommand {
   program: string
@@ -50,11 +50,15 @@ export class Browser {
     this.headless = command.headless
     // With a process group of its own, the browser isn't ended by Ctrl+C in the terminal before the application can do
     // so.
-    this.#process = spawn(command.program, command.browserFlags(startPage(this.#firstPageId!, background)), {
-      detached: true,
-      env: command.env,
-      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-    })
+    this.#process = spawn(
+      command.program,
+      command.browserFlags(startPageUrl(this.#firstPageId!, background)),
+      {
+        detached: true,
+        env: command.env,
+        stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+      },
+    )
     this.#readErrorOutput = followErrorOutput(this.#process.stderr!)
     this.#process.stderr!.on("data", () => this.#endIfForbidden(this.#readErrorOutput()))
     this.ended = new Promise(resolve => {
@@ -103,7 +107,7 @@ export class Browser {
           connection.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
         )
         .catch(() => {})
-    } else await this.#openWindow(startPage(id, background))
+    } else await this.#openWindow(startPageUrl(id, background))
     const opened = await Promise.race([page, this.ended])
     if ("crashed" in opened) {
       // The end of the browser's error output may still be on its way.
@@ -162,16 +166,16 @@ export class Browser {
     const { pid } = this.#process
     if (!pid) return
     this.connection.then(connection => connection.send("Browser.close")).catch(() => {})
-    const late = await Promise.race([this.ended.then(() => false), wait(3000, true, { ref: false })])
-    if (!late) return
+    const hasTimedOut = await Promise.race([this.ended.then(() => false), wait(3000, true, { ref: false })])
+    if (!hasTimedOut) return
     this.#kill(pid)
     await this.ended
   }
 
-  /** Kills a browser that a policy doesn't let the shell control. It would stay open with an empty window. */
-  #endIfForbidden(words: string): void {
-    if (!isForbidden(words) || this.isEnding) return
-    this.#readErrorOutput = () => words
+  /** Kills the browser if a policy doesn't let the shell control it. It would stay open with an empty window. */
+  #endIfForbidden(errorOutput: string): void {
+    if (!isForbidden(errorOutput) || this.isEnding) return
+    this.#readErrorOutput = () => errorOutput
     this.#kill(this.#process.pid!)
   }
 

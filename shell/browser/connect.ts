@@ -3,6 +3,10 @@ import type { Readable, Writable } from "node:stream"
 import type { CDPSession } from "puppeteer-core/internal/api/CDPSession.js"
 import type { Connection } from "puppeteer-core/internal/cdp/Connection.js"
 
+/**
+ * `Connection` controls the browser, through its debugging protocol (CDP). `CDPSession` controls a page, a frame or a
+ * worker in it, and has nothing to do with a chat.
+ */
 export type { CDPSession, Connection }
 
 const silent = () => undefined

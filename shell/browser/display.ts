@@ -6,11 +6,11 @@ export const hasDisplay = (env: NodeJS.ProcessEnv): boolean => Boolean(env.DISPL
 /** Whether the desktop session has ended in which the application was started, as after a logout. */
 export async function isDisplayGone(env: NodeJS.ProcessEnv): Promise<boolean> {
   const sockets = displaySockets(env)
-  const answers = await Promise.all(sockets.map(isListening))
-  return sockets.length > 0 && !answers.includes(true)
+  const areListening = await Promise.all(sockets.map(isListening))
+  return sockets.length > 0 && !areListening.includes(true)
 }
 
-/** Returns no socket for a display on another machine. */
+/** Returns the paths of the display's sockets, or none for a display on another machine. */
 function displaySockets({
   DISPLAY = "",
   WAYLAND_DISPLAY,
@@ -23,11 +23,11 @@ function displaySockets({
 }
 
 function isListening(path: string): Promise<boolean> {
-  return new Promise(answer => {
+  return new Promise(resolve => {
     const socket = connect({ path }, () => {
-      answer(true)
+      resolve(true)
       socket.destroy()
     })
-    socket.on("error", () => answer(false))
+    socket.on("error", () => resolve(false))
   })
 }

@@ -9,9 +9,9 @@ export function darkEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
 }
 
 /**
- * The browser reads file names in the locale's encoding: without UTF-8, nobody could drop or pick "ä.txt", and in the
- * home folder of "jürgen" it has no storage. Its language follows `LANG`, which therefore takes over the value of
- * `LC_ALL`.
+ * Returns an environment with a locale in UTF-8. The browser reads file names in the locale's encoding: without UTF-8,
+ * nobody could drop or pick "ä.txt", and in the home folder of "jürgen" it has no storage. Its language follows `LANG`,
+ * which therefore takes over the value of `LC_ALL`.
  */
 export function utf8Environment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { LC_ALL, ...rest } = env
@@ -21,5 +21,7 @@ export function utf8Environment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { ...rest, LANG, LC_CTYPE: "C.UTF-8" }
 }
 
-/** A locale that isn't installed, as after a login by SSH, makes the system ignore all of these variables. */
+/**
+ * Whether the locale isn't installed, as after a login by SSH. The system then ignores all of these variables.
+ */
 const isLocaleMissing = (env: NodeJS.ProcessEnv) => Boolean(spawnSync("locale", { env }).stderr?.length)

@@ -80,9 +80,9 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-backgrounding-occluded-windows",
     "--disable-renderer-backgrounding",
     "--disable-hang-monitor",
-    // Drafts are in the page's local storage. With this flag, a crash costs the last second of it, not five.
+    // Some settings are only in the page's local storage. With this flag, a crash costs the last second of it, not five.
     "--enable-aggressive-domstorage-flushing",
-    // Lets the shell load its own small extension, which is possible only through the pipe.
+    // Lets the shell load a small extension into the browser, which is possible only through the pipe.
     "--enable-unsafe-extension-debugging",
     `--disable-features=${unwantedFeatures.join(",")}`,
     `--enable-features=${wantedFeatures.join(",")}`,

@@ -57,7 +57,10 @@ export function prepareProfile(profile: string, isDark: boolean): void {
   }
 }
 
-/** The browser would still fill in passwords that it saved under an older version, whatever the preferences say. */
+/**
+ * Deletes the passwords that the browser saved under an older version of Tessro. It would still fill them in, whatever
+ * the preferences say.
+ */
 function removeSavedPasswords(folder: string): void {
   try {
     const files = readdirSync(folder).filter(name => name.startsWith("Login Data"))

@@ -2,8 +2,9 @@ import { homedir } from "node:os"
 import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
 import { preferredLanguages, systemLocale } from "../app/languages.ts"
+import { isDark } from "../page/is-dark.ts"
 import { proxyAtStart } from "../session/page-proxy.ts"
-import { isDark, readPersistedState } from "../window/persisted-state.ts"
+import { readPersistedState } from "../window/persisted-state.ts"
 import { Browser, type BrowserCommand } from "./browser.ts"
 import { hasDisplay } from "./display.ts"
 import { darkEnvironment, utf8Environment } from "./environment.ts"
@@ -18,6 +19,7 @@ const missingBrowser =
 
 let running: Promise<Browser> | undefined
 
+/** Returns the application's browser process, or undefined if none was started. */
 export const runningBrowser = (): Promise<Browser> | undefined => running
 
 /** Returns the application's browser process. Starts one if none is running. */

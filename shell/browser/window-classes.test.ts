@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto"
 import { expect, test } from "vitest"
-import manifest from "../window/extension/manifest.json" with { type: "json" }
+import manifest from "../window/browser-extension/manifest.json" with { type: "json" }
 import { windowClasses } from "./window-classes.ts"
 
 test("the later window class contains the id that the browser gives the shell's extension", () => {

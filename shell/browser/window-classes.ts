@@ -18,4 +18,4 @@ export const windowClasses = ({ WAYLAND_DISPLAY } = process.env): [string, strin
  * The class that the shell gives the browser. Older browsers use it on Wayland, too, so there it is the one that newer
  * browsers generate for the first window.
  */
-export const windowClassFlag = ({ WAYLAND_DISPLAY } = process.env) => (WAYLAND_DISPLAY ? first : onX11)
+export const windowClassFlag = () => (process.env.WAYLAND_DISPLAY ? first : onX11)

@@ -10,14 +10,14 @@ export type SecretTool = (
 
 const attributes = ["application", "tessro"]
 /**
- * Milliseconds. Where nobody can be asked, as on some remote desktops, the question never ends, and the gateway's start
- * waits for it.
+ * Milliseconds. Where the desktop can't show its prompt, as on some remote desktops, `secret-tool` never ends, and the
+ * gateway's start waits for it.
  */
-const questionTimeoutMs = 120_000
+const unlockTimeoutMs = 120_000
 
 const runSecretTool: SecretTool = (args, input = "") =>
   new Promise((resolve, reject) => {
-    const tool = execFile("secret-tool", args, { timeout: questionTimeoutMs }, (error, stdout, stderr) => {
+    const tool = execFile("secret-tool", args, { timeout: unlockTimeoutMs }, (error, stdout, stderr) => {
       process.off("exit", end)
       if (error?.killed) reject(error)
       else resolve({ status: tool.exitCode, stdout, stderr })

@@ -18,13 +18,13 @@ test("an encrypted text can be decrypted in a later run, unless it was changed",
   const run = keyRing()
   const first = createSafeStorage(() => keyRingKey(run))
   await first.unlock()
-  const sealed = first.encryptString("s3cret ключ")
-  expect(sealed.toString("latin1")).not.toContain("s3cret")
+  const encrypted = first.encryptString("s3cret ключ")
+  expect(encrypted.toString("latin1")).not.toContain("s3cret")
   const later = createSafeStorage(() => keyRingKey(run))
   await later.unlock()
-  expect(later.decryptString(sealed)).toBe("s3cret ключ")
-  sealed[sealed.length - 1]! ^= 1
-  expect(() => later.decryptString(sealed)).toThrow("not encrypted with the key")
+  expect(later.decryptString(encrypted)).toBe("s3cret ключ")
+  encrypted[encrypted.length - 1]! ^= 1
+  expect(() => later.decryptString(encrypted)).toThrow("not encrypted with the key")
   expect(() => later.decryptString(Buffer.from("x"))).toThrow("not encrypted with the key")
 })
 

@@ -9,7 +9,10 @@ const reasons: Record<number, string> = {
   3: "No program for it was found.",
 }
 
-/** Xfce immediately runs the command in a `.desktop` file, and an agent can have written it. */
+/**
+ * Whether the target is a `.desktop` file. Xfce immediately runs the command in there, and an agent can have written
+ * it.
+ */
 const startsProgram = (target: string) =>
   /^\/.*\.desktop$/is.test(target) && statSync(target, { throwIfNoEntry: false })?.isDirectory() === false
 

@@ -30,7 +30,7 @@ export async function showDesktopDialog(options: FileDialogOptions): Promise<str
   closeOpenDialog = () => replace({ status: 1, uris: [] })
   const connecting = connectSessionBus()
   try {
-    const response = await Promise.race([replaced, ask(connecting, options)])
+    const response = await Promise.race([replaced, openAndWait(connecting, options)])
     if (!response) return undefined
     const paths = await Promise.all(response.uris.map(localPath))
     return options.mode === "save" ? paths.map(path => addExtension(path, options, response.filter)) : paths
@@ -43,27 +43,31 @@ export async function showDesktopDialog(options: FileDialogOptions): Promise<str
   }
 }
 
-async function ask(
+/**
+ * Opens the dialog, and returns its result. Returns undefined if the dialog ended with an error before it was visible.
+ * Throws if it isn't visible in time.
+ */
+async function openAndWait(
   connecting: Promise<MessageBus>,
   options: FileDialogOptions,
 ): Promise<PortalAnswer | undefined> {
   // The dialog is visible when it has taken the focus from Tessro's window.
   const window = BrowserWindow.getFocusedWindow()
-  const seen = new Promise<"seen">(resolve => {
-    if (window) window.once("blur", () => resolve("seen"))
-    else resolve("seen")
+  const visible = new Promise<"visible">(resolve => {
+    if (window) window.once("blur", () => resolve("visible"))
+    else resolve("visible")
   })
-  const asking = connecting.then(bus => openPortalDialog(bus, options))
+  const opening = connecting.then(bus => openPortalDialog(bus, options))
   const first = await Promise.race([
-    asking.then(({ answer }) => Promise.race([answer, seen])),
+    opening.then(({ answer }) => Promise.race([answer, visible])),
     wait(startTimeoutMs, "late" as const, { ref: false }),
   ])
   if (first === "late") {
     isUsable = false
     throw new Error("It doesn't appear. From now on Tessro shows its own.")
   }
-  const response = await (await asking).answer
-  return first !== "seen" && response.status === 2 ? undefined : response
+  const response = await (await opening).answer
+  return first !== "visible" && response.status === 2 ? undefined : response
 }
 
 /**

@@ -4,7 +4,7 @@ import { notify } from "../desktop/notify.ts"
 import type { Dialog } from "../types.ts"
 import { type FileDialogOptions, showFileDialog } from "./file-dialog.ts"
 import { showMessageBox } from "./message-box.ts"
-import { isDriveResponsive } from "./network-drives.ts"
+import { hasResponsiveDrive } from "./network-drives.ts"
 import { startingPoint } from "./paths.ts"
 import { dialogTexts } from "./translations.ts"
 
@@ -16,7 +16,7 @@ async function choose(
   defaultPath: string | undefined,
   options: Omit<FileDialogOptions, "folder" | "fileName">,
 ): Promise<string[]> {
-  if (!(await isDriveResponsive(lastFolder))) lastFolder = homedir()
+  if (!(await hasResponsiveDrive(lastFolder))) lastFolder = homedir()
   const { folder, name } = startingPoint(defaultPath ?? "", lastFolder)
   const dialogOptions = { ...options, folder, fileName: name }
   // Loaded on first use, since it imports the packages for the session bus.
@@ -31,11 +31,11 @@ export const dialog: Dialog = {
   showErrorBox: notify,
 
   async showOpenDialog({ title, buttonLabel, defaultPath, filters = [], properties = [] }) {
-    const words = dialogTexts()
+    const texts = dialogTexts()
     const ofFolders = properties.includes("openDirectory")
     const filePaths = await choose(defaultPath, {
-      title: title || (ofFolders ? words.openFolder : words.openFile),
-      buttonLabel: buttonLabel || words.open,
+      title: title || (ofFolders ? texts.openFolder : texts.openFile),
+      buttonLabel: buttonLabel || texts.open,
       mode: ofFolders ? "folders" : "files",
       several: properties.includes("multiSelections"),
       canCreateFolder: properties.includes("createDirectory"),
@@ -45,10 +45,10 @@ export const dialog: Dialog = {
   },
 
   async showSaveDialog({ title, defaultPath, filters = [] }) {
-    const words = dialogTexts()
+    const texts = dialogTexts()
     const [filePath = ""] = await choose(defaultPath, {
-      title: title || words.saveAs,
-      buttonLabel: words.save,
+      title: title || texts.saveAs,
+      buttonLabel: texts.save,
       mode: "save",
       several: false,
       canCreateFolder: true,

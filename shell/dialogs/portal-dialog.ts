@@ -1,6 +1,6 @@
 import { Message, type MessageBus, type Variant } from "@jellybrick/dbus-next"
 import type { FileDialogOptions } from "./file-dialog.ts"
-import { portalOptions } from "./portal-options.ts"
+import { portalOptions, requestToken } from "./portal-options.ts"
 
 const portal = "org.freedesktop.portal.Desktop"
 const portalPath = "/org/freedesktop/portal/desktop"
@@ -17,22 +17,27 @@ export interface PortalAnswer {
   filter?: string
 }
 
-/** Opens the desktop's file dialog, which closes with the connection. `answer` resolves when the user has chosen. */
+/**
+ * Opens the desktop's file dialog, which closes with the connection. `answer` resolves when the dialog is closed or the
+ * portal ends, and never rejects.
+ */
 export async function openPortalDialog(
   bus: MessageBus,
   options: FileDialogOptions,
 ): Promise<{ answer: Promise<PortalAnswer> }> {
-  const call = (destination: string, path: string, member: string, signature: string, ...body: unknown[]) => {
-    const [, name = "", method] = /^(.*)\.(.*)$/.exec(member)!
-    return bus.call(new Message({ destination, path, interface: name, member: method, signature, body }))
+  /** `method` has the interface in front: "org.freedesktop.DBus.AddMatch". */
+  const call = (destination: string, path: string, method: string, signature: string, ...body: unknown[]) => {
+    const [, interfaceName = "", member] = /^(.*)\.(.*)$/.exec(method)!
+    return bus.call(new Message({ destination, path, interface: interfaceName, member, signature, body }))
   }
   const property = `${daemon}.Properties.Get`
-  const reply = await call(portal, portalPath, property, "ss", fileChooser, "version")
-  const [version] = reply!.body as [Variant<number>]
+  const response = await call(portal, portalPath, property, "ss", fileChooser, "version")
+  const [version] = response!.body as [Variant<number>]
   if (version.value < minVersion) throw new Error(`Its version is ${version.value}.`)
 
   const { promise: answer, resolve } = Promise.withResolvers<PortalAnswer>()
-  const request = `${portalPath}/request/${bus.name!.slice(1).replaceAll(".", "_")}/tessro`
+  // The portal's own rule for this path.
+  const request = `${portalPath}/request/${bus.name!.slice(1).replaceAll(".", "_")}/${requestToken}`
   bus.on("message", ({ path, member, body }) => {
     if (member === "NameOwnerChanged" && body[0] === portal && !body[2]) resolve({ status: 2, uris: [] })
     if (path !== request || member !== "Response") return

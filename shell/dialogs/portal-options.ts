@@ -3,6 +3,9 @@ import type { FileFilter } from "../../common/host/dialog.ts"
 import type { FileDialogOptions } from "./file-dialog.ts"
 import { withExtension } from "./paths.ts"
 
+/** The portal sends the dialog's result from a path that ends in this token. */
+export const requestToken = "tessro"
+
 export function portalOptions({
   mode,
   several,
@@ -12,7 +15,7 @@ export function portalOptions({
   fileName,
 }: FileDialogOptions): Record<string, Variant> {
   return {
-    handle_token: new Variant("s", "tessro"),
+    handle_token: new Variant("s", requestToken),
     accept_label: new Variant("s", buttonLabel),
     current_folder: new Variant("ay", Buffer.from(`${folder}\0`)),
     ...(mode !== "folders" && { filters: new Variant("a(sa(us))", filters.map(portalFilter)) }),

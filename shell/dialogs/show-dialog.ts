@@ -1,5 +1,5 @@
+import { type OverlayRequest, openOverlay } from "../window/open-overlay.ts"
 import type { OpenOverlay } from "../window/overlays.ts"
-import { type OverlayRequest, openOverlay } from "../window/shell-window.ts"
 
 /**
  * Shows a dialog until `answerTo` returns a result for one of its messages. If the dialog disappears with its page or

@@ -27,7 +27,7 @@ const english = {
   notCreated: "The folder “{{name}}” cannot be created here. Choose another name or place.",
 }
 
-export type DialogTexts = typeof english
+type DialogTexts = typeof english
 
 const translations: Record<UiLanguage, DialogTexts> = {
   en: english,

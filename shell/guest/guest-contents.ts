@@ -12,8 +12,8 @@ import { type FrameRules, SandboxedFrame } from "./sandboxed-frame.ts"
 
 interface Load {
   address: string
-  /** Requested, admitted, or shown but not yet complete. */
-  state: "asked" | "answered" | "shown"
+  /** "shown" until the page is complete. */
+  state: "requested" | "admitted" | "shown"
   done: PromiseWithResolvers<void>
 }
 
@@ -45,14 +45,14 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
 
   loadURL(url: string): Promise<void> {
     this.#abort()
-    const load: Load = { address: toGuestUrl(url), state: "asked", done: Promise.withResolvers() }
+    const load: Load = { address: toGuestUrl(url), state: "requested", done: Promise.withResolvers() }
     this.#load = load
     this.#dispatch("did-start-loading")
     this.#element
       .then(element => (this.#load === load ? element.navigate(load.address) : undefined))
       .catch(error => this.#fail(error))
     interruptUntilGone(
-      () => this.#load === load && load.state === "asked",
+      () => this.#load === load && load.state === "requested",
       () => this.#frame?.interrupt(),
     )
     return load.done.promise
@@ -103,7 +103,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     // The same request comes twice if an earlier load of the same URL was interrupted.
     const isLoad = this.#load?.address === address && this.#load.state !== "shown"
     if (!isLoad && !this.#agreesTo("will-navigate", address)) return false
-    if (isLoad) this.#load!.state = "answered"
+    if (isLoad) this.#load!.state = "admitted"
     this.emit("did-start-navigation", guestUrlToFileUrl(address))
     return true
   }
@@ -120,7 +120,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       // `SandboxedFrame` handles a page that has left its file.
       if (frame.id !== frameId || !isGuestUrl(frame.url)) return
       this.#url = guestUrlToFileUrl(frame.url + (frame.urlFragment ?? ""))
-      if (this.#load?.state === "answered") this.#load.state = "shown"
+      if (this.#load?.state === "admitted") this.#load.state = "shown"
       this.emit("did-navigate", this.#url)
     })
     session.on("Page.navigatedWithinDocument", event => {

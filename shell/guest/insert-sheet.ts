@@ -7,7 +7,10 @@ const insert = `function (css) {
   document.adoptedStyleSheets.push(sheet)
 }`
 
-/** Uses the shell's isolated world, where the page's content security policy doesn't apply. */
+/**
+ * Adds a style sheet to an untrusted page. Uses the shell's isolated world, where the page's content security policy
+ * doesn't apply.
+ */
 export async function insertSheet(session: CDPSession, frameId: string, css: string): Promise<void> {
   const { exceptionDetails } = await session
     .send("Page.createIsolatedWorld", { frameId, worldName: shellWorld })

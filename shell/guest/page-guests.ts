@@ -11,6 +11,7 @@ import type { SandboxedFrame } from "./sandboxed-frame.ts"
 
 /**
  * The frames with untrusted pages in the window's page. They are recognised by id, since any frame can request any URL.
+ * In the shell, a guest is such a page in an element `tessro-guest`. In the gateway, guests are people.
  */
 export class PageGuests {
   #session: CDPSession

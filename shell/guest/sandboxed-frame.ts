@@ -4,9 +4,9 @@ import { isGuestUrl } from "../../common/web-preview.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import type { ShellMessage } from "../page/messages.ts"
 import type { Session } from "../session/session.ts"
-import type { InputEvent } from "../types.ts"
+import type { KeyInput } from "../types.ts"
 import { shellBinding } from "../window/frame-scripts.ts"
-import { answerFile, type FileAnswer } from "./answer-file.ts"
+import { createFileResponse, type FileResponse } from "./file-response.ts"
 import type { FrameElement } from "./frame-element.ts"
 import { Semaphore } from "./semaphore.ts"
 
@@ -37,7 +37,7 @@ export class SandboxedFrame {
   /** The ids of inner frames that have already requested a document. */
   #filled = new Set<string>()
   #shownUrl = ""
-  /** The path of the file behind `#shown`. */
+  /** The path of the file behind `#shownUrl`. */
   #page: string | undefined
   #isRestoring = false
   #fileSlots = new Semaphore(maxConcurrentFiles)
@@ -77,7 +77,7 @@ export class SandboxedFrame {
   }
 
   /** Handles a message from the shell's isolated world in this or an inner frame. */
-  receive({ name, payload }: Protocol.Runtime.BindingCalledEvent, onKey: (input: InputEvent) => void): void {
+  receive({ name, payload }: Protocol.Runtime.BindingCalledEvent, onKey: (input: KeyInput) => void): void {
     if (name !== shellBinding) return
     const message: ShellMessage = JSON.parse(payload)
     if (message.kind === "address") this.rules.onAddress(message.url)
@@ -107,10 +107,10 @@ export class SandboxedFrame {
     const isRestored = isMain && this.#isRestoring && request.url === this.#shownUrl
     if (isMain) this.#isRestoring = false
     const isAdmitted = !isDocument || isRestored || this.#mayNavigate(request.url, frameId)
-    let answer: FileAnswer
+    let response: FileResponse
     try {
       if (!isAdmitted || request.method !== "GET" || !isGuestUrl(request.url)) throw new Error("Refused")
-      answer = await answerFile(request, resourceType, requester, partition)
+      response = await createFileResponse(request, resourceType, requester, partition)
     } catch (error) {
       if (isMain && isAdmitted) this.rules.onFailure(error)
       // Status 204 keeps the previous document. After a failed request, the browser would show its own error page.
@@ -118,7 +118,7 @@ export class SandboxedFrame {
       else await session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" })
       return
     }
-    const { path, status, headers, body } = answer
+    const { path, status, headers, body } = response
     if (isMain) {
       this.#shownUrl = request.url
       this.#page = path

@@ -1,3 +1,4 @@
+/** Limits how many tasks run at the same time. */
 export class Semaphore {
   #free: number
   #waiting: (() => void)[] = []

@@ -7,7 +7,7 @@ interface Size {
 }
 
 /**
- * `sharp` is loaded on first use, since that takes a while and not every run needs it. It ignores warnings: many phones
+ * Loads `sharp` on first use, since that takes a while and not every start needs it. Ignores warnings: many phones
  * write an invalid number into a photo that every program shows.
  */
 const decode = async (bytes: Buffer) => (await import("sharp")).default(bytes, { failOn: "error" })
@@ -49,9 +49,9 @@ class NativeImage implements NativeImageShape {
 
 /**
  * Reads a PNG image without `sharp`, which would take 10 MB until the application ends: the tray's icon is read at each
- * start.
+ * start. Returns undefined for any other image.
  */
-async function readIcon(bytes: Buffer): Promise<NativeImage | undefined> {
+async function readPng(bytes: Buffer): Promise<NativeImage | undefined> {
   const { PNG } = await import("pngjs")
   try {
     const { width, height } = PNG.sync.read(bytes)
@@ -66,7 +66,7 @@ export const nativeImage: NativeImageClass = {
 
   async createFromPath(path) {
     const bytes = await readFile(path).catch(() => Buffer.alloc(0) as Buffer)
-    return (await readIcon(bytes)) ?? nativeImage.createFromBuffer(bytes)
+    return (await readPng(bytes)) ?? nativeImage.createFromBuffer(bytes)
   },
 
   /** Returns an empty image if the bytes can't be decoded, even if they begin like an image. */

@@ -1,4 +1,4 @@
-import type { InputEvent } from "../types.ts"
+import type { KeyInput } from "../types.ts"
 
 type Modifier = "control" | "shift" | "alt" | "meta"
 
@@ -25,7 +25,7 @@ function parse(accelerator: string): { modifiers: Modifier[]; key: string } {
 }
 
 /** Whether the event has the keys of the accelerator, on any keyboard layout. */
-export function isPressed(accelerator: string, input: InputEvent): boolean {
+export function isPressed(accelerator: string, input: KeyInput): boolean {
   const { modifiers, key } = parse(accelerator)
   const fits = (["control", "shift", "alt", "meta"] as const).every(
     modifier => input[modifier] === modifiers.includes(modifier),
@@ -37,7 +37,7 @@ export function isPressed(accelerator: string, input: InputEvent): boolean {
  * The key's character counts, and for some its position, too: digits, which French keyboards type only with Shift, and
  * letters where the layout has no Latin ones.
  */
-function pressedKeys({ key, code }: InputEvent): string[] {
+function pressedKeys({ key, code }: KeyInput): string[] {
   const [, letter, digit] = /^(?:Key([A-Z])|(?:Digit|Numpad)(\d))$/.exec(code) ?? []
   const place = digit ?? (/^[\x20-\x7e]/.test(key) ? undefined : letter)
   return place ? [key.toLowerCase(), place.toLowerCase()] : [key.toLowerCase()]

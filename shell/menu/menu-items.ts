@@ -1,5 +1,5 @@
-import type { MenuEntry } from "../page/menu/entries.ts"
-import type { InputEvent, MenuItemOptions } from "../types.ts"
+import type { MenuEntry } from "../page/menu/menu-messages.ts"
+import type { KeyInput, MenuItemOptions } from "../types.ts"
 import type { OpenWindow } from "../window/open-windows.ts"
 import { isPressed, keysText } from "./accelerators.ts"
 import { roles } from "./roles.ts"
@@ -7,20 +7,20 @@ import { roles } from "./roles.ts"
 const acceleratorOf = (item: MenuItemOptions) =>
   item.accelerator ?? (item.role && roles[item.role]?.accelerator)
 
-export function isEnabled(item: MenuItemOptions): boolean {
+function isItemEnabled(item: MenuItemOptions): boolean {
   return item.enabled !== false && Boolean(item.submenu ?? item.click ?? (item.role && roles[item.role]))
 }
 
 export function runItem(item: MenuItemOptions, window: OpenWindow): void {
-  if (!isEnabled(item)) return
+  if (!isItemEnabled(item)) return
   if (item.click) item.click()
   else if (item.role) roles[item.role]?.run(window)
 }
 
-export function findByKeys(items: MenuItemOptions[], input: InputEvent): MenuItemOptions | undefined {
+export function findByKeys(items: MenuItemOptions[], input: KeyInput): MenuItemOptions | undefined {
   return items
     .flatMap(item => [item, ...(item.submenu ?? [])])
-    .find(item => isEnabled(item) && isPressed(acceleratorOf(item) ?? "", input))
+    .find(item => isItemEnabled(item) && isPressed(acceleratorOf(item) ?? "", input))
 }
 
 /** Converts the items to what the page draws. `path` has an item's index on each level, from the top. */
@@ -33,7 +33,7 @@ export function drawableEntries(items: MenuItemOptions[], above: number[] = []):
       path,
       label: item.label ?? "",
       keys: accelerator && keysText(accelerator),
-      enabled: isEnabled(item),
+      enabled: isItemEnabled(item),
       checked: item.type === "checkbox" || item.type === "radio" ? item.checked === true : undefined,
       submenu: item.submenu && drawableEntries(item.submenu, path),
     }

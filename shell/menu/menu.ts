@@ -1,8 +1,8 @@
-import type { MenuAnswer, MenuContent } from "../page/menu/entries.ts"
+import type { MenuAnswer, MenuContent } from "../page/menu/menu-messages.ts"
 import type { MenuClass, MenuItemOptions, Menu as MenuShape } from "../types.ts"
 import type { OpenWindow } from "../window/open-windows.ts"
 import { unhandledInput } from "../window/unhandled-input.ts"
-import { contextMenuItems } from "./context-menu.ts"
+import { contextMenuItems } from "./context-menu-items.ts"
 import { drawableEntries, findByKeys, itemAt, runItem } from "./menu-items.ts"
 import { setMenuLanguage } from "./menu-language.ts"
 

@@ -2,8 +2,9 @@ import { setDefaultResultOrder } from "node:dns"
 import { setDefaultAutoSelectFamilyAttemptTimeout } from "node:net"
 
 /**
- * By default, Node gives up on an address after a quarter of a second if the host has another one. On a train no
- * address responds so soon, and without IPv6 the other one leads nowhere: no host could be reached.
+ * Gives each address of a host five seconds. By default, Node gives up on one after a quarter of a second if the host
+ * has another. On a train no address responds so soon, and without IPv6 the other one leads nowhere: no host could be
+ * reached.
  */
 export function raiseConnectTimeout(): void {
   setDefaultAutoSelectFamilyAttemptTimeout(5000)

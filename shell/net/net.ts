@@ -5,6 +5,7 @@ import type { Net, ProxyConfig } from "../types.ts"
 /** These bypass the proxy, which would look for them on its own machine. */
 const thisMachine = "localhost,127.0.0.1,::1"
 
+/** Returns the agent that sends requests through the proxy. Undefined without a proxy. */
 let agent: (() => Promise<Dispatcher>) | undefined
 
 export function setFetchProxy(config: ProxyConfig): void {
@@ -14,15 +15,15 @@ export function setFetchProxy(config: ProxyConfig): void {
   }
   const servers = readProxyRules(config)
   const bypass = `${config.proxyBypassRules?.replaceAll(";", ",") ?? ""},${thisMachine}`
-  let made: Promise<Dispatcher> | undefined
+  let created: Promise<Dispatcher> | undefined
   agent = () => {
-    made ??= makeAgent(servers, bypass)
-    return made
+    created ??= createAgent(servers, bypass)
+    return created
   }
 }
 
-/** Loads `undici` on first use, since few users have a proxy. */
-async function makeAgent({ http, https }: ProxyServers, noProxy: string): Promise<Dispatcher> {
+/** Creates an agent for the proxy. Loads `undici` only then, since few users have a proxy. */
+async function createAgent({ http, https }: ProxyServers, noProxy: string): Promise<Dispatcher> {
   const { EnvHttpProxyAgent } = await import("undici")
   return new EnvHttpProxyAgent({
     httpProxy: http?.href ?? "",

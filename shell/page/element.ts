@@ -1,7 +1,7 @@
 type Properties = Record<string, unknown> & { on?: Record<string, (event: never) => void> }
 
 /** Returns a function that creates elements. Texts are never parsed as HTML. */
-export function elementsOf(document: Document) {
+export function elementCreator(document: Document) {
   return <K extends keyof HTMLElementTagNameMap>(
     name: K,
     { on = {}, ...properties }: Properties = {},
@@ -20,4 +20,4 @@ export function elementsOf(document: Document) {
   }
 }
 
-export type CreateElement = ReturnType<typeof elementsOf>
+export type CreateElement = ReturnType<typeof elementCreator>

@@ -4,7 +4,7 @@ import { largeValuePath, pieceBytes } from "./messages.ts"
  * While pieces are on their way, the main process prepares the next ones. With this, a long chat takes three quarters
  * of the time.
  */
-const piecesAtOnce = 4
+const maxConcurrentPieces = 4
 
 /** Fetches what the main process sends outside of its messages, in pieces: other responses can come in between. */
 export async function fetchLarge(id: number, index: number, size: number): Promise<Uint8Array> {
@@ -19,6 +19,6 @@ export async function fetchLarge(id: number, index: number, size: number): Promi
       bytes.set(new Uint8Array(await response.arrayBuffer()), start)
     }
   }
-  await Promise.all(Array.from({ length: piecesAtOnce }, fetchPieces))
+  await Promise.all(Array.from({ length: maxConcurrentPieces }, fetchPieces))
   return bytes
 }

@@ -3,14 +3,14 @@
  * is held back and dispatched again when the paths are known: the page then gets them synchronously.
  */
 export class FilePaths {
-  #ask: (id: number, count: number) => void
+  #requestPaths: (id: number) => void
   #paths = new WeakMap<File, string>()
   #held = new Map<number, { files: File[]; resume: () => void }>()
   #redispatched = new WeakSet<Event>()
   #lastId = 0
 
-  constructor(ask: (id: number, count: number) => void) {
-    this.#ask = ask
+  constructor(requestPaths: (id: number) => void) {
+    this.#requestPaths = requestPaths
     addEventListener("drop", event => this.#holdDrop(event, event.dataTransfer), true)
     // A folder on the clipboard has no content that could be pasted. The page gets it as a drop at the same place.
     addEventListener(
@@ -40,7 +40,7 @@ export class FilePaths {
     event.stopImmediatePropagation()
     const id = ++this.#lastId
     this.#held.set(id, { files, resume })
-    this.#ask(id, files.length)
+    this.#requestPaths(id)
   }
 
   #dispatch(target: EventTarget, event: Event): void {

@@ -5,7 +5,7 @@ interface Subscription {
   once: boolean
 }
 
-/** The listeners for each channel, and events that wait for the first one. */
+/** The listeners for each IPC channel, and events that wait for the channel's first listener. */
 export class Listeners {
   #subscriptions = new Map<string, Subscription[]>()
   #unheard = new Map<string, unknown[][]>()

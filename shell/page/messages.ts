@@ -1,4 +1,4 @@
-import type { InputEvent } from "../types.ts"
+import type { KeyInput } from "../types.ts"
 
 /** A packed value on its way. Its large byte arrays stay with the sender, who finds them by `large.id`. */
 export interface SentValue {
@@ -10,8 +10,8 @@ export interface SentValue {
 export type BridgeMessage =
   | { kind: "ready" }
   | { kind: "invoke"; id: number; channel: string; args: SentValue }
-  /** Requests the paths of files that were dropped or picked. */
-  | { kind: "files"; id: number; count: number }
+  /** Requests the paths of files that were dropped or picked. The main process gets them with `takeFiles`. */
+  | { kind: "files"; id: number }
   | GuestMessage
   | AddressMessage
 
@@ -27,7 +27,7 @@ interface AddressMessage {
 
 /** From the main process to the page's bridge. */
 export type PageMessage =
-  | { kind: "answer"; id: number; value: SentValue }
+  | { kind: "response"; id: number; value: SentValue }
   | { kind: "failure"; id: number; message: string }
   | { kind: "event"; channel: string; args: SentValue; untilHeard?: boolean }
   | { kind: "paths"; id: number; paths: string[] }
@@ -48,7 +48,7 @@ export interface BridgePort {
 export const largeValuePath = "/~tessro/bytes/"
 /** Bytes in one piece of a large value. Other messages wait for the end of a few pieces at most. */
 export const pieceBytes = 1024 * 1024
-/** The path that the page requests to find out whether the application consumes a key. */
+/** The path that the page requests to find out whether the main process consumes a shortcut. */
 export const keyPath = "/~tessro/key"
 
 /** The user has requested a context menu for the text at this position in the page. */
@@ -63,12 +63,12 @@ export interface ContextMenuCall {
 export type ShellMessage =
   | AddressMessage
   /** A key that the page hasn't handled. */
-  | { kind: "key"; input: InputEvent }
+  | { kind: "key"; input: KeyInput }
   /** The Escape key in an untrusted page, whether that has handled it or not. */
   | { kind: "escape" }
   | { kind: "context-menu"; call: ContextMenuCall }
   | { kind: "state"; focused: boolean; visible: boolean }
-  | { kind: "background"; colour: string }
+  | { kind: "background"; color: string }
   | { kind: "overlay"; id: number; message: unknown }
 
 /** From the main process to the shell's isolated world in the page. */

@@ -1,10 +1,11 @@
 import type { OverlayMessage } from "./messages.ts"
+import { drawFunctions } from "./overlay-list.ts"
 import type { DrawOverlay, Overlay } from "./overlay-surface.ts"
-import { overlays } from "./overlays.ts"
 
 interface OpenOverlay {
   id: number
-  host: HTMLElement
+  /** Covers the page, and contains the frame. */
+  container: HTMLElement
   frame: HTMLIFrameElement
   /** The element in the page, or in the overlay below. */
   focusedBefore: HTMLElement | null
@@ -15,6 +16,7 @@ interface OpenOverlay {
 
 export const overlayFrameName = "tessro-overlay"
 
+/** Shows overlays one above the other. Returns the function that handles the main process's messages about them. */
 export function createOverlays(
   send: (id: number, message: unknown) => void,
 ): (message: OverlayMessage) => void {
@@ -26,7 +28,7 @@ export function createOverlays(
     const hide = (event: Event) => {
       if (!open.length) return
       const { target, relatedTarget } = event as FocusEvent
-      const isOurs = open.some(({ host }) => host === target || host === relatedTarget)
+      const isOurs = open.some(({ container }) => container === target || container === relatedTarget)
       const isTaken = !isOurs && type === "focus" && target instanceof HTMLElement
       if (isOurs || isTaken) event.stopImmediatePropagation()
       if (isTaken) keepFocus(target)
@@ -45,8 +47,8 @@ export function createOverlays(
   const close = (id: number) => {
     const index = open.findIndex(overlay => overlay.id === id)
     if (index < 0) return
-    const [{ host, focusedBefore }] = open.splice(index, 1) as [OpenOverlay]
-    host.remove()
+    const [{ container, focusedBefore }] = open.splice(index, 1) as [OpenOverlay]
+    container.remove()
     const above = open[index]
     if (above) above.focusedBefore = focusedBefore
     else {
@@ -63,23 +65,23 @@ export function createOverlays(
     else {
       const below = open.at(-1)?.frame.contentDocument ?? document
       const focusedBefore = below.activeElement as HTMLElement | null
-      const { host, frame } = createHost()
-      const overlay: OpenOverlay = { id, host, frame, focusedBefore, focused: null, receive: undefined }
+      const { container, frame } = createContainer()
+      const overlay: OpenOverlay = { id, container, frame, focusedBefore, focused: null, receive: undefined }
       open.push(overlay)
-      document.documentElement.append(host)
-      host.showPopover()
+      document.documentElement.append(container)
+      container.showPopover()
       frame.contentWindow!.focus()
       frame.contentDocument!.addEventListener("focusin", ({ target }) => {
         overlay.focused = target as HTMLElement
       })
-      const draw = overlays[message.name] as DrawOverlay
-      const tell = (answer: unknown) => send(id, answer)
+      const draw = drawFunctions[message.name] as DrawOverlay
+      const sendMessage = (message: unknown) => send(id, message)
       const surface: Overlay = {
         document: frame.contentDocument!,
-        send: tell,
-        close(answer) {
+        send: sendMessage,
+        close(result) {
           close(id)
-          tell(answer)
+          sendMessage(result)
         },
       }
       overlay.receive = draw(surface, message.content as never)
@@ -87,15 +89,15 @@ export function createOverlays(
   }
 }
 
-function createHost(): { host: HTMLElement; frame: HTMLIFrameElement } {
-  const host = document.createElement("div")
-  host.popover = "manual"
+function createContainer(): { container: HTMLElement; frame: HTMLIFrameElement } {
+  const container = document.createElement("div")
+  container.popover = "manual"
   const frame = document.createElement("iframe")
   frame.name = overlayFrameName
-  for (const element of [host, frame]) {
+  for (const element of [container, frame]) {
     element.style.cssText =
       "position: fixed; inset: 0; width: 100%; height: 100%; margin: 0; padding: 0; border: 0; background: none; color-scheme: inherit"
   }
-  host.attachShadow({ mode: "closed" }).append(frame)
-  return { host, frame }
+  container.attachShadow({ mode: "closed" }).append(frame)
+  return { container, frame }
 }

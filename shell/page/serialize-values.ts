@@ -16,8 +16,8 @@ const maxInlineCharacters = 256 * 1024
 const maxDepth = 1000
 
 /**
- * With `textsApart`, large texts are also sent separately, such as an image in base64. Within the JSON, 40 MB of it
- * would block everything else for three seconds.
+ * Prepares a value for sending. With `textsApart`, large texts are also sent separately, such as an image in base64.
+ * Within the JSON, 40 MB of it would block everything else for three seconds.
  */
 export function packValue(value: unknown, textsApart = false): PackedValue {
   const large: Uint8Array[] = []
@@ -58,7 +58,7 @@ export function packValue(value: unknown, textsApart = false): PackedValue {
   return { tree: pack(value, 0), large }
 }
 
-/** Changes `tree` in place, so that a chat of thousands of messages isn't copied once more. */
+/** Restores a sent value. Changes `tree` in place, so that a chat of thousands of messages isn't copied once more. */
 export function unpackValue({ tree, large }: PackedValue): unknown {
   const unpack = (value: unknown): unknown => {
     if (value === null || typeof value !== "object") return value

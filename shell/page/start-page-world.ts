@@ -1,11 +1,11 @@
 import type { PreloadShell } from "../types.ts"
-import { Bridge } from "./bridge.ts"
 import { fetchLarge } from "./fetch-large.ts"
 import { FilePaths } from "./file-paths.ts"
 import { defineGuestElement } from "./guest-element.ts"
 import { restrictPage } from "./guest-page.ts"
 import type { BridgeMessage, BridgePort, PageMessage, ScriptStart } from "./messages.ts"
 import { replaceWindowOpen, requestWindow } from "./new-windows.ts"
+import { PageBridge } from "./page-bridge.ts"
 
 /** Installs the shell's part of a page in the world of the page's own scripts. A page in a frame has no bridge. */
 export function startPageWorld(start: ScriptStart, installBridge: (shell: PreloadShell) => void): void {
@@ -17,8 +17,8 @@ export function startPageWorld(start: ScriptStart, installBridge: (shell: Preloa
   const post = (message: BridgeMessage) => start.post(JSON.stringify(message))
   replaceWindowOpen(url => post({ kind: "address", url }))
 
-  const bridge = new Bridge(post)
-  const files = new FilePaths((id, count) => post({ kind: "files", id, count }))
+  const bridge = new PageBridge(post)
+  const files = new FilePaths(id => post({ kind: "files", id }))
   const receive = (messages: PageMessage[]) => {
     for (const message of messages) {
       if (message.kind === "paths") files.receive(message.id, message.paths)
@@ -49,7 +49,7 @@ export function startPageWorld(start: ScriptStart, installBridge: (shell: Preloa
   post({ kind: "ready" })
 }
 
-/** The main process reads the port as soon as the page is ready. After that, nobody finds it any more. */
+/** Defines a global variable that can be read only once: by the main process, as soon as the page is ready. */
 function offerOnce(name: string, port: BridgePort): void {
   Object.defineProperty(window, name, {
     configurable: true,

@@ -1,6 +1,6 @@
 import type { Connection } from "../browser/connect.ts"
 import type { ProxyConfig } from "../types.ts"
-import { openExtensionPage } from "../window/extension-page.ts"
+import { openBrowserExtensionPage } from "../window/browser-extension.ts"
 import type { ProxyLogins } from "./proxy-logins.ts"
 import { type ProxyServers, readProxyRules } from "./proxy-rules.ts"
 
@@ -8,7 +8,7 @@ const usualPorts: Record<string, number> = { "http:": 80, "https:": 443, "socks:
 
 const portOf = ({ port, protocol }: URL) => Number(port) || usualPorts[protocol]!
 
-/** The browser doesn't support proxy URLs with a login or a path. */
+/** Removes logins and paths from the proxy URLs, since the browser doesn't support them. */
 export function withoutLogins(config: ProxyConfig): ProxyConfig {
   if (config.mode === "direct") return { mode: "direct" }
   const rules = Object.entries(readProxyRules(config)).map(
@@ -18,7 +18,7 @@ export function withoutLogins(config: ProxyConfig): ProxyConfig {
   return { mode: config.mode, proxyRules: rules.join(";"), ...(proxyBypassRules && { proxyBypassRules }) }
 }
 
-/** Leaves out SOCKS proxies, for which the browser supports no login. */
+/** Returns the logins in the proxy URLs. Leaves out SOCKS proxies, for which the browser supports none. */
 export function loginsIn(config: ProxyConfig): ProxyLogins {
   const servers = config.mode === "direct" ? [] : Object.values<URL>({ ...readProxyRules(config) })
   return Object.fromEntries(
@@ -33,7 +33,7 @@ export function loginsIn(config: ProxyConfig): ProxyLogins {
 
 /** Sets the browser's proxy. It applies immediately, also to open pages. */
 export async function setBrowserProxy(connection: Connection, config: ProxyConfig): Promise<void> {
-  const page = await openExtensionPage(connection)
+  const page = await openBrowserExtensionPage(connection)
   try {
     await page.run(`(async () => {
       // chrome.proxy can be missing for a moment after the page has loaded.

@@ -12,7 +12,10 @@ interface PageProxy {
 
 let wanted: PageProxy | undefined
 
-/** Until the application sets a proxy, the last run's applies, so that no request bypasses it. */
+/**
+ * Returns the proxy that the browser should use. Until the application sets one, that is the proxy of its previous
+ * start, so that no request bypasses it.
+ */
 function wantedProxy(): PageProxy {
   wanted ??= { config: readPersistedState().proxy, logins: {} }
   return wanted
@@ -35,6 +38,7 @@ export function proxyAtStart(): { flags: string[]; startedWith(browser: Browser)
   return { flags, startedWith: browser => void appliedProxies.set(browser, { config, logins: {} }) }
 }
 
+/** Stores the proxy for the next start, and applies it to the running browser. */
 export async function setPageProxy(config: ProxyConfig): Promise<void> {
   const before = wantedProxy()
   wanted = { config: withoutLogins(config), logins: loginsIn(config) }
@@ -42,7 +46,7 @@ export async function setPageProxy(config: ProxyConfig): Promise<void> {
   if (current && !current.isEnding) await applyProxy(current)
 }
 
-/** To be awaited before a window loads its page. */
+/** Makes a browser process use the wanted proxy. To be awaited before a window loads its page. */
 export function applyProxy(browser: Browser): Promise<void> {
   current = browser
   queue = queue.catch(() => {}).then(() => applyWantedProxy(browser))

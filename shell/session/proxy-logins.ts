@@ -4,7 +4,7 @@ import type { CDPSession, Connection } from "../browser/connect.ts"
 /** By the origin of the proxy. */
 export type ProxyLogins = Record<string, { username: string; password: string }>
 
-const retryMs = 5000
+const retryIntervalMs = 5000
 
 /**
  * Makes the browser cache the logins, by requests from a hidden page: for an image from another site it uses only a
@@ -25,12 +25,13 @@ export async function cacheLogins(
     await answerProxies(session, logins)
     for (const scheme of ["http", "https"])
       while (isWanted() && !(await reachesProxy(session, scheme)))
-        await wait(retryMs, undefined, { ref: false })
+        await wait(retryIntervalMs, undefined, { ref: false })
   } finally {
     connection.send("Target.closeTarget", { targetId }).catch(() => {})
   }
 }
 
+/** Sends a login to each proxy that asks the session for one. */
 async function answerProxies(session: CDPSession, logins: ProxyLogins): Promise<void> {
   const answered = new Set<string>()
   session.on("Fetch.authRequired", ({ requestId, authChallenge: { source, origin } }) => {
@@ -50,7 +51,7 @@ async function answerProxies(session: CDPSession, logins: ProxyLogins): Promise<
   await session.send("Fetch.enable", { handleAuthRequests: true })
 }
 
-/** The requested host doesn't exist, so the proxy itself responds. */
+/** Whether the proxy can be reached. The requested host doesn't exist, so the proxy itself responds. */
 async function reachesProxy(session: CDPSession, scheme: string): Promise<boolean> {
   const { errorText = "" } = await session.send("Page.navigate", { url: `${scheme}://tessro.invalid/` })
   return !/PROXY_CONNECTION|TIMED_OUT|DISCONNECTED|NETWORK_CHANGED/.test(errorText)

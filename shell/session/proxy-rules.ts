@@ -6,7 +6,7 @@ export interface ProxyServers {
   https?: URL
 }
 
-/** Throws if a URL is invalid. Requests would otherwise bypass the proxy unnoticed. */
+/** Parses `proxyRules`. Throws if a URL is invalid: requests would otherwise bypass the proxy unnoticed. */
 export function readProxyRules({ proxyRules = "" }: ProxyConfig): ProxyServers {
   const servers: Record<string, URL> = {}
   for (const rule of proxyRules.split(";").filter(Boolean)) {

@@ -4,7 +4,7 @@ import type { NativeImage } from "../types.ts"
 /** `pixels` has four bytes for each pixel: opacity, red, green and blue. */
 export type Pixmap = [width: number, height: number, pixels: Buffer]
 
-export async function pixmap(image: NativeImage): Promise<Pixmap> {
+export async function toPixmap(image: NativeImage): Promise<Pixmap> {
   const { width, height, data } = PNG.sync.read(await image.toPNG())
   for (let at = 0; at < data.length; at += 4) data.writeUInt32BE(rgbaToArgb(data.readUInt32BE(at)), at)
   return [width, height, data]

@@ -1,6 +1,6 @@
 import { Message, type MessageBus } from "@jellybrick/dbus-next"
 import { connectSessionBus } from "../desktop/session-bus.ts"
-import { pixmap } from "./pixmap.ts"
+import { toPixmap } from "./pixmap.ts"
 import { StatusItem, statusItemPath } from "./status-item.ts"
 import type { TrayIcon } from "./tray-icon.ts"
 import { menuPath, TrayMenu } from "./tray-menu.ts"
@@ -16,7 +16,7 @@ let published = 0
 
 /** Publishes the icon on the session bus. The desktop's tray finds it there, even one that starts later. */
 export async function publish(tray: TrayIcon): Promise<PublishedTray> {
-  const [bus, icon] = await Promise.all([connectSessionBus(), pixmap(tray.image)])
+  const [bus, icon] = await Promise.all([connectSessionBus(), toPixmap(tray.image)])
   const name = `org.kde.StatusNotifierItem-${process.pid}-${++published}`
   const item = new StatusItem(tray, icon)
   const menu = new TrayMenu(tray)

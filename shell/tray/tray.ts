@@ -3,7 +3,7 @@ import type { EventsOf, Menu, NativeImage, Tray as TrayShape } from "../types.ts
 import type { PublishedTray } from "./publish.ts"
 import type { TrayIcon } from "./tray-icon.ts"
 
-const doubleClickTime = 400
+const doubleClickMs = 400
 
 /** An icon in the desktop's tray. Has no effect on a desktop without a tray. */
 export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape, TrayIcon {
@@ -24,26 +24,27 @@ export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape
 
   setToolTip(text: string): void {
     this.toolTip = text
-    this.#tell(tray => tray.toolTipChanged())
+    this.#update(tray => tray.toolTipChanged())
   }
 
   setContextMenu(menu: Menu): void {
     this.menu = menu
-    this.#tell(tray => tray.menuChanged())
+    this.#update(tray => tray.menuChanged())
   }
 
   destroy(): void {
-    this.#tell(tray => tray.end())
+    this.#update(tray => tray.end())
   }
 
   /** Detects double clicks, since the desktop reports only single ones. */
-  activate(now = performance.now()): void {
-    const isSecond = now - this.#lastClick < doubleClickTime
+  activate(): void {
+    const now = performance.now()
+    const isSecond = now - this.#lastClick < doubleClickMs
     this.#lastClick = isSecond ? Number.NEGATIVE_INFINITY : now
     this.emit(isSecond ? "double-click" : "click")
   }
 
-  #tell(change: (tray: PublishedTray) => void): void {
+  #update(change: (tray: PublishedTray) => void): void {
     this.#published.then(tray => tray && change(tray)).catch(() => {})
   }
 }

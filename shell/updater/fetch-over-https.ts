@@ -1,12 +1,18 @@
 import { net } from "../net/net.ts"
 
-/** Whoever can change the response can change the program. Plain HTTP is allowed only from this machine. */
+/**
+ * Whether nobody on the way can change the response, and with it the program. Plain HTTP is allowed only from this
+ * machine.
+ */
 const isProtected = ({ protocol, hostname }: URL) =>
   protocol === "https:" || (protocol === "http:" && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname))
 
 const maxRedirects = 10
 
-/** Follows redirects itself, since each URL on the way must be protected. */
+/**
+ * Fetches a URL, and throws if the response isn't a success. Follows redirects itself, since each URL on the way must
+ * be protected.
+ */
 export async function fetchOverHttps(address: URL, signal: AbortSignal): Promise<Response> {
   let url = address
   for (let redirects = 0; redirects <= maxRedirects; redirects++) {

@@ -22,7 +22,7 @@ export async function installVersion(offer: Offer, download: Download): Promise<
   const { installation, running, signal, report } = download
   const { version, sha512 } = offer.record
   const checksum = installation.checksumOf(version)
-  // An earlier run has downloaded this version, and ended before the user installed it.
+  // Tessro has downloaded this version before, and ended before the user installed it.
   if (existsSync(checksum) && readFileSync(checksum, "utf8") === sha512) return
 
   const draftName = "download"
@@ -62,13 +62,18 @@ async function unpack(archive: string, version: string, folder: string, signal: 
   await run("tar", args, { signal, env: { ...process.env, LC_ALL: "C" } })
 }
 
-/** Tools that Tessro has installed are in the version's folder, and would have to be downloaded again. */
+/**
+ * Copies a tool that Tessro has installed into the old version's folder. It would have to be downloaded again
+ * otherwise.
+ */
 function copyTool(tool: string, from: string, to: string): void {
   const old = join(from, tool)
   if (existsSync(old) && !existsSync(join(to, tool))) copyFileSync(old, join(to, tool))
 }
 
-/** `tar` reports its reasons in the message, everything else with a code. */
+/**
+ * Returns the error with a message for the user. `tar` reports its reasons in the message, everything else with a code.
+ */
 function explained(error: unknown, version: string, folder: string): Error {
   const { code, message } = error as NodeJS.ErrnoException
   if (["ENOSPC", "EDQUOT"].includes(code ?? "") || /No space left|quota exceeded/.test(message))

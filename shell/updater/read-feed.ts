@@ -1,4 +1,4 @@
-import { isReleaseVersion, type ReleaseRecord, recordName } from "../../common/release-feed.ts"
+import { feedFileName, isReleaseVersion, type ReleaseRecord } from "../../common/release-feed.ts"
 import { fetchOverHttps } from "./fetch-over-https.ts"
 
 /** Milliseconds. Less than the page's own timeout for a check. */
@@ -10,9 +10,9 @@ export interface Offer {
   archive: URL
 }
 
-/** `feed` is a URL with "/" at its end. */
+/** Returns the newest version in the feed, whose URL has "/" at its end. Throws if the feed can't be used. */
 export async function readFeed(feed: string): Promise<Offer> {
-  const address = URL.parse(recordName(process.platform, process.arch), feed)
+  const address = URL.parse(feedFileName(process.platform, process.arch), feed)
   if (!address) throw new Error(`The address for updates is none: ${feed}`)
   const record = checkedRecord(await fetchJson(address))
   return { record, archive: new URL(record.file, address) }
@@ -38,8 +38,11 @@ function parsed(text: string): unknown {
 }
 
 /** Throws if the record is invalid. Version and file become parts of paths, so neither may lead elsewhere. */
-function checkedRecord(answer: unknown): ReleaseRecord {
-  const { version, releaseDate, releaseNotes, file, size, sha512 } = (answer ?? {}) as Record<string, unknown>
+function checkedRecord(content: unknown): ReleaseRecord {
+  const { version, releaseDate, releaseNotes, file, size, sha512 } = (content ?? {}) as Record<
+    string,
+    unknown
+  >
   const refuse = (what: string, value: unknown) =>
     new Error(`The address for updates offers an unusable ${what}: ${JSON.stringify(value) ?? "none"}`)
   if (typeof version !== "string" || !isReleaseVersion(version)) throw refuse("version", version)

@@ -1,6 +1,6 @@
 const killTimeoutMs = 5000
 
-/** The IPC channel closes when the application ends, however that happens. */
+/** Ends this process with the application: the IPC channel closes then, however the application ends. */
 export function endWithTheApplication(): void {
   process.once("disconnect", () => {
     setTimeout(() => process.kill(process.pid, "SIGKILL"), killTimeoutMs).unref()

@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events"
 
-export interface ParentPort extends EventEmitter<{ message: [event: { data: unknown }] }> {
+interface ParentPort extends EventEmitter<{ message: [event: { data: unknown }] }> {
   postMessage(message: unknown): void
 }
 

@@ -14,7 +14,6 @@ import type { ShellMessage } from "../page/messages.ts"
 import { applyProxy } from "../session/page-proxy.ts"
 import type { BrowserWindowOptions, EventsOf } from "../types.ts"
 import { blankPage } from "./blank-page.ts"
-import { recoverFromCrash } from "./crashes.ts"
 import { frameDocuments } from "./frame-documents.ts"
 import { OpenPage, type PageSource } from "./open-page.ts"
 import { forgetWindow, type OpenWindow, openWindows } from "./open-windows.ts"
@@ -24,6 +23,7 @@ import type { PageRequestHandler } from "./page-requests.ts"
 import { grantPermissions } from "./permissions.ts"
 import { readPersistedState, updatePersistedState } from "./persisted-state.ts"
 import { Placement } from "./placement.ts"
+import { recoverFromCrash } from "./recover-from-crash.ts"
 import { unhandledInput } from "./unhandled-input.ts"
 import { WebContents } from "./web-contents.ts"
 
@@ -109,12 +109,12 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
         if (!this.webContents.offerKey(input)) unhandledInput.emit("press", input, this)
       },
       onAddress: url => this.#offerAddress(url),
-      onDocument: () => this.overlays.pageGone(),
+      onDocument: () => this.overlays.handlePageGone(),
       onReady: (session, port) => this.webContents.bridge.open(session, port),
-      onFirstPaint: () => this.#paint(),
+      onFirstPaint: () => this.#handleFirstPaint(),
       onLoad: () => {
         // A minimised window never paints.
-        if (!this.#onScreen) this.#paint()
+        if (!this.#onScreen) this.#handleFirstPaint()
         this.webContents.emit("did-finish-load")
       },
       onCloseRequest: () => {
@@ -132,14 +132,14 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     const closed = opened.closed.then(() => ({ crashed: false }))
     Promise.race([closed, browser.ended]).then(({ crashed }) => {
       page.end()
-      this.#end(crashed)
+      this.#handlePageEnd(crashed)
     })
     return { browser, page, placement }
   }
 
   /**
-   * Passes a URL to the application, unless it is of the page's own origin, as after a middle click: outside the page,
-   * such a URL leads nowhere.
+   * Passes a URL to the handler that the application has set for new windows. Drops a URL of the page's own origin, as
+   * after a middle click: outside the page, it leads nowhere.
    */
   #offerAddress(url: string): void {
     if (URL.parse(url)?.origin !== new URL(this.#source!.url).origin) this.webContents.offerAddress(url)
@@ -156,22 +156,25 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     return readFileSync(file, "utf8")
   }
 
-  #paint(): void {
+  #handleFirstPaint(): void {
     if (this.#painted) return
     this.#painted = true
     this.emit("ready-to-show")
   }
 
-  /** If the page was closed against the application's will, the window counts as hidden. `show` opens it again. */
-  #end(crashed: boolean): void {
+  /**
+   * Reopens the page after a crash. If the page was closed otherwise and the application wants to keep the window, that
+   * counts as hidden, and `show` opens it again.
+   */
+  #handlePageEnd(crashed: boolean): void {
     this.#shownWindow = undefined
     this.#placement = undefined
     this.#focused = false
     this.webContents.detach()
-    this.overlays.pageGone()
-    if (this.#closing) this.#finish()
+    this.overlays.handlePageGone()
+    if (this.#closing) this.#destroy()
     else if (crashed) this.#recover(() => this.#openPage(this.#source!))
-    else if (this.agreesToClose()) this.#finish()
+    else if (this.agreesToClose()) this.#destroy()
     else {
       this.#shown = false
       this.#quitWithDisplay().catch(() => {})
@@ -189,7 +192,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     }
   }
 
-  #finish(): void {
+  #destroy(): void {
     if (this.#destroyed) return
     this.#destroyed = true
     this.#shown = false
@@ -209,11 +212,11 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     if (message.kind === "key") unhandledInput.emit("press", message.input, this)
     else if (message.kind === "context-menu") unhandledInput.emit("context-menu", message.call, this)
     else if (message.kind === "overlay") this.overlays.receive(message)
-    else if (message.kind === "background") updatePersistedState({ background: message.colour })
-    else if (message.kind === "state") this.#noteState(message)
+    else if (message.kind === "background") updatePersistedState({ background: message.color })
+    else if (message.kind === "state") this.#handleState(message)
   }
 
-  #noteState({ focused, visible }: ShellMessage & { kind: "state" }): void {
+  #handleState({ focused, visible }: ShellMessage & { kind: "state" }): void {
     const restored = visible && !this.#onScreen
     this.#onScreen = visible
     if (restored && !this.#shown) {
@@ -234,7 +237,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   /** Runs a command when the window is open. Drops the command if there is no window, or if it is gone by then. */
-  #whenOpen(command: (living: ShownWindow) => unknown): void {
+  #whenOpen(command: (shownWindow: ShownWindow) => unknown): void {
     this.#shownWindow?.then(command).catch(() => {})
   }
 
@@ -262,8 +265,9 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     if (this.#destroyed || !this.#shown) return
     this.#shown = false
     this.#whenOpen(async ({ page, placement }) => {
-      // The browser may have asked whether to leave the page. After the answer, it brings the window to the front.
-      await page.answering
+      // The browser may show a dialog that asks whether to leave the page. After that, it brings the window to the
+      // front.
+      await page.leaveDialogClosed
       await wait(150)
       if (!this.#shown) await placement.setState("minimized")
     })
@@ -305,7 +309,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   close(): void {
     if (this.#destroyed || !this.agreesToClose()) return
     this.#closing = true
-    if (!this.#shownWindow) this.#finish()
+    if (!this.#shownWindow) this.#destroy()
     this.#whenOpen(async ({ browser, page }) =>
       (await browser.connection).send("Target.closeTarget", { targetId: page.targetId }),
     )

@@ -1,5 +1,5 @@
 import type { Connection } from "../browser/connect.ts"
-import { openExtensionPage } from "./extension-page.ts"
+import { openBrowserExtensionPage } from "./browser-extension.ts"
 
 /**
  * Moves the page of a window into a new one, which comes to the front. The page doesn't notice, and the old window
@@ -10,7 +10,7 @@ export async function moveToNewWindow(
   windowId: number,
   size: { width?: number; height?: number },
 ): Promise<void> {
-  const page = await openExtensionPage(connection)
+  const page = await openBrowserExtensionPage(connection)
   try {
     await page.run(`chrome.windows.get(${windowId}, { populate: true }).then(({ focused, tabs: [{ id: tabId }] }) =>
       focused || chrome.windows.create({ tabId, type: "popup", ...${JSON.stringify(size)} }))`)

@@ -7,7 +7,7 @@ import { interruptUntilGone } from "../guest/interrupt-page.ts"
 import type { PageGuests } from "../guest/page-guests.ts"
 import type { SandboxedFrame } from "../guest/sandboxed-frame.ts"
 import type { BridgeMessage, ShellMessage } from "../page/messages.ts"
-import type { InputEvent, WebContents } from "../types.ts"
+import type { KeyInput, WebContents } from "../types.ts"
 import { FrameContexts } from "./frame-contexts.ts"
 import { installFrameScripts, pageBinding, portName, shellBinding, shellWorld } from "./frame-scripts.ts"
 import { answerRequest, type PageRequestHandler } from "./page-requests.ts"
@@ -16,7 +16,7 @@ interface PageEvents {
   onBridgeMessage(message: BridgeMessage): void
   onShellMessage(message: ShellMessage): void
   /** A key that the page in a frame hasn't handled. */
-  onFrameKey(input: InputEvent): void
+  onFrameKey(input: KeyInput): void
   /** A new document has replaced the previous one. */
   onDocument(): void
   /** The bridge in the new document is ready. */
@@ -40,12 +40,15 @@ export interface PageSource {
 export class OpenPage {
   readonly targetId: string
   readonly session: CDPSession
-  /** Pending until the browser has the response to its last question whether the page may be left. */
-  answering: Promise<unknown> = Promise.resolve()
+  /** Pending while the browser closes its dialog that asks whether to leave the page. */
+  leaveDialogClosed: Promise<unknown> = Promise.resolve()
   #events: PageEvents
   #contexts: FrameContexts
   #source: PageSource | undefined
-  /** Who has started the next navigation: the window or the page itself ("own"), or a frame ("foreign"). */
+  /**
+   * Who has started the next navigation: the window or the page itself ("own"), or a frame ("foreign"). Undefined if
+   * there is none, so that the browser's dialog is about closing the window.
+   */
   #navigationBy: "own" | "foreign" | undefined
   #forgetTimer: NodeJS.Timeout | undefined
   #isLoading = false
@@ -90,14 +93,14 @@ export class OpenPage {
     if (errorText)
       throw new Error(`The page ${source.url} could not be loaded: ${errorText}${addressAdvice(errorText)}`)
     await loaded
-    await this.#settleHistory().catch(() => {})
+    await this.#resetHistory().catch(() => {})
   }
 
   /**
    * Removes the empty page before this one from the history. Then adds an entry: if a page is alone in the history, any
    * frame can close the window.
    */
-  async #settleHistory(): Promise<void> {
+  async #resetHistory(): Promise<void> {
     await this.session.send("Page.resetNavigationHistory")
     await this.session.send("Runtime.evaluate", { expression: `history.pushState(history.state, "")` })
   }
@@ -145,10 +148,10 @@ export class OpenPage {
       this.#events.onLoad()
     })
     session.on("Page.frameRequestedNavigation", ({ frameId, reason, disposition }) => {
-      if (disposition === "currentTab") this.#noteNavigation(frameId, reason)
+      if (disposition === "currentTab") this.#recordNavigation(frameId, reason)
     })
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
-      if (!/sameDocument/i.test(navigationType)) this.#noteNavigation(frameId, navigationType)
+      if (!/sameDocument/i.test(navigationType)) this.#recordNavigation(frameId, navigationType)
     })
     session.on("Page.navigatedWithinDocument", ({ frameId }) => {
       if (frameId === this.targetId) this.#forgetFrameNavigation()
@@ -158,7 +161,7 @@ export class OpenPage {
       if (type !== "beforeunload") return
       const accept = this.#navigationBy ? this.#navigationBy === "own" : this.#events.onCloseRequest()
       this.#navigationBy = undefined
-      this.answering = session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {})
+      this.leaveDialogClosed = session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {})
       const guests = this.#guests
       const loader = this.#loader
       if (accept && guests)
@@ -183,7 +186,7 @@ export class OpenPage {
   }
 
   /** The page's own scripts only reload it. Any other navigation is a frame's, unless the window itself is loading. */
-  #noteNavigation(frameId: string, how: string): void {
+  #recordNavigation(frameId: string, how: string): void {
     if (frameId !== this.targetId) return
     this.#navigationBy = this.#isLoading || how.startsWith("reload") ? "own" : "foreign"
     clearTimeout(this.#forgetTimer)
@@ -191,8 +194,8 @@ export class OpenPage {
   }
 
   /**
-   * A navigation that a frame has started may never happen, and the next question is then about a click on the close
-   * button. The window's own always happens, and its question waits until the page has time for it.
+   * Forgets a navigation that a frame has started: it may never happen, and the browser's next dialog is then about a
+   * click on the close button. The window's own always happens, and its dialog waits until the page has time for it.
    */
   #forgetFrameNavigation(): void {
     if (this.#navigationBy === "foreign") this.#navigationBy = undefined

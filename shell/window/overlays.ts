@@ -21,7 +21,7 @@ export class Overlays {
     this.#send = send
   }
 
-  /** Draws an overlay. `name` is a key of `overlays` in the page's script. */
+  /** Draws an overlay. `name` is a key of `drawFunctions` in the page's script. */
   open(name: string, content: unknown, events: OverlayEvents): OpenOverlay {
     const id = ++this.#lastId
     this.#open.set(id, events)
@@ -38,7 +38,7 @@ export class Overlays {
     this.#open.get(id)?.onMessage(message as never)
   }
 
-  pageGone(): void {
+  handlePageGone(): void {
     const gone = [...this.#open.values()]
     this.#open.clear()
     for (const overlay of gone) overlay.onGone()

@@ -6,7 +6,6 @@ interface PageRequest {
   isTop: boolean
   url: URL
   method: string
-  headers: Record<string, string>
 }
 
 interface PageResponse {
@@ -20,18 +19,17 @@ export type PageRequestHandler = (
   request: PageRequest,
 ) => PageResponse | undefined | Promise<PageResponse | undefined>
 
-/** Returns whether a handler had a response. */
+/** Answers a request with the response of the first handler that has one. Returns false if none has. */
 export async function answerRequest(
   session: CDPSession,
   { requestId, request }: Protocol.Fetch.RequestPausedEvent,
   handlers: PageRequestHandler[],
   isTop: boolean,
 ): Promise<boolean> {
-  const response = await findAnswer(handlers, {
+  const response = await findResponse(handlers, {
     isTop,
     url: new URL(request.url),
     method: request.method,
-    headers: request.headers,
   })
   if (!response) return false
   const { status = 200, headers = {}, body = "" } = response
@@ -44,7 +42,7 @@ export async function answerRequest(
   return true
 }
 
-async function findAnswer(
+async function findResponse(
   handlers: PageRequestHandler[],
   request: PageRequest,
 ): Promise<PageResponse | undefined> {

@@ -4,7 +4,7 @@ import { userDataFolder } from "../app/folders.ts"
 import type { ProxyConfig } from "../types.ts"
 
 interface PersistedState {
-  /** The page's background colour in the last run. A new window has it from the start, so it doesn't flash white. */
+  /** The page's last background colour. A new window has it from the start, so it doesn't flash white. */
   background: string
   zoomLevel: number
   /** Without its login. */
@@ -26,11 +26,6 @@ export function readPersistedState(): PersistedState {
   } catch {
     return defaults
   }
-}
-
-export function isDark(background: string): boolean {
-  const parts = background.match(/\d+/g)?.map(Number) ?? [255]
-  return Math.max(...parts) < 128
 }
 
 export function updatePersistedState(change: Partial<PersistedState>): void {

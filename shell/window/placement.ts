@@ -27,7 +27,7 @@ export class Placement {
       targetId: this.#targetId,
     })
     this.#windowId = windowId
-    this.#note(bounds.windowState)
+    this.#recordState(bounds.windowState)
     return bounds
   }
 
@@ -65,7 +65,7 @@ export class Placement {
 
   async setState(windowState: Bounds["windowState"]): Promise<void> {
     if (this.#windowId === undefined) await this.#read()
-    this.#note(windowState)
+    this.#recordState(windowState)
     await this.#set({ windowState })
   }
 
@@ -107,7 +107,7 @@ export class Placement {
   #set = (bounds: Bounds) =>
     this.#connection.send("Browser.setWindowBounds", { windowId: this.#windowId!, bounds })
 
-  #note(state: Bounds["windowState"]): void {
+  #recordState(state: Bounds["windowState"]): void {
     if (state !== "minimized") this.#beforeMinimizing = state
     this.state = state
   }

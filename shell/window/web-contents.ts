@@ -1,16 +1,16 @@
 import { EventEmitter } from "node:events"
-import { PageBridge } from "../bridge/page-bridge.ts"
+import { MainBridge } from "../bridge/main-bridge.ts"
 import type { Connection } from "../browser/connect.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import { keyPath } from "../page/messages.ts"
-import type { EventsOf, InputEvent, WebContents as WebContentsShape } from "../types.ts"
+import type { EventsOf, KeyInput, WebContents as WebContentsShape } from "../types.ts"
 import type { OpenPage } from "./open-page.ts"
 import type { PageRequestHandler } from "./page-requests.ts"
 import { Zoom } from "./zoom.ts"
 
 /** A window's page. It outlives the browser's own, which is created again after the browser has ended. */
 export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implements WebContentsShape {
-  readonly bridge = new PageBridge(this)
+  readonly bridge = new MainBridge(this)
   #page: { connection: Connection; page: OpenPage } | undefined
   #zoom = new Zoom()
   #devTools: string | undefined
@@ -73,7 +73,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     this.#windowOpenHandler = handler
   }
 
-  /** Passes a URL to the application that the page itself must not load. */
+  /** Passes a URL that the page must not load to the handler that the application has set. */
   offerAddress(url: string): void {
     if (url !== "about:blank") this.#windowOpenHandler({ url })
   }
@@ -86,6 +86,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     if (this.#page) this.#zoom.set(level, this.#page.connection)
   }
 
+  /** Reads the page's zoom level, which the user may have changed in the browser. */
   async followZoom(): Promise<void> {
     if (this.#page) await this.#zoom.follow(this.#page.page.session)
   }
@@ -94,8 +95,8 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     return { body: this.offerKey(JSON.parse(decodeURIComponent(url.search.slice(1)))) ? "consumed" : "" }
   }
 
-  /** Returns whether the application has handled the key. */
-  offerKey(input: InputEvent): boolean {
+  /** Emits `before-input-event`. Returns whether a listener has handled the key. */
+  offerKey(input: KeyInput): boolean {
     const event = cancellableEvent()
     this.emit("before-input-event", event, input)
     return event.defaultPrevented

@@ -1,5 +1,5 @@
 import type { CDPSession, Connection } from "../browser/connect.ts"
-import { openExtensionPage } from "./extension-page.ts"
+import { openBrowserExtensionPage } from "./browser-extension.ts"
 import { readPersistedState, updatePersistedState } from "./persisted-state.ts"
 
 const factorOfLevel = 1.2
@@ -25,7 +25,10 @@ export class Zoom {
     if (!this.#isSetting) this.#apply(connection)
   }
 
-  /** The mouse wheel and the browser's own buttons zoom as well. The next key continues from there. */
+  /**
+   * Takes over the page's zoom level, which the mouse wheel and the browser's own buttons change as well. The next key
+   * continues from there.
+   */
   async follow(page: CDPSession): Promise<void> {
     const { cssVisualViewport } = await page.send("Page.getLayoutMetrics")
     const level = Math.log(cssVisualViewport.zoom ?? 1) / Math.log(factorOfLevel)
@@ -35,14 +38,15 @@ export class Zoom {
     updatePersistedState({ zoomLevel: level })
   }
 
-  /** Takes a moment each time. If the level changes meanwhile, only the last change counts. */
+  /** Sets the browser's zoom, which takes a moment. If the level changes meanwhile, only the last change counts. */
   async #apply(connection: Connection): Promise<void> {
     this.#isSetting = true
     try {
-      for (let set: number | undefined; set !== this.level; ) {
-        set = this.level
-        await setZoom(connection, factorOfLevel ** set)
-      }
+      let applied: number
+      do {
+        applied = this.level
+        await setZoom(connection, factorOfLevel ** applied)
+      } while (applied !== this.level)
       updatePersistedState({ zoomLevel: this.level })
     } catch (error) {
       console.warn("The page could not be zoomed:", error)
@@ -54,7 +58,7 @@ export class Zoom {
 const clamp = (level: number) => Math.min(maxLevel, Math.max(minLevel, level))
 
 async function setZoom(connection: Connection, factor: number): Promise<void> {
-  const page = await openExtensionPage(connection)
+  const page = await openBrowserExtensionPage(connection)
   try {
     await page.run(`chrome.tabs.query({})
       .then(tabs => Promise.all(tabs.map(tab => chrome.tabs.setZoom(tab.id, ${factor}))))`)

@@ -179,13 +179,13 @@ test("the user can keep typing while sending is disabled", async () => {
 })
 
 test("a message that can't be sent yet is sent once that is possible, unless it is edited", async () => {
-  const notice = page.getByText("Will be sent as soon as possible")
+  const hint = page.getByText("Will be sent as soon as possible")
   await page.keyboard.type("one")
   await toggle("Disabled")
   await page.keyboard.press("Enter")
-  await notice.waitFor()
+  await hint.waitFor()
   await page.keyboard.type(", two")
-  expect(await notice.count()).toBe(0)
+  expect(await hint.count()).toBe(0)
   await toggle("Disabled")
   expect(await text()).toBe("one, two")
   await toggle("Disabled")

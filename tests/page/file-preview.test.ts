@@ -21,13 +21,14 @@ const editor = () => sheet().locator(".cm-content")
 const button = (name: string) => page.getByRole("button", { name, exact: true })
 
 const folder = "/home/anna/site-redesign"
-const ask = (action: string, payload: object) =>
+const callFilesAction = (action: string, payload: object) =>
   page.evaluate(
     request =>
       (window as never as { tessro: { hostInvoke: (it: object) => unknown } }).tessro.hostInvoke(request),
     { id: "test", module: "files", action, payload },
   ) as Promise<{ data: { content: string } }>
-const saved = async (name: string) => (await ask("readText", { path: `${folder}/${name}` })).data.content
+const saved = async (name: string) =>
+  (await callFilesAction("readText", { path: `${folder}/${name}` })).data.content
 
 test("after many quick clicks the last file is shown, and no worker or editor is left behind", async () => {
   const names = [
@@ -111,7 +112,7 @@ test("saving asks before it overwrites another program's changes", async () => {
   const editAndSave = async (theirs: string) => {
     await editor().press("ControlOrMeta+Home")
     await editor().press("x")
-    await ask("writeText", { path: `${folder}/${name}`, content: theirs })
+    await callFilesAction("writeText", { path: `${folder}/${name}`, content: theirs })
     await button("Save").click()
     await page.getByRole("dialog", { name: "The file has changed" }).waitFor()
   }

@@ -1,8 +1,8 @@
+/** What users of a screen reader need. */
+
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { openPage } from "./open-page.ts"
-
-/** What users of a screen reader need. */
 
 let page: Page
 let close: (() => Promise<void>) | undefined
@@ -62,15 +62,15 @@ test("the Earlier messages button leads to the first message, and leaves none ou
     expect(await headings("You").count()).toBeGreaterThanOrEqual(before)
   }
   await page.getByRole("button", { name: "Question directory" }).click()
-  const questions = page.getByTestId("chat-question-directory").getByRole("button")
-  expect(await headings("You").count()).toBe(await questions.count())
+  const prompts = page.getByTestId("chat-question-directory").getByRole("button")
+  expect(await headings("You").count()).toBe(await prompts.count())
 })
 
-test("choosing a question in the directory focuses it in the chat", async () => {
+test("choosing a prompt in the directory focuses it in the chat", async () => {
   await page.getByRole("button", { name: "Question directory" }).click()
-  const question = page.getByTestId("chat-question-directory").getByRole("button").first()
+  const entry = page.getByTestId("chat-question-directory").getByRole("button").first()
   // `innerText` is empty before the first frame.
-  const text = await question.textContent()
-  await question.press("Enter")
+  const text = await entry.textContent()
+  await entry.press("Enter")
   await expect.poll(() => focused().innerText()).toBe(text)
 })

@@ -81,8 +81,8 @@ test("an incomplete gateway package blocks the wizard until a re-check finds it 
   await page.evaluate(`{
     const { hostInvoke } = tessro
     tessro.hostInvoke = async request => {
-      const answer = await hostInvoke(request)
-      return request.module === "brantlix" ? { ...answer, data: { ...answer.data, entryExists: true } } : answer
+      const response = await hostInvoke(request)
+      return request.module === "brantlix" ? { ...response, data: { ...response.data, entryExists: true } } : response
     }
   }`)
   await page.getByRole("button", { name: "Re-check" }).click()

@@ -64,14 +64,14 @@ test("a chat that moves to another date group keeps the focus, and the name that
   const id = (await idOf(row))!
   const bucket = () =>
     page.getByTestId(id).evaluate(element => element.closest("div[data-testid]")?.getAttribute("data-testid"))
-  const answer = () => {
+  const sendReply = () => {
     const event = { type: "assistant.delta", runId: "1", sessionKey: id.replace("sidebar-session-", "") }
     return page.evaluate(`sendHostEvent("chat:runtime-event", ${JSON.stringify(event)})`)
   }
   await row.focus()
   await press("Tab", "Enter")
   await page.keyboard.type("Half a ")
-  await answer()
+  await sendReply()
   // The list is updated with a delay.
   await page.waitForTimeout(2200)
   await page.keyboard.type("name")
@@ -88,9 +88,9 @@ test("renaming a chat isn't interrupted when the chat moves to another folder's 
   await page.evaluate(`{
     const { hostInvoke } = tessro
     tessro.hostInvoke = async request => {
-      const answer = await hostInvoke(request)
-      for (const session of answer.data?.sessions ?? []) session.workspacePath = "/home/anna/elsewhere"
-      return answer
+      const response = await hostInvoke(request)
+      for (const session of response.data?.sessions ?? []) session.workspacePath = "/home/anna/elsewhere"
+      return response
     }
     const event = { type: "run.ended", runId: "1", sessionKey: "agent:main:unknown", status: "completed" }
     sendHostEvent("chat:runtime-event", event)

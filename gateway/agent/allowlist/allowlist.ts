@@ -2,7 +2,7 @@ import { homedir } from "node:os"
 import { basename, dirname } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
-import { isInside, resolvePath } from "../../tools/paths.ts"
+import { isRealPathInside, resolvePath } from "../../tools/paths.ts"
 import { commandPrefix } from "./command-prefix.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
@@ -10,11 +10,14 @@ import { scriptsOf } from "./package-scripts.ts"
 export type ChatPermission = {
   /** The call runs without a question only if all of these were allowed before. */
   keys: string[]
-  /** The label of the button. The page recognises these texts, and translates them. */
+  /** The label of the button. `optionName` on the page recognises these texts, and translates them. */
   label: string
 }
 
-/** Returns what the user can allow if a call needs permission for other reasons than the files that it writes. */
+/**
+ * Returns what the user can allow for a command, or for a dangerous call that writes no files. For writes, see
+ * `permissionForFiles`.
+ */
 export function permissionForCall({ kind, name, input }: ToolCall, cwd: string): ChatPermission {
   const { command, cwd: folder = "." } = input
   if (kind !== "execute" || typeof command !== "string") {
@@ -22,11 +25,12 @@ export function permissionForCall({ kind, name, input }: ToolCall, cwd: string):
   }
   const workingFolder = resolvePath(String(folder), cwd)
   const prefix = commandPrefix(withoutLeadingCd(command, workingFolder))
-  const what = prefix
+  // Only a part of the key, so it is never shown.
+  const allowedCommand = prefix
     ? ["any arguments", prefix, ...scriptsOf(prefix, workingFolder)]
     : ["same text", command]
   return {
-    keys: [JSON.stringify([workingFolder, ...what])],
+    keys: [JSON.stringify([workingFolder, ...allowedCommand])],
     label: `Allow ${prefix ?? "this command"} in this chat`,
   }
 }
@@ -40,15 +44,17 @@ function withoutLeadingCd(command: string, workingFolder: string): string {
 }
 
 /**
- * Returns the permission to write to the folders of these files, and to the chat's folder as a whole if one is there.
- * Returns undefined if a file's name begins with a dot: each write then needs permission.
+ * Returns the permission to write to the folders of these files. For a file in the chat's folder, it covers that whole
+ * folder. Returns undefined if a file's name begins with a dot: each write then needs permission.
  */
 export function permissionForFiles(paths: string[], cwd: string): ChatPermission | undefined {
   const files = paths.map(realTarget)
   if (files.some(path => basename(path).startsWith("."))) return undefined
-  const folders = [...new Set(files.map(file => (isInside(cwd, file) ? realTarget(cwd) : dirname(file))))]
+  const folders = [
+    ...new Set(files.map(file => (isRealPathInside(file, cwd) ? realTarget(cwd) : dirname(file)))),
+  ]
   const names = folders.map(folder =>
-    isOrBelow(homedir(), folder) ? `~${folder.slice(homedir().length)}` : folder,
+    isPathInside(folder, homedir()) ? `~${folder.slice(homedir().length)}` : folder,
   )
   return {
     keys: folders.map(folder => `write ${folder}`),
@@ -56,4 +62,5 @@ export function permissionForFiles(paths: string[], cwd: string): ChatPermission
   }
 }
 
-const isOrBelow = (folder: string, path: string) => path === folder || path.startsWith(`${folder}/`)
+/** Whether a path is the folder or below it. Compares only the texts, so links aren't followed. */
+const isPathInside = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)

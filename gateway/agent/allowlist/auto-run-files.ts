@@ -4,15 +4,15 @@ import { homedir } from "node:os"
 import { basename, dirname, join, relative, resolve } from "node:path"
 import { promisify } from "node:util"
 import { realTarget } from "../../core/files/real-path.ts"
-import { closestWith, isInside } from "../../tools/paths.ts"
-import { isPathInside } from "./is-path-inside.ts"
+import { closestWith, isRealPathInside } from "../../tools/paths.ts"
+import { isRealPathInsideIgnoringCase } from "./is-real-path-inside.ts"
 
 /** Files and folders from which git, npm, ssh and the like start programs at their next command, whoever runs it. */
 const autoRunNames = [
   ...[".git", ".gitconfig", ".husky", ".lintstagedrc", ".pre-commit-config.yaml"],
   ...[".npmrc", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo", ".ssh"],
 ]
-/** The same for tools that accept several formats, such as `lefthook.yml` and `.lintstagedrc.json`. */
+/** Such files of tools that accept several formats: finds `lefthook.yml` and `.lintstagedrc.json`. */
 const autoRunPattern = /^(\.?lefthook(-local)?|\.lintstagedrc|lint-staged\.config|\.pnpmfile)\.\w+$/
 
 /** Whether writing this file can make another program execute code later, like a git hook or a shell profile does. */
@@ -25,14 +25,14 @@ export async function isAutoRunFile(file: string, chatFolder: string): Promise<b
       .some(part => autoRunNames.includes(part) || autoRunPattern.test(part))
   return (
     paths.some(path => isNamed(path) || isInBareRepository(path)) ||
-    (isInside(chatFolder, homedir()) && isDotfile(file)) ||
+    (isRealPathInside(homedir(), chatFolder) && isDotfile(file)) ||
     (await isHook(file))
   )
 }
 
 /**
- * A folder with a `HEAD` file can be a bare repository, even the one in which git is started: git then obeys the
- * `config` and `hooks` there.
+ * Whether a file is the `HEAD`, the `config` or a hook of a bare repository. Any folder with a `HEAD` file can be one,
+ * even the folder in which git is started, and git then obeys its `config` and `hooks`.
  */
 function isInBareRepository(path: string): boolean {
   const [name, folder] = [basename(path).toLowerCase(), dirname(path)]
@@ -49,16 +49,18 @@ function isDotfile(file: string): boolean {
   // Dotfiles can be links to files that are kept elsewhere.
   return readdirSync(home, { withFileTypes: true }).some(
     entry =>
-      entry.name.startsWith(".") && entry.isSymbolicLink() && isPathInside(join(home, entry.name), file),
+      entry.name.startsWith(".") &&
+      entry.isSymbolicLink() &&
+      isRealPathInsideIgnoringCase(file, join(home, entry.name)),
   )
 }
 
-/** The setting `core.hooksPath` can move a repository's hooks to any folder. */
+/** Whether a file is in the folder to which the setting `core.hooksPath` has moved its repository's hooks. */
 async function isHook(file: string): Promise<boolean> {
   const repository = closestWith(".git", dirname(realTarget(file)))
   // Starts git only in a repository: on a Mac without git, each start offers to install it.
   const hooks = repository && (await hooksPathOf(repository))
-  return hooks ? isPathInside(resolve(repository, hooks), file) : false
+  return hooks ? isRealPathInsideIgnoringCase(file, resolve(repository, hooks)) : false
 }
 
 const run = promisify(execFile)
@@ -68,7 +70,10 @@ const run = promisify(execFile)
  */
 const pendingLookups = new Map<string, Promise<string>>()
 
-/** Returns "" if `core.hooksPath` isn't set or git is missing. Only git itself can resolve all of its settings. */
+/**
+ * Returns the folder in `core.hooksPath`, or "" if that isn't set or git is missing. Only git itself can resolve all of
+ * its settings.
+ */
 function hooksPathOf(repository: string): Promise<string> {
   const pending = pendingLookups.get(repository)
   if (pending) return pending

@@ -27,7 +27,7 @@ export function scriptsOf(commandPrefix: string, folder: string): unknown[] {
   return ["pre", "", "post"].map(when => scripts?.[when + name])
 }
 
-/** `git commit` runs hooks, and these mostly run `npm test` or lint-staged at the top of the repository. */
+/** Returns what the hooks of `git commit` mostly run: `npm test` or lint-staged, at the top of the repository. */
 function scriptsOfHooks(folder: string): unknown[] {
   const found = closestPackage(closestWith(".git", folder) ?? folder)
   return [found?.scripts, found?.["lint-staged"]]
@@ -35,6 +35,7 @@ function scriptsOfHooks(folder: string): unknown[] {
 
 type Package = { scripts?: Record<string, unknown>; "lint-staged"?: unknown }
 
+/** Returns the content of the closest `package.json`, or undefined if there is none or it can't be read. */
 function closestPackage(folder: string): Package | undefined {
   const top = closestWith(manifest, folder)
   if (!top) return undefined

@@ -1,10 +1,10 @@
 import { readFileSync } from "node:fs"
-import { parseObject } from "../../config/parse.ts"
-import { writeFileAtomic } from "./write-file-atomic.ts"
+import { parseObject } from "../../config/parse-json.ts"
+import { replacePrivateFile } from "./replace-file.ts"
 
 type Content = Record<string, unknown>
 
-/** Returns undefined if the file is missing. A folder in its place counts as a corrupt file. */
+/** Returns the text of a file, or undefined if it is missing. A folder in its place counts as a corrupt file, so "". */
 export function readTextIfExists(path: string): string | undefined {
   try {
     return readFileSync(path, "utf8")
@@ -30,6 +30,6 @@ export function editJsonFile(
     const changed = change(parse(before ?? "{}"))
     if (!changed) return
     const text = JSON.stringify(changed, null, 2)
-    if (writeFileAtomic(path, text, () => readTextIfExists(path) === before)) return
+    if (replacePrivateFile(path, text, () => readTextIfExists(path) === before)) return
   }
 }

@@ -37,7 +37,7 @@ export const isOnNetworkDrive = (path: string) =>
 
 /** Returns the network drives below a folder that don't respond, so that a search can skip them. */
 export async function unresponsiveDrivesBelow(folder: string): Promise<string[]> {
-  const drives = networkDrives(mountTable).filter(place => isIn(folder, place))
+  const drives = networkDrives(mountTable).filter(place => isPathInside(place, folder))
   const found = await Promise.all(drives.map(async place => ((await isDriveResponsive(place)) ? [] : place)))
   return found.flat()
 }
@@ -68,10 +68,10 @@ function networkDrives(mounts: string): string[] {
   lastDrives = String(found)
   const drives = found.map(([, place]) => place!.replaceAll("\\040", " "))
   const home = shareOf(homedir(), drives) ?? homedir()
-  return drives.filter(place => !isIn(place, home))
+  return drives.filter(place => !isPathInside(home, place))
 }
 
-const isIn = (folder: string, path: string) => `${path}/`.startsWith(folder.replace(/\/?$/, "/"))
+const isPathInside = (path: string, folder: string) => `${path}/`.startsWith(folder.replace(/\/?$/, "/"))
 
 /**
  * Returns the network drive that a path leads to, with the first folder on it, since some contain several shares side
@@ -80,7 +80,7 @@ const isIn = (folder: string, path: string) => `${path}/`.startsWith(folder.repl
 function shareOf(path: string, drives: string[], links = 0): string | undefined {
   if (!drives.length) return undefined
   const names = path.split("/")
-  const drive = drives.findLast(place => isIn(place, path))
+  const drive = drives.findLast(place => isPathInside(path, place))
   if (drive !== undefined) return names.slice(0, drive.split("/").length + 1).join("/")
   for (const index of names.keys()) {
     const place = names.slice(0, index + 1).join("/") || "/"

@@ -2,10 +2,10 @@ import { createHash } from "node:crypto"
 import { mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { log } from "../log.ts"
 import { statePath } from "../paths.ts"
-import { replaceFile } from "./write-file-atomic.ts"
+import { replaceFile } from "./replace-file.ts"
 
 /**
- * Stores what the next start must know if the program ends in the middle of some work. Each record has a small file.
+ * Stores what the next start must know if the gateway ends in the middle of some work. Each record has a small file.
  */
 export function persistentRecords<T extends object>(name: string) {
   const folder = (...file: string[]) => statePath("state", name, ...file)

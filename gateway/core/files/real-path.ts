@@ -13,7 +13,7 @@ export function realTarget(path: string): string {
   return link === undefined ? join(parent, basename(path)) : realTarget(resolve(parent, link))
 }
 
-/** Also returns the target of a link to a missing file: a write would follow that link as well. */
+/** Returns the target of a link, even if that is missing: a write would follow the link as well. */
 function linkAt(path: string): string | undefined {
   try {
     return readlinkSync(path)

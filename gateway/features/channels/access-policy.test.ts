@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
 import { senderRole } from "./access-policy.ts"
+import { configuredAccounts, defaultAccountId } from "./account-settings.ts"
 import type { Channel, Incoming } from "./channel.ts"
 import { admits, limitsOfChannel } from "./messengers/discord-servers.ts"
-import { configuredAccounts, defaultAccountId } from "./settings.ts"
 import { splitMessage } from "./split-message.ts"
 
 const message = (id: string, more: Partial<Incoming> = {}): Incoming => ({

@@ -1,5 +1,5 @@
+import { idsIn } from "./account-settings.ts"
 import type { Channel, Incoming } from "./channel.ts"
-import { idsIn } from "./settings.ts"
 
 /** The valid values of `dmPolicy`, which says who may write to the bot. */
 export const policies = ["open", "allowlist"]

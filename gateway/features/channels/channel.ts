@@ -32,8 +32,8 @@ export type Account<Field extends string = string> = {
 
 /** An open connection to a service. */
 export type Client = {
-  /** Resolves when the service has accepted the text. `answered` is the message to which it replies, if any. */
-  send(to: string, text: string, answered?: Incoming): Promise<void>
+  /** Resolves when the service has accepted the text. `repliedTo` is the message to which it replies, if any. */
+  send(to: string, text: string, repliedTo?: Incoming): Promise<void>
   /** Checks whether the connection works, and rejects with the reason if it doesn't. */
   check(): Promise<void>
   /** Closes the connection. Whatever the client still reports to its `Link` is ignored. */
@@ -54,7 +54,7 @@ export type Link = {
   lost(error: unknown): void
 }
 
-/** A message to the bot. Stored as JSON until it is answered. */
+/** A message to the bot. Stored as JSON until the reply is sent. */
 export type Incoming = {
   /** The service's id of the message. */
   id: string
@@ -64,7 +64,7 @@ export type Incoming = {
     /** The language of the sender's messenger, such as "ru", if the service reports it. */
     language?: string
     /**
-     * Whether the sender uses the very account that this program is logged in with. Undefined for bots, which have
+     * Whether the sender uses the very account that the gateway is logged in with. Undefined for bots, which have
      * accounts of their own.
      */
     isOwner?: boolean
@@ -74,7 +74,7 @@ export type Incoming = {
    * require that.
    */
   group?: { id: string; name?: string; isForBot: boolean }
-  /** The chat for the answer, in the format of `send`. */
+  /** The chat for the reply, in the format of `send`. */
   to: string
   /** Without the mention of the bot. Empty or undefined if the message has no text. */
   text?: string
@@ -85,8 +85,8 @@ export type Incoming = {
 }
 
 /**
- * Adds a note on the attached files, which the agent can't see. `fileTypes` has their types. A message without text stays
- * empty.
+ * Adds a note on the attached files, which the agent can't see. `fileTypes` has their types. A message without text
+ * stays empty.
  */
 export function withAttachmentNote(fileTypes: (string | null | undefined)[], text: string): string {
   if (!text || !fileTypes.length) return text

@@ -28,10 +28,10 @@ async function startWithTelegram(settings: object = {}, { agents, ...options }: 
   return { telegram, gateway, config }
 }
 
-const waitForAnswers = (gateway: TestGateway, messenger: Messenger, count = 1) =>
+const waitForReplies = (gateway: TestGateway, messenger: Messenger, count = 1) =>
   gateway.until(
     () => messenger.sentByBot().length >= count && messenger.sentByBot().map(({ text }) => text),
-    "an answer",
+    "a reply",
   )
 
 const accounts = async (gateway: TestGateway) => (await gateway.call("channels.status")).channelAccounts
@@ -51,7 +51,7 @@ test("a wrong bot token is reported in one sentence, and correcting it needs no 
 
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, ...telegram.account } } })
   telegram.sendToBot("42", "Are you there?")
-  expect(await waitForAnswers(gateway, telegram)).toEqual(["Here I am"])
+  expect(await waitForReplies(gateway, telegram)).toEqual(["Here I am"])
   expect(await gateway.call("channels.status", { probe: true })).toMatchObject({
     channels: { telegram: { configured: true, running: true } },
     channelAccounts: { telegram: [{ connected: true, probe: { ok: true } }] },
@@ -142,56 +142,56 @@ test("until its owner writes, a bot tells guests which user ID to add to the set
   const { telegram, gateway } = await startWithTelegram({ dmPolicy: "open" })
   telegram.sendToBot("43", "Why no tools?")
   const hint = expect.stringContaining('add "43" to the user IDs (channels.telegram.allowFrom')
-  expect(await waitForAnswers(gateway, telegram)).toEqual([hint])
+  expect(await waitForReplies(gateway, telegram)).toEqual([hint])
   telegram.sendToBot("42", "Hello")
-  await waitForAnswers(gateway, telegram, 2)
+  await waitForReplies(gateway, telegram, 2)
   telegram.sendToBot("44", "Hello", { group: "-5", mentions: true })
-  expect(await waitForAnswers(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
+  expect(await waitForReplies(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
 test("an owner with a wrong ID in the settings is told the right one, later strangers aren't", async () => {
   const { telegram, gateway, config } = await startWithTelegram({ allowFrom: ["1"] })
   telegram.sendToBot("42", "Hello?")
   const hint = expect.stringContaining('add "42" to the user IDs')
-  expect(await waitForAnswers(gateway, telegram)).toEqual([hint])
+  expect(await waitForReplies(gateway, telegram)).toEqual([hint])
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, allowFrom: ["42"] } } })
   await accounts(gateway)
   telegram.sendToBot("42", "Hello?")
-  await waitForAnswers(gateway, telegram, 2)
+  await waitForReplies(gateway, telegram, 2)
   telegram.sendToBot("43", "Hello?")
   telegram.sendToBot("42", "And now?")
-  expect(await waitForAnswers(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
+  expect(await waitForReplies(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
-test("a bot with disabled direct messages doesn't answer", async () => {
+test("a bot with disabled direct messages doesn't reply", async () => {
   const { telegram, gateway, config } = await startWithTelegram({ dmPolicy: "disabled" })
   telegram.sendToBot("42", "Hello?")
   await expect.poll(async () => (await accounts(gateway)).telegram[0].lastInboundAt).toBeTruthy()
   gateway.configure({ channels: { telegram: { ...config.channels.telegram, dmPolicy: "open" } } })
   await accounts(gateway)
   telegram.sendToBot("42", "And now?")
-  expect(await waitForAnswers(gateway, telegram)).toEqual(["Here I am"])
+  expect(await waitForReplies(gateway, telegram)).toEqual(["Here I am"])
 })
 
 test("a bot without an owner tells only its first three guests about user IDs", async () => {
   const { telegram, gateway } = await startWithTelegram({ allowFrom: [], dmPolicy: "open" })
   for (const [index, user] of ["43", "44", "45", "46"].entries()) {
     telegram.sendToBot(user, "When do you open?")
-    await waitForAnswers(gateway, telegram, index + 1)
+    await waitForReplies(gateway, telegram, index + 1)
   }
   const isBothered = telegram.sentByBot().map(({ text }) => text.includes("user IDs"))
   expect(isBothered).toEqual([true, true, true, false])
 })
 
-test("answers keep their order after the service has refused them for a while", async () => {
+test("replies keep their order after the service has refused them for a while", async () => {
   const { telegram, gateway } = await startWithTelegram({}, { turns: [[{ text: "One" }], [{ text: "Two" }]] })
-  telegram.refuseAnswers!()
+  telegram.rejectMessages!()
   telegram.sendToBot("42", "1")
   // The third attempt comes two seconds after the second one.
   await gateway.until(() => telegram.refused() === 2)
-  telegram.refuseAnswers!(false)
+  telegram.rejectMessages!(false)
   telegram.sendToBot("42", "2")
-  expect(await waitForAnswers(gateway, telegram, 2)).toEqual(["One", "Two"])
+  expect(await waitForReplies(gateway, telegram, 2)).toEqual(["One", "Two"])
 })
 
 test("a stop message aborts the run, and returns the messages that weren't started", async () => {
@@ -205,9 +205,9 @@ test("a stop message aborts the run, and returns the messages that weren't start
   await gateway.event("chat.admission", ({ state }) => state === "queued")
   telegram.sendToBot("42", "Stop!")
   const stopped = ["Half\n\nI was stopped here.", "I was stopped before I came to this:\n> And then?"]
-  expect((await waitForAnswers(gateway, telegram, 2)).sort()).toEqual(stopped)
+  expect((await waitForReplies(gateway, telegram, 2)).sort()).toEqual(stopped)
   telegram.sendToBot("42", "Stop")
-  expect((await waitForAnswers(gateway, telegram, 3)).at(-1)).toBe("Hm?")
+  expect((await waitForReplies(gateway, telegram, 3)).at(-1)).toBe("Hm?")
 })
 
 test.each([
@@ -235,7 +235,7 @@ test("requests from a messenger omit the tools and rules that need the applicati
     env: telegram.env,
   })
   telegram.sendToBot("42", "Draw a cat")
-  await waitForAnswers(gateway, telegram)
+  await waitForReplies(gateway, telegram)
   await send(gateway, "Draw a cat")
   const mentions = provider.requests.map(({ body }) =>
     ["image_generate", "sees the calls"].map(words => JSON.stringify(body).includes(words)),
@@ -263,22 +263,22 @@ test("after a crash, the sender of an interrupted message is notified once, unle
   const config = { channels: { telegram: { ...telegram.account, allowFrom } } }
   const options = { home: gateway.home, config, env: telegram.env, turns: [[{ text: "Done" }]] }
   const second = await start(options)
-  expect(await waitForAnswers(second, telegram)).toEqual(["I was interrupted. Send it again to go on."])
+  expect(await waitForReplies(second, telegram)).toEqual(["I was interrupted. Send it again to go on."])
   await second.end()
   const third = await start(options)
   telegram.sendToBot("42", "Go")
-  expect(await waitForAnswers(third, telegram, 2)).toHaveLength(2)
+  expect(await waitForReplies(third, telegram, 2)).toHaveLength(2)
 })
 
-test("an answer that wasn't sent before a crash arrives after the restart", async () => {
+test("a reply that wasn't sent before a crash arrives after the restart", async () => {
   const { telegram, gateway, config } = await startWithTelegram({}, { turns: [[{ text: "Ready" }]] })
-  telegram.refuseAnswers!()
+  telegram.rejectMessages!()
   telegram.sendToBot("42", "Go")
   await gateway.until(() => telegram.refused() > 0)
   await gateway.end("SIGKILL")
-  telegram.refuseAnswers!(false)
+  telegram.rejectMessages!(false)
   const second = await start({ home: gateway.home, config, env: telegram.env })
-  expect(await waitForAnswers(second, telegram)).toEqual(["Ready"])
+  expect(await waitForReplies(second, telegram)).toEqual(["Ready"])
 })
 
 test("messages queued behind a question in the application get one notice for each question", async () => {
@@ -289,7 +289,7 @@ test("messages queued behind a question in the application get one notice for ea
     { turns: [here, [{ hold: "desk" }, ask, ask], here] },
   )
   telegram.sendToBot("42", "Hello")
-  await waitForAnswers(gateway, telegram)
+  await waitForReplies(gateway, telegram)
 
   const sessionKey = "agent:main:telegram:default:direct:42"
   await gateway.call("acp.create", { sessionKey, cwd: gateway.home })
@@ -304,25 +304,25 @@ test("messages queued behind a question in the application get one notice for ea
   const answer = (index: number) =>
     gateway.call("acp.answer", { questionId: questions()[index]!.payload.questionId, optionId: "allow" })
   const waitNotice = expect.stringMatching(/^This chat waits for an answer in Tessro/)
-  expect(await waitForAnswers(gateway, telegram, 2)).toEqual(["Here I am", waitNotice])
+  expect(await waitForReplies(gateway, telegram, 2)).toEqual(["Here I am", waitNotice])
 
   await answer(0)
   await gateway.until(() => questions().length === 2)
   telegram.sendToBot("42", "Two")
   telegram.sendToBot("42", "Three")
-  expect(await waitForAnswers(gateway, telegram, 3)).toEqual(["Here I am", waitNotice, waitNotice])
+  expect(await waitForReplies(gateway, telegram, 3)).toEqual(["Here I am", waitNotice, waitNotice])
   await answer(1)
   await atDesk
-  const answers = Array(3).fill("Here I am")
-  expect(await waitForAnswers(gateway, telegram, 6)).toEqual([
+  const replies = Array(3).fill("Here I am")
+  expect(await waitForReplies(gateway, telegram, 6)).toEqual([
     "Here I am",
     waitNotice,
     waitNotice,
-    ...answers,
+    ...replies,
   ])
 })
 
-test("a stop message also aborts a run of the application, and the queued message is answered", async () => {
+test("a stop message also aborts a run of the application, and the queued message gets a reply", async () => {
   const turns = [[{ text: "Half" }, { stall: true }], [{ text: "Here I am" }]]
   const { telegram, gateway } = await startWithTelegram({}, { turns })
   const sessionKey = "agent:main:telegram:default:direct:42"
@@ -332,7 +332,7 @@ test("a stop message also aborts a run of the application, and the queued messag
   telegram.sendToBot("42", "Hello?")
   await gateway.event("chat.admission", ({ state }) => state === "queued")
   telegram.sendToBot("42", "Stop")
-  expect(await waitForAnswers(gateway, telegram, 2)).toEqual(["I was stopped here.", "Here I am"])
+  expect(await waitForReplies(gateway, telegram, 2)).toEqual(["I was stopped here.", "Here I am"])
 })
 
 test("messengers leave one slot free for the user's chats", async () => {
@@ -353,9 +353,9 @@ test("the reason for a failure is sent to the user, but not to guests", async ()
   const turns = [[{ error }], [{ text: "Half" }, { error }]]
   const { telegram, gateway } = await startWithTelegram({ dmPolicy: "open" }, { turns })
   telegram.sendToBot("43", "Hello")
-  expect(await waitForAnswers(gateway, telegram)).toEqual([expect.stringMatching(/^I can't answer now/)])
+  expect(await waitForReplies(gateway, telegram)).toEqual([expect.stringMatching(/^I can't answer now/)])
   telegram.sendToBot("42", "Hello")
-  expect((await waitForAnswers(gateway, telegram, 2))[1]).toBe(`Half\n\n${error.message}`)
+  expect((await waitForReplies(gateway, telegram, 2))[1]).toBe(`Half\n\n${error.message}`)
 })
 
 test("guests who flood the bot are told so once, and don't delay the user's messages", async () => {
@@ -363,7 +363,7 @@ test("guests who flood the bot are told so once, and don't delay the user's mess
   const { telegram, gateway } = await startWithTelegram({ dmPolicy: "open" }, options)
   for (let count = 0; count < 100; count++) telegram.sendToBot(count % 2 ? "43" : "44", `Hello ${count}`)
   const refused = expect.stringContaining("can't keep up")
-  expect(await waitForAnswers(gateway, telegram, 2)).toEqual([refused, refused])
+  expect(await waitForReplies(gateway, telegram, 2)).toEqual([refused, refused])
   telegram.sendToBot("42", "And I?")
   const isUser = ({ sessionKey }: { sessionKey: string }) => sessionKey.endsWith(":42")
   await gateway.event("chat.admission", payload => isUser(payload) && payload.state === "running")
@@ -371,7 +371,7 @@ test("guests who flood the bot are told so once, and don't delay the user's mess
   expect(telegram.sentByBot()).toHaveLength(2)
 })
 
-test("an account's own agent answers, with an empty context after a week in the same chat", async () => {
+test("an account's own agent replies, with an empty context after a week in the same chat", async () => {
   const answer = (text: string) => ({ events: [...completion.text(text), completion.end()] })
   const provider = await startProvider(answer("Ode"), answer("Sonnet"))
   onTestFinished(provider.close)
@@ -394,7 +394,7 @@ test("an account's own agent answers, with an empty context after a week in the 
   const texts = async ({ call }: TestGateway) =>
     (await call("chat.history", { sessionKey })).messages.map(({ content }: Sent) => content[0].text)
   telegram.sendToBot("42", "First")
-  await waitForAnswers(gateway, telegram)
+  await waitForReplies(gateway, telegram)
 
   // Makes the chat eight days older.
   const file = gateway.path("agents", "poet", "sessions", "sessions.json")
@@ -403,7 +403,7 @@ test("an account's own agent answers, with an empty context after a week in the 
   index[sessionKey].updatedAt -= 8 * 24 * 3_600_000
   writeFileSync(file, JSON.stringify(index))
   telegram.sendToBot("42", "Second")
-  await waitForAnswers(gateway, telegram, 2)
+  await waitForReplies(gateway, telegram, 2)
   const sentMessages = JSON.stringify(provider.requests[1]!.body.messages)
   expect(sentMessages).toContain("Second")
   expect(sentMessages).not.toMatch(/First|Ode/)

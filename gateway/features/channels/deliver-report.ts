@@ -1,7 +1,7 @@
 import { currentConfig } from "../../config/config.ts"
+import { configuredAccounts } from "./account-settings.ts"
+import { channelName } from "./channel-list.ts"
 import { deliver, type Recipient } from "./deliver.ts"
-import { channelName } from "./list.ts"
-import { configuredAccounts } from "./settings.ts"
 
 /** Sends a task's report. If its messenger is no longer configured, the error says what to do. */
 export async function deliverReport(recipient: Recipient, text: string) {

@@ -1,16 +1,16 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { clockTime } from "../cron/clock.ts"
-import { whyUnusable } from "./available.ts"
 import type { Incoming } from "./channel.ts"
-import { findConnection } from "./connections.ts"
-import { channelName, findChannel } from "./list.ts"
+import { channelName, findChannel } from "./channel-list.ts"
+import { findConnection } from "./find-connection.ts"
 import { splitMessage } from "./split-message.ts"
 import { stripEmphasis } from "./strip-emphasis.ts"
+import { whyUnusable } from "./usable-channels.ts"
 import { withTimeout } from "./with-timeout.ts"
 
 const giveUpAfterMs = 10 * 60_000
-/** Milliseconds. After a weekend somebody may still wait for an answer, after months nobody does. */
-export const maxAnswerAgeMs = 3 * 24 * 60 * 60_000
+/** Milliseconds. After a weekend somebody may still wait for a reply, after months nobody does. */
+export const maxReplyAgeMs = 3 * 24 * 60 * 60_000
 /** Milliseconds. The limit of the backoff: the next texts to the chat wait, too. */
 const maxBackoffMs = 10_000
 /**
@@ -33,12 +33,13 @@ type QueuedText = {
   recipient: Recipient
   /** The part that the service hasn't accepted yet. */
   rest: string
-  answered?: Incoming
+  /** The message to which the text replies. Undefined for a task's report. */
+  repliedTo?: Incoming
   isStillValid: () => boolean
   queuedAt: number
   /**
-   * Since when sending has failed. For an answer, the time without a connection doesn't count. Undefined before the
-   * first failure: the computer may have slept for hours in the middle of the first attempt.
+   * Since when sending has failed. For a reply, the time without a connection doesn't count. Undefined before the first
+   * failure: the computer may have slept for hours in the middle of the first attempt.
    */
   failsSince?: number
   sent: PromiseWithResolvers<void>
@@ -48,15 +49,15 @@ type QueuedText = {
 const queues = new Map<string, Set<QueuedText>>()
 
 /**
- * Sends an answer or a report, and resolves when the service has accepted the whole text. Retries for ten minutes, then
- * rejects with the reason. While the messenger is disconnected, an answer waits for up to three days. Each chat gets
- * its texts in order, also after an outage: nothing else shows which answer belongs to which question. A text is
- * skipped if `isStillValid` returns false when its turn comes.
+ * Sends a reply to a message, or a task's report, and resolves when the service has accepted the whole text. Retries
+ * for ten minutes, then rejects with the reason. While the messenger is disconnected, a reply waits for up to three
+ * days. Each chat gets its texts in order, also after an outage: nothing else shows which reply belongs to which
+ * message. A text is skipped if `isStillValid` returns false when it is next in the queue.
  */
 export async function deliver(
   recipient: Recipient,
   text: string,
-  answered?: Incoming,
+  repliedTo?: Incoming,
   isStillValid = () => true,
 ) {
   // Fails immediately: plug-ins are loaded only at the start, so waiting can't help.
@@ -64,7 +65,7 @@ export async function deliver(
   if (reason) throw new Error(reason)
   const sent = Promise.withResolvers<void>()
   const rest = findChannel(recipient.channelId)?.showsMarkdown ? text : stripEmphasis(text)
-  const entry = { recipient, rest, answered, isStillValid, queuedAt: clockTime(), sent }
+  const entry = { recipient, rest, repliedTo, isStillValid, queuedAt: clockTime(), sent }
   const chat = JSON.stringify([recipient.channelId, recipient.accountId, recipient.to])
   const queue = queues.get(chat)
   if (queue) queue.add(entry)
@@ -95,9 +96,9 @@ async function sendAll(chat: string, queue: Set<QueuedText>) {
       const now = clockTime()
       const isOffline =
         findConnection(text.recipient.channelId, text.recipient.accountId)?.isConnected === false
-      // Keeps an answer while offline: the person who has asked wouldn't learn that it failed. A report that fails is
-      // shown on the page of its task.
-      if (isOffline && text.answered && now - text.queuedAt < maxAnswerAgeMs) text.failsSince = now
+      // Keeps a reply while offline: the sender of the message wouldn't learn that it failed. A report that fails is
+      // shown on the page with the tasks.
+      if (isOffline && text.repliedTo && now - text.queuedAt < maxReplyAgeMs) text.failsSince = now
       text.failsSince ??= now
       const age = now - text.failsSince
       if (age + pause >= giveUpAfterMs) {
@@ -111,7 +112,7 @@ async function sendAll(chat: string, queue: Set<QueuedText>) {
 }
 
 async function send(text: QueuedText) {
-  const { recipient, answered } = text
+  const { recipient, repliedTo } = text
   const { channelId, accountId, to } = recipient
   while (text.rest && text.isStillValid()) {
     const connection = findConnection(channelId, accountId)
@@ -119,7 +120,7 @@ async function send(text: QueuedText) {
     const [piece, behind] = splitMessage(text.rest, connection.channel.maxMessageLength)
     const before = text.rest
     // Also counts if the service accepts the piece after the timeout: otherwise it would be sent twice.
-    const taken = connection.send(to, piece, answered).then(() => {
+    const taken = connection.send(to, piece, repliedTo).then(() => {
       if (text.rest === before) text.rest = behind
     })
     await withTimeout(sendTimeoutMs, taken, `${channelName(channelId)} doesn't answer`)

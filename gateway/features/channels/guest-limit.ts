@@ -4,8 +4,8 @@ const maxPerChat = 5
 const maxInAll = 20
 
 /**
- * Whether guests have too many unanswered messages, in this chat or in all, to accept another one. Each costs the owner
- * a request to a model, and delays the owner's own messages.
+ * Whether guests have too many messages without a reply, in this chat or in all, to accept another one. Each costs the
+ * owner a request to a model, and delays the owner's own messages.
  */
 export function isFlooded(sessionKey: string): boolean {
   const guests = activeRuns().filter(({ isGuest }) => isGuest)

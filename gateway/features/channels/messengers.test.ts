@@ -39,7 +39,7 @@ test.each(Object.entries(messengers))(
     messenger.sendToBot(user, "Read the note")
     messenger.sendToBot(stranger, "Read the note")
     const expected = hearsStrangers ? 2 : 1
-    await gateway.until(() => messenger.sentByBot().length >= expected, "the answers")
+    await gateway.until(() => messenger.sentByBot().length >= expected, "the replies")
 
     const key = (sender: string) => `agent:main:${id}:default:direct:${sender}`
     expect(toolResults(gateway, key(user))[0]).toMatchObject({ isError: false })
@@ -47,7 +47,7 @@ test.each(Object.entries(messengers))(
       expect(toolResults(gateway, key(stranger))[0]).toMatchObject({ isError: true })
     }
     messenger.sendToBot(user, "And here?", { group, mentions: true })
-    await gateway.until(() => messenger.sentByBot().length > expected, "the answer in the group")
+    await gateway.until(() => messenger.sentByBot().length > expected, "the reply in the group")
     expect(messenger.sentByBot()).toHaveLength(expected + 1)
     const { sessions } = await gateway.call("sessions.list")
     expect(sessions).toHaveLength(expected + 1)
@@ -58,7 +58,7 @@ test.each(Object.entries(messengers))(
       .poll(() => statusOf(id, gateway), { timeout: 20_000 })
       .toSatisfy(now => now.connected && now.lastConnectedAt > lastConnectedAt)
     messenger.sendToBot(user, "Are you back?")
-    await gateway.until(() => messenger.sentByBot().length > expected + 1, "the answer after the break")
+    await gateway.until(() => messenger.sentByBot().length > expected + 1, "the reply after the break")
     // The application takes each line on stderr for a warning, and the packages log a lot.
     expect(gateway.stderr()).toBe("")
   },

@@ -1,8 +1,8 @@
 import { currentConfig } from "../../config/config.ts"
 import { policies } from "./access-policy.ts"
+import { type AccountSettings, configuredAccounts, trimmedTextOrNumber } from "./account-settings.ts"
 import type { Channel } from "./channel.ts"
-import { channelName, findChannel } from "./list.ts"
-import { type AccountSettings, configuredAccounts, textOf } from "./settings.ts"
+import { channelName, findChannel } from "./channel-list.ts"
 
 /**
  * Returns an account's credentials and the names of missing ones. For the default account, environment variables are
@@ -11,7 +11,7 @@ import { type AccountSettings, configuredAccounts, textOf } from "./settings.ts"
 export function loginOf(channel: Channel, { accountId, fields }: AccountSettings) {
   const found = Object.entries(channel.credentials).map(([field, variable]) => {
     const instead = accountId === "default" && variable ? process.env[variable] : undefined
-    return [field, textOf(fields[field]) ?? textOf(instead)] as const
+    return [field, trimmedTextOrNumber(fields[field]) ?? trimmedTextOrNumber(instead)] as const
   })
   return {
     login: Object.fromEntries(found) as Record<string, string>,

@@ -1,8 +1,8 @@
 import { currentConfig } from "../../config/config.ts"
-import { whyUnusable } from "./available.ts"
-import { findConnection } from "./connections.ts"
+import { configuredAccounts } from "./account-settings.ts"
+import { findConnection } from "./find-connection.ts"
 import { accountProblem } from "./problems.ts"
-import { configuredAccounts } from "./settings.ts"
+import { whyUnusable } from "./usable-channels.ts"
 
 /**
  * Reconnects an account. `channelId` is "telegram-work": the id of a messenger, which can contain hyphens itself, and

@@ -1,7 +1,8 @@
 import type { Incoming } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
 
-const pauseMs = 60_000
+/** Milliseconds between two refusals with the same reason in a chat. */
+const minIntervalMs = 60_000
 
 /** Timestamps of the latest refusals, by recipient and reason. */
 const lastRefusals = new Map<string, number>()
@@ -10,9 +11,9 @@ const lastRefusals = new Map<string, number>()
  * Tells a chat why its messages aren't read, at most once a minute. Services ban bots that respond to a flood of
  * messages with another.
  */
-export function refuse(recipient: Recipient, reason: string, message: Incoming) {
+export function sendRefusal(recipient: Recipient, reason: string, message: Incoming) {
   const now = Date.now()
-  for (const [key, time] of lastRefusals) if (now - time >= pauseMs) lastRefusals.delete(key)
+  for (const [key, time] of lastRefusals) if (now - time >= minIntervalMs) lastRefusals.delete(key)
   const key = JSON.stringify([recipient, reason])
   if (lastRefusals.has(key)) return
   lastRefusals.set(key, now)

@@ -4,15 +4,15 @@ import { log } from "../../core/log.ts"
 import { lastReply } from "../../sessions/last-reply.ts"
 import { truncateMiddle } from "../../tools/truncate-middle.ts"
 import { type Incoming, quoted } from "./channel.ts"
-import { deliver, maxAnswerAgeMs, type Recipient } from "./deliver.ts"
+import { deliver, maxReplyAgeMs, type Recipient } from "./deliver.ts"
+import { allPendingReplies, dropPendingReply } from "./pending-replies.ts"
 import { translations } from "./translations.ts"
-import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
 /** Waits for the end of a run, and sends its reply to the chat of the message, with `hint` below it. */
 export async function sendReplyOf(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
   const { runId, sessionKey } = run
   const end = await run.done
-  // The next start answers the message: see `answerLeftOver`.
+  // The next start replies to the message: see `replyToLeftoverMessages`.
   if (run.abortController.signal.reason === "gateway stops") return
   try {
     const failure =
@@ -25,23 +25,27 @@ export async function sendReplyOf(run: ActiveRun, recipient: Recipient, message:
         : failure || (!said && translations(message).saidNothing)
     await deliver(recipient, [said, note, hint].filter(Boolean).join("\n\n"), message)
   } finally {
-    dropUnanswered(runId)
+    dropPendingReply(runId)
   }
 }
 
+/** Returns what the sender is told about a run that was aborted. */
 function stopNote({ startedAt }: ActiveRun, message: Incoming): string {
   const { wasStopped, notBegun } = translations(message)
   return startedAt ? wasStopped : `${notBegun}\n${quoted(truncateMiddle(message.text ?? "", 200))}`
 }
 
-/** Answers the messages that the last process has left unanswered. */
-export function answerLeftOver() {
-  const open = allUnanswered().map(entry => ({ ...entry, run: runById(entry.sessionKey, entry.runId) }))
+/**
+ * Replies to the messages that had no reply yet when the gateway last ended: with the reply, or that it was
+ * interrupted.
+ */
+export function replyToLeftoverMessages() {
+  const open = allPendingReplies().map(entry => ({ ...entry, run: runById(entry.sessionKey, entry.runId) }))
   // Restores the order of the messages. The stored records have none.
   open.sort((one, other) => (one.run?.sequence ?? 0) - (other.run?.sequence ?? 0))
   for (const { runId, sessionKey, recipient, message, run } of open) {
-    if (run && Date.now() - run.acceptedAt > maxAnswerAgeMs) {
-      dropUnanswered(runId)
+    if (run && Date.now() - run.acceptedAt > maxReplyAgeMs) {
+      dropPendingReply(runId)
       continue
     }
     const isReady = run?.outcome === "completed"
@@ -50,7 +54,7 @@ export function answerLeftOver() {
       (isReady && lastReply(sessionKey, runId)) || translations(message).wasInterrupted,
       message,
     )
-      .finally(() => dropUnanswered(runId))
-      .catch(error => log.error(`A leftover message could not be answered: ${error.message}`))
+      .finally(() => dropPendingReply(runId))
+      .catch(error => log.error(`A leftover message got no reply: ${error.message}`))
   }
 }

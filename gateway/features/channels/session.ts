@@ -5,12 +5,12 @@ import { findAgent } from "../../config/find-agent.ts"
 import { changeEntry, ensureEntry, readEntry, readIndex } from "../../sessions/index-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { defaultAgent } from "../../sessions/workspaces.ts"
+import { type AccountSettings, idsIn } from "./account-settings.ts"
 import type { Incoming } from "./channel.ts"
-import { type AccountSettings, idsIn } from "./settings.ts"
 
 const maxCandidates = 3
 
-/** Returns the session key for a sender's chat with the agent that answers them. */
+/** Returns the session key for a sender's chat with the agent of the account. */
 export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sender, group }: Incoming) {
   const place = group ? `group:${group.id}:${sender.id}` : `direct:${sender.id}`
   return `agent:${agentFor(channelId, accountId)}:${channelId}:${accountId}:${place}`
@@ -18,14 +18,14 @@ export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sende
 
 /**
  * Adds a chat to the session index or updates it there, with what the page and the list of recipients show of it.
- * Returns whether it is new, and whether the model starts with an empty context (`beginsAnew`), since nobody has
+ * Returns whether it is new, and whether the model starts with an empty context (`clearsContext`), since nobody has
  * written there for long.
  */
 export function openSession(
   sessionKey: string,
   { channelId, accountId }: AccountSettings,
   { sender, group, to }: Incoming,
-): { isNew: boolean; beginsAnew: boolean } {
+): { isNew: boolean; clearsContext: boolean } {
   const before = readEntry(sessionKey)
   const { updatedAt } = ensureEntry(sessionKey)
   const idleMinutes = currentConfig().session?.idleMinutes || Infinity
@@ -38,7 +38,7 @@ export function openSession(
     displayName: group ? group.name || group.id : label,
   }
   if (!isDeepStrictEqual({ ...before, ...fields }, before)) changeEntry(sessionKey, fields)
-  return { isNew: !before, beginsAnew: isIdle && !runsOf(sessionKey).length }
+  return { isNew: !before, clearsContext: isIdle && !runsOf(sessionKey).length }
 }
 
 /**

@@ -22,7 +22,7 @@ test.each<[text: string | undefined, language: string | undefined, machine: stri
   ["ok", undefined, "zh-CN", "zh"],
   [undefined, undefined, "ja-JP", "ja"],
 ])(
-  "the answer to %s, with the messenger in %s and the machine in %s, is in %s",
+  "the reply to %s, with the messenger in %s and the machine in %s, is in %s",
   (text, language, locale, expected) => {
     vi.spyOn(Intl, "DateTimeFormat").mockReturnValue({ resolvedOptions: () => ({ locale }) } as never)
     const message = { id: "1", sender: { id: "42", language }, to: "42", text }

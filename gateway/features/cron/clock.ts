@@ -21,7 +21,9 @@ export function setClockOffset(ms: number) {
   checkSchedule()
 }
 
-/** Calls `scheduler` whenever something is due, and at least every 30 seconds, until the returned function is called. */
+/**
+ * Calls `scheduler` whenever something is due, and at least every 30 seconds, until the returned function is called.
+ */
 export function addScheduler(scheduler: Scheduler): () => void {
   schedulers.add(scheduler)
   checkSchedule()

@@ -15,7 +15,7 @@ const deliverySchema = z.object({
 const stateSchema = z.looseObject({
   nextRunAtMs: time,
   runningAtMs: time,
-  /** The active run's id, by which the next start finds a run that the program's end has interrupted. */
+  /** The active run's id. If the gateway ends before the run, the next start records the end of the run by this id. */
   runningId: text,
   lastRunAtMs: time,
   lastStatus: z.enum(["ok", "error"]).optional().catch(undefined),
@@ -59,14 +59,14 @@ export type JobState = Job["state"]
  */
 export const sessionKeyOf = ({ id, agentId = "main" }: Job) => `agent:${agentId.toLowerCase()}:cron:${id}`
 
-/** Returns the name of a task's notes, which a run leaves for the next one in the agent's workspace. */
-export const notesOf = (id: string) => `task-${id}.md`
+/** Returns the name of the file in the agent's workspace in which a run leaves notes for the next one. */
+export const notesFileName = (id: string) => `task-${id}.md`
 
 /**
  * Returns when a task is due next. A missed time stays until the task has run. A future time is recalculated, since
  * users edit schedules and travel to other time zones.
  */
-export function nextRun(job: Job, now: number): number | undefined {
+export function nextRunTime(job: Job, now: number): number | undefined {
   const schedule = scheduleOf(job)
   const { nextRunAtMs = Infinity, lastRunAtMs = 0 } = job.state
   const next = nextTime(schedule, Math.min(nextRunAtMs - 1, now))

@@ -1,15 +1,15 @@
-import { parseObject } from "../../config/parse.ts"
+import { parseObject } from "../../config/parse-json.ts"
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
-import { homePath } from "../../core/paths.ts"
+import { replacePrivateFile } from "../../core/files/replace-file.ts"
+import { gatewayPath } from "../../core/paths.ts"
 import { clockTime } from "./clock.ts"
-import { type Job, type JobState, jobSchema, nextRun } from "./job.ts"
+import { type Job, type JobState, jobSchema, nextRunTime } from "./job.ts"
 
-/** An element of the file, as stored and as a task. `fault` is the reason why it never runs on schedule. */
+/** An element of the file, as stored and as a task. `fault` is the reason if the task never runs on schedule. */
 type Entry = { raw: unknown; job?: Job; fault?: string }
 type Content = { text?: string; others: object; entries: Entry[] }
 
-const file = () => homePath("cron", "cron.json")
+const file = () => gatewayPath("cron", "cron.json")
 
 let cached: Content | undefined
 
@@ -39,7 +39,7 @@ function entryOf(raw: unknown): Entry {
   if (!job) return { raw, fault: "A task has no id, or one that cannot be the name of a file" }
   const withState = (more: JobState) => ({ ...job, state: { ...job.state, ...more } })
   try {
-    return { raw, job: withState({ nextRunAtMs: nextRun(job, clockTime()) }) }
+    return { raw, job: withState({ nextRunAtMs: nextRunTime(job, clockTime()) }) }
   } catch (error) {
     const fault = (error as Error).message
     return {
@@ -50,13 +50,14 @@ function entryOf(raw: unknown): Entry {
   }
 }
 
-function save(change: (entries: Entry[]) => Entry[]) {
+/** Changes the file. If somebody else writes it in the meantime, `change` runs again on the new entries. */
+function editEntries(change: (entries: Entry[]) => Entry[]) {
   for (;;) {
     const { text: before, others, entries } = load()
     const changed = change(entries)
     if (changed.length === entries.length && changed.every((entry, index) => entry === entries[index])) return
     const text = JSON.stringify({ ...others, jobs: changed.map(({ raw }) => raw) }, null, 2)
-    if (!writeFileAtomic(file(), text, () => readTextIfExists(file()) === before)) continue
+    if (!replacePrivateFile(file(), text, () => readTextIfExists(file()) === before)) continue
     cached = { text, others, entries: changed }
     return
   }
@@ -64,6 +65,7 @@ function save(change: (entries: Entry[]) => Entry[]) {
 
 const jobsIn = ({ entries }: Content): Job[] => entries.flatMap(({ job }) => job ?? [])
 
+/** Returns the tasks in the file. Throws if it isn't valid JSON. */
 export const readJobs = () => jobsIn(load())
 
 /** Returns the tasks as they were last read. Never throws. */
@@ -82,7 +84,7 @@ export function jobFaults(): string[] {
 
 /** Sets the fields that `change` returns for a task. If it returns undefined, the task stays as it is. */
 export function changeJobs(change: (job: Job) => Partial<Job> | undefined) {
-  save(entries =>
+  editEntries(entries =>
     entries.map(entry => {
       const fields = entry.job && change(entry.job)
       return fields ? withNextTime({ ...(entry.raw as object), ...fields }) : entry
@@ -93,9 +95,9 @@ export function changeJobs(change: (job: Job) => Partial<Job> | undefined) {
 export const changeState = (id: string, change: (state: JobState) => Partial<JobState>) =>
   changeJobs(({ id: other, state }) => (other === id ? { state: { ...state, ...change(state) } } : undefined))
 
-export const addJob = (job: Omit<Job, "state">) => save(entries => [...entries, withNextTime(job)])
+export const addJob = (job: Omit<Job, "state">) => editEntries(entries => [...entries, withNextTime(job)])
 
-export const removeJob = (id: string) => save(entries => entries.filter(({ job }) => job?.id !== id))
+export const removeJob = (id: string) => editEntries(entries => entries.filter(({ job }) => job?.id !== id))
 
 /** Stores the next time with the task: without it, nobody would notice after a restart that it was missed. */
 function withNextTime(raw: object): Entry {

@@ -2,12 +2,12 @@ import { z } from "zod"
 import { jobSchema } from "./job.ts"
 import { scheduleSchema } from "./schedule.ts"
 
-const filled = z.string().trim().min(1)
+const filledText = z.string().trim().min(1)
 
 const fields = z.object({
-  name: filled,
+  name: filledText,
   schedule: scheduleSchema,
-  payload: z.object({ kind: z.literal("agentTurn"), message: filled }),
+  payload: z.object({ kind: z.literal("agentTurn"), message: filledText }),
   enabled: z.boolean().optional(),
   agentId: jobSchema.shape.id.optional(),
   /** An empty text removes the stored one. */
@@ -26,10 +26,10 @@ const fields = z.object({
 
 export type DeliveryPatch = z.output<typeof fields>["delivery"]
 
-export const newJob = (params: unknown) => read(fields, params)
-export const jobPatch = (patch: unknown) => read(fields.partial(), patch, "patch")
+export const parseNewJob = (params: unknown) => parse(fields, params)
+export const parseJobPatch = (patch: unknown) => parse(fields.partial(), patch, "patch")
 
-function read<T extends z.ZodType>(schema: T, value: unknown, name?: string): z.output<T> {
+function parse<T extends z.ZodType>(schema: T, value: unknown, name?: string): z.output<T> {
   const { data, error } = schema.safeParse(value)
   if (!error) return data
   const [{ path, message }] = error.issues as [z.core.$ZodIssue]

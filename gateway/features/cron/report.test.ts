@@ -77,8 +77,8 @@ test("a failure that repeats with each run is reported only once", async () => {
 test("a task's model may attach files to a report in the application, but not in a messenger", async () => {
   const telegram = await startTelegram()
   onTestFinished(telegram.close)
-  const answer = { events: [...completion.text("Done"), completion.end()] }
-  const { gateway, provider, configWith } = await startWithProvider([answer], {}, {}, telegram.env)
+  const reply = { events: [...completion.text("Done"), completion.end()] }
+  const { gateway, provider, configWith } = await startWithProvider([reply], {}, {}, telegram.env)
   gateway.configure({ ...configWith({}), channels: { telegram: telegram.account } })
   for (const mode of ["none", "announce"])
     await run(gateway, await add(gateway, { mode, channel: "telegram", to: "42" }))
@@ -90,8 +90,8 @@ test("a task's model may attach files to a report in the application, but not in
 test("a reply to a task's report in a messenger reaches the model with that report", async () => {
   const telegram = await startTelegram()
   onTestFinished(telegram.close)
-  const answer = { events: [...completion.text("Rain\nfrom noon"), completion.end()] }
-  const { gateway, provider, configWith } = await startWithProvider([answer], {}, {}, telegram.env)
+  const reply = { events: [...completion.text("Rain\nfrom noon"), completion.end()] }
+  const { gateway, provider, configWith } = await startWithProvider([reply], {}, {}, telegram.env)
   gateway.configure({ ...configWith({}), channels: { telegram: { ...telegram.account, allowFrom: ["42"] } } })
   await run(gateway, await add(gateway, { channel: "telegram", to: "42" }))
   telegram.sendToBot("42", "Until when?")

@@ -6,7 +6,7 @@ import { notifyFailure } from "./notify-failure.ts"
 import { findRunLine, logRun, type RunLine } from "./run-log.ts"
 
 /** Sends a run's result to the messenger, with retries for 10 minutes if it is unreachable. Never rejects. */
-export async function report(job: Job, line: RunLine) {
+export async function sendReport(job: Job, line: RunLine) {
   const { channel, accountId, to } = job.delivery
   let reason: string | undefined
   try {
@@ -19,13 +19,14 @@ export async function report(job: Job, line: RunLine) {
     reason = (error as Error).message
   }
   try {
-    const { jobId, sessionKey, runAtMs, action } = line
+    const { sessionId: runId, jobId, sessionKey, runAtMs, action } = line
     if (reason)
       logRun({ jobId, sessionKey, runAtMs, action, ts: clockTime(), status: "error", error: reason })
     changeState(job.id, ({ unreported = [], lastStatus }) => ({
-      unreported: unreported.filter(id => id !== line.sessionId),
+      unreported: unreported.filter(id => id !== runId),
       // The error of a failed run says more.
       ...(reason && lastStatus !== "error" && { lastStatus: "error", lastError: reason }),
+      // Nobody was told, so the same failure is reported again.
       ...(reason && { toldFailure: undefined }),
     }))
     if (reason) notifyFailure(line.sessionKey, reason)
@@ -35,23 +36,21 @@ export async function report(job: Job, line: RunLine) {
 }
 
 /**
- * Identifies a failure and its recipient, or returns undefined if the agent has written a result. A failure that
- * repeats with every run is reported only once, even if numbers in its text differ, such as seconds.
+ * Identifies a run's failure and its recipient, or returns undefined if the run has succeeded. A failure that repeats
+ * with every run is reported only once, even if numbers in its text differ, such as seconds.
  */
-export const failureKey = ({ delivery: { channel, accountId, to } }: Job, { summary, error }: RunLine) =>
-  error && !summary ? [channel, accountId, to, error.replace(/\d[\d.,]*/g, "")].join(" ") : undefined
+export const failureKey = ({ delivery: { channel, accountId, to } }: Job, { error }: RunLine) =>
+  error ? [channel, accountId, to, error.replace(/\d[\d.,]*/g, "")].join(" ") : undefined
 
-function reportText({ name }: Job, { summary, error }: RunLine): string {
-  if (error) return [summary, `The task "${name}" failed: ${error}`].filter(Boolean).join("\n\n")
-  return summary || `The task "${name}" is done.`
-}
+const reportText = ({ name }: Job, { summary, error }: RunLine): string =>
+  error ? `The task "${name}" failed: ${error}` : summary || `The task "${name}" is done.`
 
-/** Sends the reports that were pending when the last program ended. */
+/** Sends the reports that were pending when the gateway last ended. */
 export function sendPendingReports() {
   for (const job of readJobs()) {
     for (const runId of job.state.unreported ?? []) {
       const line = findRunLine(job.id, runId)
-      if (line) report(job, line)
+      if (line) sendReport(job, line)
     }
   }
 }

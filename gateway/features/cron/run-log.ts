@@ -1,10 +1,10 @@
 import { rmSync } from "node:fs"
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { replaceFile } from "../../core/files/write-file-atomic.ts"
-import { homePath } from "../../core/paths.ts"
+import { replaceFile } from "../../core/files/replace-file.ts"
+import { gatewayPath } from "../../core/paths.ts"
 import { cachedJobs } from "./jobs-file.ts"
 
-const keptLines = 200
+const maxLines = 200
 
 export type TaskRun = {
   jobId: string
@@ -16,8 +16,9 @@ export type TaskRun = {
 
 export type RunResult = {
   status: "ok" | "error"
-  /** The agent's last reply. */
+  /** The agent's last reply, if the run has succeeded. */
   summary?: string
+  /** Why the run has failed. */
   error?: string
   durationMs?: number
   provider?: string
@@ -32,23 +33,26 @@ export type RunLine = TaskRun & RunResult & { action: "finished"; ts: number }
  */
 type FailedReport = Omit<RunLine, "sessionId">
 
-const file = (jobId: string) => homePath("cron", "runs", `${jobId}.jsonl`)
+const file = (jobId: string) => gatewayPath("cron", "runs", `${jobId}.jsonl`)
 
 const linesOf = (jobId: string) => readTextIfExists(file(jobId))?.split("\n").filter(Boolean) ?? []
 
 export function logRun(line: RunLine | FailedReport) {
   // A task's log is deleted with the task, and the last line of its run must not restore it.
   if (!cachedJobs().some(({ id }) => id === line.jobId)) return
-  const lines = [...linesOf(line.jobId), JSON.stringify(line)].slice(-keptLines)
+  const lines = [...linesOf(line.jobId), JSON.stringify(line)].slice(-maxLines)
   replaceFile(file(line.jobId), `${lines.join("\n")}\n`, { mode: 0o600 })
 }
 
 export const removeLog = (jobId: string) => rmSync(file(jobId), { force: true })
 
 /** Returns the result of the latest run. Lines about failed reports have no `sessionId`. */
-export const latestRunLine = (jobId: string) => findRunLine(jobId, '"sessionId"')
+export const latestRunLine = (jobId: string) => lastLineWith(jobId, '"sessionId"')
 
-export function findRunLine(jobId: string, runId: string): RunLine | undefined {
-  const text = linesOf(jobId).findLast(line => line.includes(runId))
+/** Returns the result of a run, or undefined if it hasn't ended, or is too old to be in the log. */
+export const findRunLine = (jobId: string, runId: string) => lastLineWith(jobId, runId)
+
+function lastLineWith(jobId: string, part: string): RunLine | undefined {
+  const text = linesOf(jobId).findLast(line => line.includes(part))
   return text === undefined ? undefined : (JSON.parse(text) as RunLine)
 }

@@ -3,11 +3,11 @@ import { lastReply, messagesOfRun } from "../../sessions/last-reply.ts"
 import { clockTime } from "./clock.ts"
 import type { RunResult, TaskRun } from "./run-log.ts"
 
-export const wasInterrupted =
+export const interruptedMessage =
   "The gateway ended while this task was running. It is not repeated before its next time, since it may have done a part."
-const wasStopped = "The task was stopped."
+const stoppedMessage = "The task was stopped."
 
-/** Returns what the log says about a run. `cause` is its abort reason, if it was aborted. */
+/** Returns the result of a run, as the log stores it. `cause` is its abort reason, if it was aborted. */
 export function resultOf(
   { sessionKey, sessionId, runAtMs }: TaskRun,
   end: RunEnd,
@@ -23,8 +23,13 @@ export function resultOf(
     // Without the summary, since the application would show it instead of the error.
     case "failed":
       return { status: "error", error: end.message, ...shared }
+    // Only runs of the ACP chat end with "length".
     case "length":
     case "aborted":
-      return { status: "error", error: cause === "gateway stops" ? wasInterrupted : wasStopped, ...shared }
+      return {
+        status: "error",
+        error: cause === "gateway stops" ? interruptedMessage : stoppedMessage,
+        ...shared,
+      }
   }
 }

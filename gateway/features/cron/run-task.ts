@@ -1,24 +1,25 @@
 import { randomUUID } from "node:crypto"
-import { failureText } from "../../agent/failure-text.ts"
+import { errorTextForApplication } from "../../agent/error-text-for-application.ts"
 import { acceptRun, cancelRuns } from "../../agent/run.ts"
 import { refreshConfig } from "../../config/config.ts"
 import { findAgent } from "../../config/find-agent.ts"
-import { openChat } from "./chat.ts"
 import { clockTime } from "./clock.ts"
 import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
 import { changeState, findJob } from "./jobs-file.ts"
 import { notifyFailure } from "./notify-failure.ts"
-import { failureKey, report } from "./report.ts"
+import { failureKey, sendReport } from "./report.ts"
 import { findRunLine, logRun, type RunLine, type RunResult, type TaskRun } from "./run-log.ts"
-import { resultOf, wasInterrupted } from "./run-result.ts"
+import { interruptedMessage, resultOf } from "./run-result.ts"
 import { lastTime } from "./schedule.ts"
+import { prepareTaskChat } from "./task-chat.ts"
 
-const minDelayMs = 60 * 60_000
+/** Milliseconds. A task that starts earlier isn't told when it was due. */
+const lateAfterMs = 60 * 60_000
 
 /** Active runs by task id. */
 const running = new Map<string, TaskRun>()
 
-export const isRunning = (jobId: string) => running.has(jobId)
+export const isTaskRunning = (jobId: string) => running.has(jobId)
 
 /** Starts a run and returns its id. Throws, without having started anything, if the start can't be stored. */
 export function startTask(job: Job, { wasDue = false } = {}): string {
@@ -37,19 +38,19 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
   try {
     requireAgent(job.agentId)
     if (!job.payload.message.trim()) throw new Error("The task does not say what to do")
-    openChat(job)
+    prepareTaskChat(job)
     acceptRun({
       sessionKey: run.sessionKey,
       runId: run.sessionId,
       origin: "task",
       wasDue,
-      text: wasDue ? messageAt(run.runAtMs, job) : job.payload.message,
+      text: wasDue ? messageForRun(run.runAtMs, job) : job.payload.message,
       // All runs share a chat, but each begins with an empty context.
       clearsContext: true,
       onEnd: (end, { abortController }) => recordEnd(run, resultOf(run, end, abortController.signal.reason)),
     })
   } catch (error) {
-    const message = failureText(error)
+    const message = errorTextForApplication(error)
     recordEnd(run, { status: "error", error: message })
     notifyFailure(run.sessionKey, message, run.sessionId)
   }
@@ -57,13 +58,13 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
 }
 
 /**
- * Adds the due time to the message if the run is late: on Monday, "this week" is no longer the week of the Friday
- * evening on which the task was due.
+ * Returns the task's message, with the due time if the run is late: on Monday, "this week" is no longer the week of the
+ * Friday evening on which the task was due.
  */
-function messageAt(now: number, job: Job): string {
+function messageForRun(now: number, job: Job): string {
   const { message } = job.payload
   const due = lastTime(scheduleOf(job), now)
-  if (now - due < minDelayMs) return message
+  if (now - due < lateAfterMs) return message
   const time = new Date(due).toLocaleString("en", { dateStyle: "full", timeStyle: "short" })
   return `${message}\n\n(This was due on ${time}, when the computer was off or busy.)`
 }
@@ -77,7 +78,10 @@ function requireAgent(id = "main") {
     throw new Error(`The agent "${id}" no longer exists. Choose another one for this task.`)
 }
 
-/** Records how a run ended. Everything is on disk when this returns, since the application reads it immediately. */
+/**
+ * Records how a run ended, and sends its report if there is one. The records are on disk when this returns, since the
+ * application reads them immediately.
+ */
 function recordEnd(run: TaskRun, result: RunResult) {
   running.delete(run.jobId)
   const line: RunLine = { ...run, action: "finished", ts: clockTime(), ...result }
@@ -100,19 +104,20 @@ function applyResult(line: RunLine) {
     lastDurationMs: line.durationMs,
     ...(isAnnounced && { unreported: [...unreported, line.sessionId], toldFailure }),
   }))
-  if (isAnnounced) report(job, line)
+  if (isAnnounced) sendReport(job, line)
 }
 
-/** Records the end of a run that the program's end has interrupted. Its task is still stored as running. */
+/** Records the end of a run that was interrupted when the gateway ended. Its task is still stored as running. */
 export function recordInterrupted(job: Job) {
   const { runningAtMs = clockTime(), runningId = randomUUID() } = job.state
   const run = { jobId: job.id, sessionId: runningId, sessionKey: sessionKeyOf(job), runAtMs: runningAtMs }
-  // The run may have ended right before the program.
+  // The run may have ended right before the gateway.
   const line = findRunLine(job.id, runningId)
   if (line) applyResult(line)
-  else recordEnd(run, { status: "error", error: wasInterrupted })
+  else recordEnd(run, { status: "error", error: interruptedMessage })
 }
 
+/** Aborts the task's run if there is one. */
 export function stopTask(jobId: string) {
   const run = running.get(jobId)
   if (run) cancelRuns(run.sessionKey, ({ runId }) => runId === run.sessionId)

@@ -22,7 +22,7 @@ const maxDelayMs = 3 * 24 * 60 * 60_000
  */
 export function nextTime(schedule: Schedule, after: number): number | undefined {
   if (schedule.kind === "cron") {
-    const next = cron(schedule).nextRun(new Date(after))
+    const next = parseCron(schedule).nextRun(new Date(after))
     if (!next) throw new Error(`The schedule "${schedule.expr}" never comes`)
     return next.getTime()
   }
@@ -37,7 +37,7 @@ export function nextTime(schedule: Schedule, after: number): number | undefined 
 export function lastTime(schedule: Schedule, now: number): number {
   if (schedule.kind === "cron") {
     // croner only finds times before the given one.
-    const [last] = cron(schedule).previousRuns(1, new Date(now + 1))
+    const [last] = parseCron(schedule).previousRuns(1, new Date(now + 1))
     return last?.getTime() ?? -Infinity
   }
   if (schedule.kind === "every") {
@@ -49,7 +49,7 @@ export function lastTime(schedule: Schedule, now: number): number {
   return time
 }
 
-function cron({ expr, tz }: { expr: string; tz?: string }) {
+function parseCron({ expr, tz }: { expr: string; tz?: string }) {
   try {
     if (tz !== undefined) new Intl.DateTimeFormat("en", { timeZone: tz })
   } catch {

@@ -1,15 +1,15 @@
 import { runsOf } from "../../agent/active-run.ts"
-import { hasFreeSlot } from "../../agent/queue.ts"
+import { hasFreeSlot } from "../../agent/run-queue.ts"
 import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
 import { changeJobs, readJobs } from "./jobs-file.ts"
-import { isRunning, recordInterrupted, startTask } from "./run-task.ts"
+import { isTaskRunning, recordInterrupted, startTask } from "./run-task.ts"
 import { isDue } from "./schedule.ts"
 
 const timeOf = ({ state }: Job) => state.nextRunAtMs ?? Infinity
 
 /**
  * Starts one of the due tasks if there is a free slot, and returns when to call this again. Only one at a time: each
- * run is written to disk when it starts, and a thousand at once would block the program for many seconds.
+ * run is written to disk when it starts, and a thousand at once would block the gateway for many seconds.
  */
 export function startDue(now: number): number | undefined {
   const known = readJobs()
@@ -17,9 +17,9 @@ export function startDue(now: number): number | undefined {
   if (!known.length) return undefined
   recalculateTimes(now)
   for (const job of known)
-    if (job.state.runningAtMs !== undefined && !isRunning(job.id)) recordInterrupted(job)
+    if (job.state.runningAtMs !== undefined && !isTaskRunning(job.id)) recordInterrupted(job)
   skipMissedTimes(
-    job => timeOf(job) <= now && (isRunning(job.id) || !isDue(scheduleOf(job), timeOf(job), now)),
+    job => timeOf(job) <= now && (isTaskRunning(job.id) || !isDue(scheduleOf(job), timeOf(job), now)),
   )
 
   const jobs = readJobs()

@@ -213,10 +213,10 @@ test("a task without a free slot starts as soon as there is one", async () => {
     turns: [[{ waitMs: 1000 }, { text: "Busy" }], [{ text: "Done" }]],
   })
   const job = await add(gateway, everyMinute)
-  const answered = send(gateway, "Work")
+  const runEnd = send(gateway, "Work")
   await gateway.event("agent", payload => payload.data.phase === "start")
   gateway.control({ clockOffsetMs: minute })
-  await answered
+  await runEnd
   expect(await logged(gateway, job, 1)).toMatchObject([{ summary: "Done" }])
 })
 
@@ -307,10 +307,10 @@ test("after 200 runs the oldest 100 are archived, but the user's messages stay i
   appendFileSync(transcript, lastRun.join("").repeat(198))
   // The archives of an earlier move, and of one that was interrupted after its first write.
   for (const time of ["2020", "2021"]) writeFileSync(`${transcript}.reset.${time}`, "")
-  // The user's latest question is still being answered.
+  // The user's latest prompt still has no reply.
   gateway.setTurns([[{ waitMs: 500 }, { text: "Soon" }]])
-  const question = { sessionKey: chatOf(job), message: "When does it stop?", idempotencyKey: "late" }
-  await gateway.call("chat.send", question)
+  const prompt = { sessionKey: chatOf(job), message: "When does it stop?", idempotencyKey: "late" }
+  await gateway.call("chat.send", prompt)
   await gateway.event("chat.admission", payload => payload.runId === "late" && payload.state === "running")
   await run(3)
 

@@ -10,14 +10,14 @@ const mimeTypes: Record<string, string> = {
   bmp: "image/bmp",
 }
 
-export type ImageKind = { extension: string; mimeType: string; width: number; height: number }
+export type ImageType = { extension: string; mimeType: string; width: number; height: number }
 
 /** Detects the type from the bytes, since services often report a wrong one. Returns undefined if they are no image. */
-export function imageKind(bytes: Uint8Array): ImageKind | undefined {
+export function detectImageType(bytes: Uint8Array): ImageType | undefined {
   try {
-    const { type: ending = "", width, height } = imageSize(bytes)
-    const mimeType = mimeTypes[ending]
-    return mimeType ? { extension: ending, mimeType, width, height } : undefined
+    const { type: extension = "", width, height } = imageSize(bytes)
+    const mimeType = mimeTypes[extension]
+    return mimeType ? { extension: extension, mimeType, width, height } : undefined
   } catch {
     return undefined
   }

@@ -1,24 +1,24 @@
 import { z } from "zod"
-import { isObject } from "../../config/parse.ts"
+import { isObject } from "../../config/parse-json.ts"
 import { credentialFor, secretsOf, unsetVariable } from "../../models/credentials.ts"
 import { endpointOf } from "../../models/language-model.ts"
 import { ModelError } from "../../models/model.ts"
 import { errorText, urlForDisplay } from "../../models/parse-error.ts"
 import { toModelError } from "../../models/provider-errors.ts"
-import type { ModelSettings } from "../../models/resolve.ts"
-import { type ImageKind, imageKind } from "./image-type.ts"
-import { download, request } from "./request.ts"
+import type { ModelSettings } from "../../models/resolve-model.ts"
+import { download, request } from "./http-request.ts"
+import { detectImageType, type ImageType } from "./image-type.ts"
 
 /** The id of the provider that stands for the image service that the user has configured. */
 export const imageProviderId = "tessro-openai-image"
 
 export type ImageRequest = { prompt: string; size?: string; count?: number }
 
-export type Image = ImageKind & { bytes: Buffer; revisedPrompt?: string }
+export type Image = ImageType & { bytes: Buffer; revisedPrompt?: string }
 
 type Limits = {
   /** Milliseconds for the whole call. */
-  timeout: number
+  timeoutMs: number
   stop?: AbortSignal
   /** See `credentialFor`. */
   folders?: () => string[]
@@ -47,7 +47,7 @@ export async function requestImages(
 ): Promise<Image[]> {
   const name = service.provider === imageProviderId ? "The image service" : service.name
   const settings = { ...service, name }
-  const timeoutSignal = AbortSignal.timeout(limits.timeout)
+  const timeoutSignal = AbortSignal.timeout(limits.timeoutMs)
   const signal = limits.stop ? AbortSignal.any([timeoutSignal, limits.stop]) : timeoutSignal
   const url = `${endpointOf(settings).baseURL ?? defaultBaseUrl(settings)}/images/generations`
   try {
@@ -57,7 +57,7 @@ export async function requestImages(
         const bytes = b64_json
           ? Buffer.from(b64_json.replace(/^data:[^,]*,/, ""), "base64")
           : await download(link ?? "", signal)
-        const kind = imageKind(bytes)
+        const kind = detectImageType(bytes)
         if (!kind) throw new ModelError("other", `${name} sent something that is no picture`)
         return { ...kind, bytes, ...(revised_prompt && { revisedPrompt: revised_prompt }) }
       }),
@@ -65,7 +65,7 @@ export async function requestImages(
   } catch (error) {
     limits.stop?.throwIfAborted()
     if (timeoutSignal.aborted)
-      throw new ModelError("silent", `${name} sent no picture within ${limits.timeout / 1000} seconds`)
+      throw new ModelError("silent", `${name} sent no picture within ${limits.timeoutMs / 1000} seconds`)
     const secrets = secretsOf(settings)
     throw toModelError(error, { name, url, secrets, unsetVariable: unsetVariable(settings) })
   }
@@ -92,14 +92,14 @@ async function send(
   const order = JSON.stringify({ model: settings.id, prompt, n: count, size })
   const response = await request(url, { method: "POST", headers, body: order, signal })
   const body: unknown = await response.json().catch(() => undefined)
-  const answer = responseSchema.safeParse(body)
-  if (answer.success) return answer.data
+  const parsed = responseSchema.safeParse(body)
+  if (parsed.success) return parsed.data
   // Some services report errors with a success status.
   if (isObject(body) && body.error) throw new Error(errorText(body.error))
-  const address = urlForDisplay(url, Object.fromEntries(response.headers))
+  const shownUrl = urlForDisplay(url, Object.fromEntries(response.headers))
   throw new ModelError(
     "other",
-    `${settings.name} did not answer with a picture. Is its baseUrl right? ${address}`,
+    `${settings.name} did not answer with a picture. Is its baseUrl right? ${shownUrl}`,
   )
 }
 

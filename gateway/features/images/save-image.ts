@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { replaceFile } from "../../core/files/write-file-atomic.ts"
+import { replaceFile } from "../../core/files/replace-file.ts"
 import { statePath } from "../../core/paths.ts"
 
 const maxNameLength = 40

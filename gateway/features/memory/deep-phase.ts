@@ -1,10 +1,10 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { saveFile } from "../../tools/text-file.ts"
 import { clockTime } from "../cron/clock.ts"
-import { appendLines } from "./append-lines.ts"
+import { appendListItems } from "./append-list-items.ts"
 import { updateSignals } from "./light-phase.ts"
-import { keyOf, type Note, readMemoryKeys, readNotes } from "./lines.ts"
-import { memoryFile } from "./paths.ts"
+import { memoryFile } from "./memory-paths.ts"
+import { keyOf, type Note, readMemoryKeys, readNotes } from "./read-notes.ts"
 import { editSignals, readSignals, type Signal, weightOf } from "./signals.ts"
 
 const minWeight = 3
@@ -35,6 +35,6 @@ function insertNote(workspace: string, { text, day, number }: Signal, notes: Map
     const note = notes.get(keyOf(line))
     return note && (note.day > day || (note.day === day && note.number > number))
   })
-  if (later < 0) appendLines(file, [text])
+  if (later < 0) appendListItems(file, [text])
   else saveFile(file, lines.toSpliced(later, 0, `- ${text}`).join("\n"))
 }

@@ -1,8 +1,8 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { replaceFile } from "../../core/files/write-file-atomic.ts"
-import { modeOf, readText as readEditable } from "../../tools/text-file.ts"
+import { replaceFile } from "../../core/files/replace-file.ts"
+import { modeOf, readEditableText } from "../../tools/text-file.ts"
 import { emptyDiary, entriesIn } from "./diary.ts"
-import { diaryFile } from "./paths.ts"
+import { diaryFile } from "./memory-paths.ts"
 
 export function readDiary(workspace: string) {
   const path = diaryFile(workspace)
@@ -16,12 +16,12 @@ export function backfilledDays(workspace: string): Set<string | undefined> {
   return new Set(entries.filter(({ isBackfilled }) => isBackfilled).map(({ day }) => day))
 }
 
-/** Changes the diary. If its owner saves it in the meantime, `change` runs again on the new text. */
+/** Changes the diary. If the user saves it in the meantime, `change` runs again on the new text. */
 export function editDiary(workspace: string, change: (text: string) => string) {
   const path = diaryFile(workspace)
   for (;;) {
     const mode = modeOf(path)
-    const before = mode === undefined ? undefined : readEditable(path)
+    const before = mode === undefined ? undefined : readEditableText(path)
     const after = change(before || emptyDiary)
     if (after === (before || emptyDiary)) return
     if (replaceFile(path, after, { mode, mayReplace: target => readTextIfExists(target) === before })) return

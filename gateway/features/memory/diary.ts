@@ -1,7 +1,7 @@
 import { lineEnding } from "../../tools/text-file.ts"
 
 /*
- * The diary is a text that its owner edits, too. It is split at its horizontal rules (a line of hyphens), each of which
+ * The diary is a text that the user edits, too. It is split at its horizontal rules (a line of hyphens), each of which
  * begins an entry, and joined again without any other change.
  */
 
@@ -25,7 +25,7 @@ function splitDiary(text: string) {
   return { head: text.slice(0, start) + first, entries, tail: text.slice(stop) }
 }
 
-/** Separates a backfilled list from what the owner has written below it without a rule. */
+/** Separates a backfilled list from what the user has written below it without a rule. */
 function withoutAddition(source: string): string[] {
   const from = source.indexOf(backfilled)
   if (from < 0) return [source]
@@ -42,7 +42,7 @@ const toEntry = (source: string): Entry => ({
 
 export const entriesIn = (text: string) => splitDiary(text).entries
 
-/** Adds entries, the newest first. An entry that the owner has dated in another way keeps its place. */
+/** Adds entries, the newest first. An entry that the user has dated in another way keeps its place. */
 export function addEntries(text: string, added: NewEntry[]): string {
   const { head, entries, tail } = splitDiary(text)
   const newLine = lineEnding(text)
@@ -51,7 +51,7 @@ export function addEntries(text: string, added: NewEntry[]): string {
     const source = `---\n\n*${day}*\n\n${entry.isBackfilled ? `${backfilled}\n\n` : ""}${escapeText(entry.text)}\n\n`
     entries.splice(next < 0 ? entries.length : next, 0, toEntry(source.replaceAll("\n", newLine)))
   }
-  // The owner's last line may lack a line break.
+  // The user's last line may lack a line break.
   const parts = [head, ...entries.map(({ source }) => source)].filter(Boolean)
   return parts.map(part => (part.endsWith("\n") ? part : part + newLine)).join("") + tail
 }
@@ -67,12 +67,14 @@ export function removeEntries(text: string, isMeant: (entry: Entry) => boolean) 
   }
 }
 
-/** Returns a filter that finds entries with the same text as an earlier one. */
+/** Returns a test that is true for an entry with the same text as one that it was called with before. */
 export function isRepeated(): (entry: Entry) => boolean {
   const seen = new Set<string>()
   return ({ source }) => {
     const words = wordsOf(source)
-    return words !== "" && (seen.has(words) || !seen.add(words))
+    const wasSeen = words !== "" && seen.has(words)
+    seen.add(words)
+    return wasSeen
   }
 }
 
@@ -82,6 +84,7 @@ const wordsOf = (source: string) =>
     .replace(/\s+/g, " ")
     .trim()
 
+/** Returns notes as a Markdown list. */
 export const listOf = (notes: { text: string }[]) => notes.map(({ text }) => `- ${text}`).join("\n")
 
 /**

@@ -1,5 +1,5 @@
 import { currentConfig } from "../../config/config.ts"
-import { isObject } from "../../config/parse.ts"
+import { isObject } from "../../config/parse-json.ts"
 import { agentWorkspace, defaultAgent } from "../../sessions/workspaces.ts"
 
 /** Returns the agent that dreams, and its workspace. */

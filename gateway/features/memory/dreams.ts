@@ -2,13 +2,13 @@ import { onConfigChange } from "../../config/config.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { log } from "../../core/log.ts"
 import { clockTime } from "../cron/clock.ts"
-import { runAtTimes } from "../cron/cron-timer.ts"
+import { runAtTimes } from "../cron/run-at-times.ts"
 import { promoteNotes } from "./deep-phase.ts"
 import { areDreamsEnabled, dreamer } from "./dreamer.ts"
 import { updateSignals } from "./light-phase.ts"
 import { type Phase, phases, phaseTimes } from "./phases.ts"
 import { writeDiary } from "./rem-phase.ts"
-import { allDoneNow, editSignals, resetIfCorrupt, type Signals } from "./signals.ts"
+import { allDoneNow, archiveIfCorrupt, editSignals, type Signals } from "./signals.ts"
 
 const work: Record<Phase, (agentId: string, workspace: string, stop: AbortSignal) => Promise<void>> = {
   light: (_agentId, workspace) => updateSignals(workspace),
@@ -23,20 +23,22 @@ export const dreamError = () => errors.values().next().value
 
 /** Runs the dreams while the settings enable them, until the returned function is called. */
 export function startDreams(): () => void {
-  let end = areDreamsEnabled() ? tryToSchedule(() => {}) : undefined
+  let stopDreams = areDreamsEnabled() ? tryToSchedule(() => {}) : undefined
   const unsubscribe = onConfigChange(() => {
-    if (areDreamsEnabled() === Boolean(end)) return
-    end?.()
+    if (areDreamsEnabled() === Boolean(stopDreams)) return
+    stopDreams?.()
     // The nights before the dreams were enabled don't count as missed.
-    end = end ? undefined : tryToSchedule(signals => Object.assign(signals.doneAt, allDoneNow()))
+    stopDreams = stopDreams
+      ? undefined
+      : tryToSchedule(signals => Object.assign(signals.doneAt, allDoneNow()))
   })
   return () => {
     unsubscribe()
-    end?.()
+    stopDreams?.()
   }
 }
 
-/** Returns undefined on a failure. The next change of the settings then retries. */
+/** Like `scheduleDreams`, but returns undefined on a failure. The next change of the settings then retries. */
 function tryToSchedule(prepare: (signals: Signals) => void) {
   try {
     return scheduleDreams(prepare)
@@ -46,17 +48,20 @@ function tryToSchedule(prepare: (signals: Signals) => void) {
   }
 }
 
-/** Schedules the phases. A missed one runs at the next start, since most computers are off at night. */
+/**
+ * Schedules the phases until the returned function is called. `prepare` can change the stored signals first. A missed
+ * phase runs at the next start, since most computers are off at night.
+ */
 function scheduleDreams(prepare: (signals: Signals) => void): () => void {
   const { workspace } = dreamer()
-  resetIfCorrupt(workspace)
+  archiveIfCorrupt(workspace)
   const { doneAt } = editSignals(workspace, prepare)
   const stop = new AbortController()
-  const ends = phases.map(phase =>
+  const stopPhases = phases.map(phase =>
     runAtTimes(phaseTimes[phase], () => dream(phase, stop.signal), doneAt[phase]),
   )
   return () => {
-    for (const end of ends) end()
+    for (const stopPhase of stopPhases) stopPhase()
     stop.abort()
     errors.clear()
   }
@@ -66,7 +71,7 @@ async function dream(phase: Phase, stop: AbortSignal) {
   const { agentId, workspace } = dreamer()
   try {
     await requireResponsiveDrive(workspace)
-    resetIfCorrupt(workspace)
+    archiveIfCorrupt(workspace)
     await work[phase](agentId, workspace, stop)
     editSignals(workspace, ({ doneAt }) => {
       doneAt[phase] = clockTime()

@@ -1,7 +1,7 @@
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import type { Feature } from "../feature.ts"
 import { dreamer } from "./dreamer.ts"
-import { memoryInstructions } from "./instructions.ts"
+import { memoryInstructions } from "./memory-instructions.ts"
 import { recall } from "./recall.ts"
 import { remember } from "./remember.ts"
 
@@ -11,7 +11,7 @@ import { remember } from "./remember.ts"
  */
 async function work() {
   await requireResponsiveDrive(dreamer().workspace)
-  return await import("./runtime.ts")
+  return await import("./on-demand.ts")
 }
 
 let endDreams = () => {}

@@ -1,9 +1,9 @@
 import { setImmediate as letOthersWork } from "node:timers/promises"
-import type { Line } from "./lines.ts"
+import type { Line } from "./read-notes.ts"
 
 const maxLines = 20
 
-/** Lines that are split into words in one batch. Years of notes would otherwise block every chat. */
+/** Lines that are split into words before other work can run. Years of notes would otherwise block every chat. */
 const linesPerBatch = 5000
 
 /** These languages write words without spaces, or attach endings to them, so their words are searched as substrings. */
@@ -21,7 +21,8 @@ export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
   const texts: { text: string; words: string[] }[] = []
   for (const line of lines) {
     const text = fold(line.text)
-    if (texts.push({ text, words: wordsOf(text) }) % linesPerBatch === 0) await letOthersWork()
+    texts.push({ text, words: wordsOf(text) })
+    if (texts.length % linesPerBatch === 0) await letOthersWork()
   }
   const scores = new Array<number>(lines.length).fill(0)
   for (const term of termsOf(query)) {

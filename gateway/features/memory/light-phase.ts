@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
-import { type Note, readNotes } from "./lines.ts"
-import { editSignals, newSignal, type Signal, type Signals } from "./signals.ts"
+import { type Note, readNotes } from "./read-notes.ts"
+import { editSignals, newSignal, type Signals } from "./signals.ts"
 
 /** The light dream: creates signals for new notes, and drops those whose notes were deleted. */
 export async function updateSignals(workspace: string) {
@@ -12,8 +12,10 @@ export async function updateSignals(workspace: string) {
 /** Creates signals for the notes of earlier days that were backfilled in the diary. */
 export function addBackfilledSignals(signals: Signals, notes: Note[]) {
   const known = new Set(signals.signals.map(({ key }) => key))
-  const added = notes.filter(({ key }) => !known.has(key) && known.add(key))
-  signals.signals.push(...added.map((note): Signal => ({ ...newSignal(note), isGrounded: true })))
+  for (const note of notes) {
+    if (!known.has(note.key)) signals.signals.push({ ...newSignal(note), isGrounded: true })
+    known.add(note.key)
+  }
 }
 
 function applyNotes(signals: Signals, notes: Note[]) {

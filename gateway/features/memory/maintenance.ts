@@ -2,8 +2,8 @@ import { addEntries, entriesIn, isRepeated, listOf, removeEntries } from "./diar
 import { backfilledDays, editDiary } from "./diary-file.ts"
 import { dreamer } from "./dreamer.ts"
 import { addBackfilledSignals, updateSignals } from "./light-phase.ts"
-import { readNotes } from "./lines.ts"
-import { today } from "./paths.ts"
+import { today } from "./memory-paths.ts"
+import { readNotes } from "./read-notes.ts"
 import { archiveSignals, editSignals, readSignals } from "./signals.ts"
 
 /** Adds entries to the diary for past days that have none: lists of their notes. */
@@ -30,11 +30,13 @@ export async function backfillDiary() {
   return { written: written.length }
 }
 
+/** Removes the diary's entries that repeat an earlier one. */
 export function dedupeDiary() {
   const { removed, kept } = removeFromDiary(diary => removeEntries(diary, isRepeated()))
   return { removedEntries: removed, keptEntries: kept }
 }
 
+/** Removes the entries that `backfillDiary` has added. */
 export function resetDiary() {
   const { removed } = removeFromDiary(diary => removeEntries(diary, entry => entry.isBackfilled))
   return { removedEntries: removed }
@@ -60,6 +62,7 @@ export async function repairSignals() {
   editSignals(workspace, signals => addBackfilledSignals(signals, notes))
 }
 
+/** Removes the signals from backfilled days, unless they have been copied to MEMORY.md. */
 export function resetGrounded() {
   let removed = 0
   editSignals(dreamer().workspace, signals => {

@@ -32,10 +32,10 @@ test("a fact remembered in one chat is in the system prompt of others, and recal
     name: "remember",
     arguments: JSON.stringify({ text: "The cat\nis called Minka" }),
   })
-  const answer = { events: [completion.text("Yes"), completion.end()].flat() }
+  const reply = { events: [completion.text("Yes"), completion.end()].flat() }
   const { gateway, provider } = await startWithProvider([
     { events: [remember, completion.end("tool_calls")] },
-    answer,
+    reply,
   ])
   write(note(gateway), "A line by hand")
   await send(gateway, "Remember the name of my cat")
@@ -66,8 +66,8 @@ test("if no note matches, recall says where to search the old chats", async () =
 })
 
 test("old notes stay in the system prompt, until newer ones need their space", async () => {
-  const answer = { events: [...completion.text("Ja"), completion.end()] }
-  const { gateway, provider } = await startWithProvider([answer])
+  const reply = { events: [...completion.text("Ja"), completion.end()] }
+  const { gateway, provider } = await startWithProvider([reply])
   const nextSystemPrompt = async () => {
     await send(gateway, "Hello")
     return provider.requests.at(-1)!.body.messages[0].content
@@ -84,8 +84,8 @@ test("old notes stay in the system prompt, until newer ones need their space", a
 })
 
 test("a permanent fact is in every system prompt, before and after the older notes", async () => {
-  const answer = { events: [...completion.text("Ja"), completion.end()] }
-  const { gateway, provider } = await startWithProvider([answer])
+  const reply = { events: [...completion.text("Ja"), completion.end()] }
+  const { gateway, provider } = await startWithProvider([reply])
   write(note(gateway, 20), "- Mia may eat nuts\n")
   gateway.setTurns([call("remember", { text: "Mia is allergic to nuts", always: true })])
   await send(gateway, "Remember it")

@@ -5,7 +5,7 @@ import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { defineTool } from "../../tools/tool.ts"
 import { findLines } from "./find-lines.ts"
-import { readMemory } from "./lines.ts"
+import { readMemory } from "./read-notes.ts"
 import { countRecalls } from "./signals.ts"
 
 const maxLineLength = 1000

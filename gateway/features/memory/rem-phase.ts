@@ -1,4 +1,4 @@
-import { acquireSlot } from "../../agent/queue.ts"
+import { acquireSlot } from "../../agent/run-queue.ts"
 import { log } from "../../core/log.ts"
 import { ask } from "../../models/ask.ts"
 import { modelsFor } from "../../models/choose-models.ts"
@@ -33,10 +33,13 @@ export async function writeDiary(agentId: string, workspace: string, stop: Abort
   })
 }
 
-/** Returns undefined if no model answers: a night without a text is better than a lost one. */
+/**
+ * Has a model write the entry. Returns undefined if none does: the diary then gets the notes themselves, which is
+ * better than a lost night.
+ */
 async function compose(agentId: string, news: Signal[], stop: AbortSignal): Promise<string | undefined> {
   const sessionKey = `agent:${agentId}:dreams`
-  const endTurn = await acquireSlot({ sessionKey, origin: "task" }, stop, () => {})
+  const releaseSlot = await acquireSlot({ sessionKey, origin: "task" }, stop, () => {})
   const signal = AbortSignal.any([stop, AbortSignal.timeout(timeoutMs)])
   const notes = news.map(({ day, text }) => `${day}: ${text}`).join("\n")
   try {
@@ -52,7 +55,7 @@ async function compose(agentId: string, news: Signal[], stop: AbortSignal): Prom
   } catch (error) {
     log.info(`No model writes the diary: ${(error as Error).message}`)
   } finally {
-    endTurn()
+    releaseSlot()
   }
   stop.throwIfAborted()
   return undefined

@@ -3,8 +3,8 @@ import { z } from "zod"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { defineTool } from "../../tools/tool.ts"
-import { appendLines } from "./append-lines.ts"
-import { memoryFile, noteOf, today } from "./paths.ts"
+import { appendListItems } from "./append-list-items.ts"
+import { memoryFile, noteOf, today } from "./memory-paths.ts"
 
 export const remember = defineTool({
   name: "remember",
@@ -21,7 +21,7 @@ export const remember = defineTool({
     // Also added to the notes: they follow MEMORY.md in the system prompt, where the later line counts, so an older
     // note that contradicts this one would win.
     const paths = [join(workspace, noteOf(today())), ...(always ? [memoryFile(workspace)] : [])]
-    for (const path of paths) appendLines(path, [text.trim().replace(/\s+/g, " ")])
+    for (const path of paths) appendListItems(path, [text.trim().replace(/\s+/g, " ")])
     return `Noted in ${paths.join(" and ")}`
   },
 })

@@ -1,6 +1,6 @@
 import { existsSync, renameSync } from "node:fs"
 import { z } from "zod"
-import { parseObject } from "../../config/parse.ts"
+import { parseObject } from "../../config/parse-json.ts"
 import { editJsonFile, readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { log } from "../../core/log.ts"
 import { statePath } from "../../core/paths.ts"
@@ -8,11 +8,11 @@ import { clockTime } from "../cron/clock.ts"
 import { entriesIn } from "./diary.ts"
 import { readDiary } from "./diary-file.ts"
 import { areDreamsEnabled, dreamer } from "./dreamer.ts"
-import { type Line, type Note, notesIn } from "./lines.ts"
-import { today } from "./paths.ts"
+import { today } from "./memory-paths.ts"
 import { phases } from "./phases.ts"
+import { type Line, type Note, notesIn } from "./read-notes.ts"
 
-/** A note that may be worth keeping for good. */
+/** A signal: a note that may be worth keeping for good. */
 const signalSchema = z.object({
   key: z.string(),
   /** The place where it was noted last. */
@@ -72,8 +72,8 @@ const signalsIn = (content: Record<string, unknown>, workspace: string): Signals
   Object.hasOwn(content, workspace) ? signalsSchema.parse(content[workspace]) : newSignals(workspace)
 
 /**
- * If the diary has entries, earlier signals were lost. The new ones then begin with the diary's first day instead of
- * today.
+ * Returns the data of a workspace without signals. If its diary has entries, earlier signals were lost: notes from the
+ * diary's first day on then become signals again, instead of those from today on.
  */
 function newSignals(workspace: string): Signals {
   const told = entriesIn(readDiary(workspace).content).flatMap(({ day, isBackfilled }) =>
@@ -83,13 +83,16 @@ function newSignals(workspace: string): Signals {
   return { since: days[0] ?? today(), toldUntil: days.at(-1) ?? "", doneAt: allDoneNow(), signals: [] }
 }
 
+/** Returns the time of each phase as if all had just succeeded. */
 export function allDoneNow(): Signals["doneAt"] {
   const now = clockTime()
   return { light: now, rem: now, deep: now }
 }
 
-/** Renames a corrupt file. Everything important is in the notes. */
-export function resetIfCorrupt(workspace: string) {
+/**
+ * Renames the file if it is corrupt, so that the next change creates a new one. Everything important is in the notes.
+ */
+export function archiveIfCorrupt(workspace: string) {
   try {
     readSignals(workspace)
   } catch (error) {

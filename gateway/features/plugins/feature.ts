@@ -2,5 +2,5 @@ import type { Feature } from "../feature.ts"
 
 export const plugins: Feature = {
   name: "plug-ins",
-  start: async () => (await import("./load.ts")).loadPlugins(),
+  start: async () => (await import("./load-plugins.ts")).loadPlugins(),
 }

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
-import { parseObject } from "../../config/parse.ts"
+import { parseObject } from "../../config/parse-json.ts"
 import { log } from "../../core/log.ts"
 import { statePath } from "../../core/paths.ts"
 

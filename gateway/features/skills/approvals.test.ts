@@ -22,7 +22,7 @@ function listen() {
 test("an approval request is repeated until it expires", async () => {
   vi.useFakeTimers()
   const asked = listen()
-  const answer = requestApproval("Add a skill", toolContext("/"))
+  const approval = requestApproval("Add a skill", toolContext("/"))
   const { id, expiresAtMs } = asked[0]!
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked.length).toBeGreaterThan(1)
@@ -33,15 +33,15 @@ test("an approval request is repeated until it expires", async () => {
   vi.setSystemTime(expiresAtMs)
   expect(() => resolveApproval({ id, decision: "allow-once" })).toThrow("no longer open")
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(await answer).toBe(false)
+  expect(await approval).toBe(false)
 })
 
 test("aborting a run withdraws its approval request", async () => {
   const asked = listen()
   const stop = new AbortController()
-  const answer = requestApproval("Add a skill", { ...toolContext("/"), signal: stop.signal })
+  const approval = requestApproval("Add a skill", { ...toolContext("/"), signal: stop.signal })
   stop.abort(new Error("stopped"))
-  await expect(answer).rejects.toThrow("stopped")
+  await expect(approval).rejects.toThrow("stopped")
   await expect(requestApproval("Add another", { ...toolContext("/"), signal: stop.signal })).rejects.toThrow(
     "stopped",
   )

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { releaseSlot } from "../../agent/queue.ts"
+import { releaseSlot } from "../../agent/run-queue.ts"
 import { broadcast } from "../../server/connection.ts"
 import { type Params, textParam } from "../../server/methods.ts"
 import type { ToolContext } from "../../tools/tool.ts"
@@ -12,7 +12,10 @@ type Approval = { expiresAtMs: number; decide: (decision: string) => void }
 
 const pendingApprovals = new Map<string, Approval>()
 
-/** Asks the application, which decides automatically or asks the user. Returns false if nobody answers in time. */
+/**
+ * Requests approval from the application, which decides automatically or asks the user. Returns false if it is denied,
+ * or if nobody decides within ten minutes. Throws if the run is aborted.
+ */
 export async function requestApproval(title: string, context: ToolContext): Promise<boolean> {
   const { run, callId, signal, showApproval } = context
   signal.throwIfAborted()
@@ -26,12 +29,12 @@ export async function requestApproval(title: string, context: ToolContext): Prom
     broadcast("plugin.approval.requested", { id, expiresAtMs, request })
     showApproval("pending")
   }
-  const giveUp = () => decide("deny")
-  signal.addEventListener("abort", giveUp, { once: true })
+  const deny = () => decide("deny")
+  signal.addEventListener("abort", deny, { once: true })
   pendingApprovals.set(id, { expiresAtMs, decide })
-  // Repeats the question: an application that has lost its connection no longer knows it.
+  // Repeats the request: an application that has lost its connection no longer knows it.
   const reminder = setInterval(ask, repeatIntervalMs)
-  const takePlace = releaseSlot(sessionKey)
+  const reacquireSlot = releaseSlot(sessionKey)
   try {
     ask()
     const isAllowed = (await promise) === "allow-once"
@@ -39,13 +42,14 @@ export async function requestApproval(title: string, context: ToolContext): Prom
     showApproval(isAllowed ? "approved" : "denied")
     return isAllowed
   } finally {
-    takePlace()
+    reacquireSlot()
     clearInterval(reminder)
     pendingApprovals.delete(id)
-    signal.removeEventListener("abort", giveUp)
+    signal.removeEventListener("abort", deny)
   }
 }
 
+/** Takes the application's decision on a request of `requestApproval`. */
 export function resolveApproval(params: Params) {
   const [id, decision] = [textParam(params, "id"), textParam(params, "decision")]
   const approval = pendingApprovals.get(id)

@@ -1,7 +1,7 @@
 import type { ToolContext } from "../../tools/tool.ts"
 import { requestApproval } from "./approvals.ts"
 import { skillsOf } from "./find-skills.ts"
-import { prepareChange } from "./workshop-changes.ts"
+import { prepareChange } from "./prepare-change.ts"
 import type { WorkshopInput } from "./workshop-input.ts"
 
 /** Changes a skill once this is approved. */

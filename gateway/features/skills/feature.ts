@@ -1,9 +1,9 @@
 import type { Feature } from "../feature.ts"
-import { chosenSkill, listSkills, skillEnvironment } from "./instructions.ts"
-import { skillWorkshop } from "./workshop.ts"
+import { chosenSkillInstruction, listSkills, skillEnvironment } from "./skill-instructions.ts"
+import { skillWorkshop } from "./skill-workshop.ts"
 
 /** Imported on demand: every command loads this file, but only the running gateway needs the rest. */
-const methods = () => import("./methods.ts")
+const methods = () => import("./skill-methods.ts")
 const approvals = () => import("./approvals.ts")
 
 export const skills: Feature = {
@@ -15,6 +15,6 @@ export const skills: Feature = {
   },
   tools: [skillWorkshop],
   instructions: listSkills,
-  promptAddition: chosenSkill,
+  promptAddition: chosenSkillInstruction,
   environment: skillEnvironment,
 }

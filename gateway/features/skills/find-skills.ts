@@ -18,7 +18,7 @@ export function findSkills(workspaces: string[]): Skill[] {
 }
 
 function skillsIn(place: SkillFolder): Skill[] {
-  return candidates(place.folder).flatMap(path => {
+  return possibleSkillPaths(place.folder).flatMap(path => {
     try {
       return readSkill(path, place) ?? []
     } catch {
@@ -28,7 +28,7 @@ function skillsIn(place: SkillFolder): Skill[] {
 }
 
 /** Returns the paths that can be skills. The folder itself can be one, too. */
-function candidates(folder: string): string[] {
+function possibleSkillPaths(folder: string): string[] {
   if (!existsSync(folder)) return []
   try {
     const names = readdirSync(folder).filter(name => !name.startsWith(".") && name !== "node_modules")
@@ -38,13 +38,13 @@ function candidates(folder: string): string[] {
   }
 }
 
-/** Returns a skill's entry in the settings. */
-export function entryOf({ key }: Skill) {
+/** Returns a skill's entry in the settings, or undefined if it has none. */
+export function skillSettings({ key }: Skill) {
   const entries = currentConfig().skills?.entries ?? {}
   return Object.hasOwn(entries, key) ? entries[key] : undefined
 }
 
-export const isEnabled = (skill: Skill) => entryOf(skill)?.enabled !== false
+export const isEnabled = (skill: Skill) => skillSettings(skill)?.enabled !== false
 
 /** Returns the skills that the agent of a run can use. */
 export const skillsOf = ({ sessionKey }: Pick<RunContext, "sessionKey">) =>

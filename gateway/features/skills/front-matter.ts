@@ -1,5 +1,5 @@
 import { createRequire } from "node:module"
-import { isObject } from "../../config/parse.ts"
+import { isObject } from "../../config/parse-json.ts"
 
 const require = createRequire(import.meta.url)
 

@@ -1,8 +1,8 @@
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { homePath } from "../../core/paths.ts"
-import { loadedPlugins } from "../plugins/loaded.ts"
+import { gatewayPath } from "../../core/paths.ts"
+import { loadedPlugins } from "../plugins/loaded-plugins.ts"
 
 const bundled = fileURLToPath(new URL("../../skills", import.meta.url))
 
@@ -17,7 +17,7 @@ export const skillFolders = (workspaces: string[]): SkillFolder[] => [
     workspaces.map(folder => ({ source, folder: join(folder, name) })),
   ),
   { source: "agents-skills-personal", folder: join(homedir(), ".agents", "skills") },
-  { source: "brantlix-managed", folder: homePath("skills") },
+  { source: "brantlix-managed", folder: gatewayPath("skills") },
   { source: "brantlix-bundled", folder: bundled },
   ...loadedPlugins().map(({ folder }) => ({ source: "brantlix-plugin", folder: join(folder, "skills") })),
 ]

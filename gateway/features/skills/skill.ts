@@ -1,7 +1,7 @@
 import { readFileSync, realpathSync, statSync } from "node:fs"
 import { basename, join } from "node:path"
-import { isObject } from "../../config/parse.ts"
-import { isInside } from "../../tools/paths.ts"
+import { isObject } from "../../config/parse-json.ts"
+import { isRealPathInside } from "../../tools/paths.ts"
 import { versionOf } from "../../tools/text-file.ts"
 import { describeBody, readFrontMatter } from "./front-matter.ts"
 import type { SkillFolder } from "./skill-folders.ts"
@@ -35,16 +35,16 @@ export function readSkill(path: string, { source, folder: place }: SkillFolder):
   if (entry?.version === version) return entry.skill
   const folder = realpathSync(path)
   // The application doesn't list links that lead elsewhere, so nobody could disable such a skill.
-  const skill = isInside(place, folder)
-    ? { ...describe(file, basename(folder)), source, folder, file }
+  const skill = isRealPathInside(folder, place)
+    ? { ...readDescription(file, basename(folder)), source, folder, file }
     : undefined
   cachedSkills.set(file, { version, skill })
   return skill
 }
 
-const textOf = (value: unknown) => (typeof value === "string" && value.trim()) || undefined
+const trimmedString = (value: unknown) => (typeof value === "string" && value.trim()) || undefined
 
-function describe(file: string, folderName: string): Description {
+function readDescription(file: string, folderName: string): Description {
   if (statSync(file).size > maxFileBytes) {
     const description = "Description unavailable (SKILL.md exceeds size limit)."
     return { key: folderName, name: folderName, description, always: false }
@@ -54,13 +54,13 @@ function describe(file: string, folderName: string): Description {
   const metadata = isObject(fields.metadata) ? fields.metadata.brantlix : undefined
   const { skillKey, emoji, always } = isObject(metadata) ? metadata : {}
   return {
-    key: textOf(skillKey) ?? folderName,
-    slug: textOf(fields.slug),
-    name: textOf(fields.name) ?? folderName,
-    description: textOf(fields.description) ?? describeBody(body),
-    version: textOf(fields.version),
-    author: textOf(fields.author),
-    emoji: textOf(emoji),
+    key: trimmedString(skillKey) ?? folderName,
+    slug: trimmedString(fields.slug),
+    name: trimmedString(fields.name) ?? folderName,
+    description: trimmedString(fields.description) ?? describeBody(body),
+    version: trimmedString(fields.version),
+    author: trimmedString(fields.author),
+    emoji: trimmedString(emoji),
     always: always === true,
   }
 }

@@ -22,18 +22,18 @@ function put(file: string, text: string) {
 }
 
 test("a new skill is used from the next message on, until it is disabled", async () => {
-  const answer = { events: [completion.text("Done"), completion.end()].flat() }
+  const reply = { events: [completion.text("Done"), completion.end()].flat() }
   const printKey = completion.call(0, {
     id: "a",
     name: "exec",
     arguments: '{"command":"echo key=$REPORT_KEY"}',
   })
   const { gateway, provider, configWith } = await startWithProvider([
-    answer,
-    answer,
-    answer,
+    reply,
+    reply,
+    reply,
     { events: [printKey, completion.end("tool_calls")] },
-    answer,
+    reply,
   ])
   const last = () => provider.requests.at(-1)!.body.messages
   await send(gateway, "Hello")
@@ -81,7 +81,7 @@ test("a new skill is used from the next message on, until it is disabled", async
   await expect(gateway.call("skills.update", { skillKey: "report" })).rejects.toThrow('"enabled"')
 })
 
-/** Lets the agent call the tool once, and answers the request for approval. */
+/** Lets the agent call the tool once, and decides on the request for approval. */
 async function change(
   gateway: TestGateway,
   input: { action: string; [field: string]: unknown },
@@ -90,14 +90,14 @@ async function change(
 ) {
   gateway.setTurns([[{ tool: { name: "skill_workshop", input } }, { text: "Done" }]])
   const seen = gateway.events.length
-  const answered = prompt(gateway, `Please ${input.action}`)
+  const runEnd = prompt(gateway, `Please ${input.action}`)
   const asked = await gateway.until(
     () => gateway.events.slice(seen).find(({ event }) => event === "plugin.approval.requested")?.payload,
     "the question",
   )
   whileAsked()
   await gateway.call("plugin.approval.resolve", { id: asked.id, decision })
-  await answered
+  await runEnd
   const approvalEvents = gateway.events
     .slice(seen)
     .flatMap(({ payload }) => (payload.stream === "approval" ? payload.data : []))

@@ -8,16 +8,16 @@ export const refusedByAnthropic: Refusals = function* ({ messages }, url) {
   for (const [index, { role, content }] of messages.entries()) {
     if (typeof content === "string") continue
     if (!content.length) yield `messages.${index}: all messages must have non-empty content`
-    const answered = idsIn(messages[index + 1], "tool_use_id")
-    const asked = idsIn(messages[index - 1], "id")
+    const resultIds = idsIn(messages[index + 1], "tool_use_id")
+    const callIds = idsIn(messages[index - 1], "id")
     for (const part of content) {
       if (part.type === "text" && !part.text.trim())
         yield "messages: text content blocks must contain non-whitespace text"
       if (part.type === "tool_use" && !isToolName(part.name))
         yield `messages.${index}.content.0.tool_use.name: String should match pattern '^[a-zA-Z0-9_-]{1,128}$'`
-      if (part.type === "tool_use" && !answered.includes(part.id))
+      if (part.type === "tool_use" && !resultIds.includes(part.id))
         yield `messages.${index}: \`tool_use\` ids were found without \`tool_result\` blocks immediately after: ${part.id}`
-      if (part.type === "tool_result" && !asked.includes(part.tool_use_id))
+      if (part.type === "tool_result" && !callIds.includes(part.tool_use_id))
         yield `messages.${index}: unexpected \`tool_use_id\` found in \`tool_result\` blocks: ${part.tool_use_id}`
       if (part.type !== "image") continue
       const { media_type, data } = part.source

@@ -15,8 +15,8 @@ export const refusedCompletions: Refusals = function* ({ messages, ...options },
     if (role === "user" && before === "tool" && service === "mistral")
       yield "Unexpected role 'user' after role 'tool'"
     if (role !== "assistant") continue
-    const answers = messages.slice(index + 1, index + 1 + calls.length).map((one: Sent) => one.tool_call_id)
-    if (calls.some(({ id }: Sent) => !answers.includes(id)))
+    const resultIds = messages.slice(index + 1, index + 1 + calls.length).map((one: Sent) => one.tool_call_id)
+    if (calls.some(({ id }: Sent) => !resultIds.includes(id)))
       yield "An assistant message with 'tool_calls' must be followed by tool messages responding to each 'tool_call_id'."
     if (!calls.length && !content) yield `Invalid value for 'messages[${index}].content': expected a string.`
     for (const call of calls) {
@@ -33,8 +33,8 @@ export const refusedCompletions: Refusals = function* ({ messages, ...options },
 
 /** Returns the ids of the calls that the tool result at `index` can belong to. */
 function callsAbove(messages: Sent[], index: number): string[] {
-  const answer = messages.slice(0, index).findLast(({ role }) => role !== "tool")
-  return (answer?.tool_calls ?? []).map(({ id }: Sent) => id)
+  const reply = messages.slice(0, index).findLast(({ role }) => role !== "tool")
+  return (reply?.tool_calls ?? []).map(({ id }: Sent) => id)
 }
 
 function* refusedWords(content: Sent, service: string, index: number) {

@@ -35,9 +35,9 @@ export async function startDingtalk(): Promise<DingTalk> {
       recordMessage(query.get("to")!, JSON.stringify(text), query.get("message")!, at?.atUserIds),
   }
   /** Records a message of the bot as people see it: with the names of those whom it mentions. */
-  function recordMessage(to: string, content: string, answers?: string, mentioned: string[] = []) {
+  function recordMessage(to: string, content: string, repliesTo?: string, mentioned: string[] = []) {
     const text = [...mentioned.map(id => `@${id}`), JSON.parse(content).content].join(" ")
-    botMessages.push({ to, text, answers })
+    botMessages.push({ to, text, repliesTo })
     return { errcode: 0 }
   }
   const service = await startHttpService(({ path, body }) => {

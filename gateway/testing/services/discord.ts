@@ -56,12 +56,12 @@ export async function startDiscord(): Promise<Discord> {
     [
       /\/channels\/(\d+)\/messages$/,
       (id, { content = "", message_reference: reference }) => {
-        const answers = said.find(known => known === reference?.message_id)
-        if (reference && !answers && reference.fail_if_not_exists !== false) return unknownMessage
+        const repliesTo = said.find(known => known === reference?.message_id)
+        if (reference && !repliesTo && reference.fail_if_not_exists !== false) return unknownMessage
         botMessages.push({
           to: id.startsWith("9") ? `user:${id.slice(1)}` : `channel:${id}`,
           text: content,
-          answers,
+          repliesTo,
         })
         return {
           id: `5${botMessages.length}`,
@@ -77,9 +77,9 @@ export async function startDiscord(): Promise<Discord> {
   const service = await startHttpService(({ path, body, headers }) => {
     if (headers.authorization !== `Bot ${token}`)
       return { status: 401, message: "401: Unauthorized", code: 0 }
-    for (const [pattern, answer] of routes) {
+    for (const [pattern, respond] of routes) {
       const match = pattern.exec(path)
-      if (match) return { ...answer(match[1] ?? "", body) }
+      if (match) return { ...respond(match[1] ?? "", body) }
     }
     return notFound
   })

@@ -48,14 +48,14 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
     const list = Object.keys(lists).find(part => pathname.includes(part))
     if (list) return { code: 0, data: lists[list] }
     if (!mayWrite) return withoutRight
-    const answers = /\/messages\/([^/]+)\/reply$/.exec(pathname)?.[1]
-    const place = answers && chatOf.get(answers)
-    if (answers && !place) return withdrawn
+    const repliesTo = /\/messages\/([^/]+)\/reply$/.exec(pathname)?.[1]
+    const place = repliesTo && chatOf.get(repliesTo)
+    if (repliesTo && !place) return withdrawn
     const kind = searchParams.get("receive_id_type") === "chat_id" ? "chat" : "user"
     botMessages.push({
       to: place ?? `${kind}:${body.receive_id}`,
       text: JSON.parse(body.content).text,
-      answers,
+      repliesTo,
     })
     return { code: 0, data: { message_id: `om_${botMessages.length}` } }
   })
@@ -81,7 +81,7 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
       const header = { event_id: String(count), event_type: "im.message.receive_v1" }
       socket?.send(frameOf(message.message_id, { schema: "2.0", header, event }))
     },
-    refuseAnswers(isRefused = true) {
+    rejectMessages(isRefused = true) {
       mayWrite = !isRefused
     },
     sentByBot: () => botMessages,

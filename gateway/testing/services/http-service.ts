@@ -15,25 +15,27 @@ type Content = any
  * Buffers and `Response`s are sent as they are, everything else as JSON. `status` is the HTTP status, and left out of
  * the JSON.
  */
-export type Answer = Buffer | Response | { status?: number; [field: string]: unknown } | unknown[]
+export type FakeResponse = Buffer | Response | { status?: number; [field: string]: unknown } | unknown[]
 
 /** Starts a local server for a fake service that speaks JSON. `server` can take WebSockets as well. */
-export async function startHttpService(answer: (asked: ReceivedRequest) => Answer | Promise<Answer>) {
-  const respond = async (request: IncomingMessage, response: ServerResponse) => {
+export async function startHttpService(
+  respondTo: (asked: ReceivedRequest) => FakeResponse | Promise<FakeResponse>,
+) {
+  const handle = async (request: IncomingMessage, response: ServerResponse) => {
     let text = ""
     for await (const chunk of request) text += chunk
     const { url = "/", method = "GET", headers } = request
-    const answered = await answer({ path: url, method, headers, body: parse(text) })
-    if (Buffer.isBuffer(answered)) return response.end(answered)
-    if (answered instanceof Response) return passOn(answered, response)
-    const { status = 200, ...content } = Array.isArray(answered) ? {} : answered
+    const returned = await respondTo({ path: url, method, headers, body: parse(text) })
+    if (Buffer.isBuffer(returned)) return response.end(returned)
+    if (returned instanceof Response) return passOn(returned, response)
+    const { status = 200, ...content } = Array.isArray(returned) ? {} : returned
     response.writeHead(status, { "content-type": "application/json" })
-    response.end(JSON.stringify(Array.isArray(answered) ? answered : content))
+    response.end(JSON.stringify(Array.isArray(returned) ? returned : content))
   }
   const server: Server = createServer((request, response) => {
-    // The client has disconnected in the middle of the request, or `answer` has thrown an error to break the
+    // The client has disconnected in the middle of the request, or `respondTo` has thrown an error to break the
     // connection.
-    respond(request, response).catch(() => response.destroy())
+    handle(request, response).catch(() => response.destroy())
   })
   const open = new Set<Socket>()
   server.on("connection", socket => {
@@ -56,9 +58,9 @@ export async function startHttpService(answer: (asked: ReceivedRequest) => Answe
   }
 }
 
-async function passOn(answered: Response, response: ServerResponse) {
-  response.writeHead(answered.status, Object.fromEntries(answered.headers))
-  for await (const chunk of answered.body ?? []) response.write(chunk)
+async function passOn(returned: Response, response: ServerResponse) {
+  response.writeHead(returned.status, Object.fromEntries(returned.headers))
+  for await (const chunk of returned.body ?? []) response.write(chunk)
   response.end()
 }
 

@@ -12,7 +12,7 @@ type Row = {
   user: string
   stranger: string
   group: string
-  /** Whether the bot answers strangers by default. */
+  /** Whether the bot replies to strangers by default. */
   hearsStrangers: boolean
 }
 

@@ -46,7 +46,7 @@ const tokensIn = (messages: Message[]) => Math.ceil(JSON.stringify(messages).len
 /**
  * Starts a fake Ollama with one model. It accepts and rejects what Ollama's documentation says, with the same messages.
  */
-export async function startOllama(answer: (messages: Message[]) => object[], given: Partial<Machine> = {}) {
+export async function startOllama(reply: (messages: Message[]) => object[], given: Partial<Machine> = {}) {
   const machine: Machine = {
     model: "qwen3:8b",
     defaultContext: 4096,
@@ -82,7 +82,7 @@ export async function startOllama(answer: (messages: Message[]) => object[], giv
     while (tokensIn(messages) > contextWindow && messages.length > 2) messages.splice(1, 1)
     asked.push({ num_ctx: data.options?.num_ctx, messages })
     const prompt_eval_count = tokensIn(messages)
-    const lines = answer(messages).map(line => `${JSON.stringify({ prompt_eval_count, ...line })}\n`)
+    const lines = reply(messages).map(line => `${JSON.stringify({ prompt_eval_count, ...line })}\n`)
     return new Response(lines.join(""), { headers: { "content-type": "application/x-ndjson" } })
   })
   return { ...service, machine, asked }

@@ -1,16 +1,16 @@
 import { completion, startProvider } from "../provider.ts"
-import { type Answer, type ReceivedRequest, startHttpService } from "./http-service.ts"
+import { type FakeResponse, type ReceivedRequest, startHttpService } from "./http-service.ts"
 import { captchaAnswer, done, messageCode, openAccounts, type Person } from "./platform/accounts.ts"
-import { mediaAnswer } from "./platform/media.ts"
+import { mediaResponse } from "./platform/media.ts"
 import { openRecords } from "./platform/records.ts"
 import { openShop } from "./platform/shop.ts"
-import { openWechat } from "./platform/wechat.ts"
+import { openWechat } from "./platform/wechat-sign-in.ts"
 
 /**
- * An `Answer` replaces the usual response: `{ code: 500, msg }` rejects the request, `{ status: 503 }` is an HTTP
+ * An `FakeResponse` replaces the usual response: `{ code: 500, msg }` rejects the request, `{ status: 503 }` is an HTTP
  * error.
  */
-type Behaviour = "obey" | "wait" | Answer | ((asked: ReceivedRequest) => Answer)
+type Behaviour = "obey" | "wait" | FakeResponse | ((asked: ReceivedRequest) => FakeResponse)
 
 const prefix = "/prod-api"
 
@@ -43,12 +43,12 @@ export async function startPlatform(changes: Partial<Person> = {}) {
   const accounts = openAccounts(people)
   const wechat = openWechat(url, person, accounts)
   const { routes: shopRoutes, ...shop } = openShop(url)
-  const service = await startHttpService(answer)
-  const publicRoutes: Record<string, (asked: ReceivedRequest) => Answer> = {
+  const service = await startHttpService(respondTo)
+  const publicRoutes: Record<string, (asked: ReceivedRequest) => FakeResponse> = {
     ...accounts.routes,
     ...wechat.routes,
   }
-  const keyRoutes: Record<string, (asked: ReceivedRequest) => Answer> = {
+  const keyRoutes: Record<string, (asked: ReceivedRequest) => FakeResponse> = {
     ...shopRoutes,
     ...openRecords(url, whoAsks),
     "/getInfo": asked => ({ ...done, ...profile(whoAsks(asked)!) }),
@@ -60,9 +60,9 @@ export async function startPlatform(changes: Partial<Person> = {}) {
     return people.find(({ apiKey }) => apiKey === key)
   }
 
-  async function answer(request: ReceivedRequest): Promise<Answer> {
+  async function respondTo(request: ReceivedRequest): Promise<FakeResponse> {
     const { pathname } = new URL(request.path, "http://platform")
-    if (!pathname.startsWith(`${prefix}/`)) return answerOutside(request, pathname)
+    if (!pathname.startsWith(`${prefix}/`)) return respondOutside(request, pathname)
     const path = pathname.slice(prefix.length)
     asked.push({ ...request, path: request.path.slice(prefix.length) })
     while (behaviours.get(path) === "wait") await new Promise<void>(resolve => waiting.push(resolve))
@@ -75,10 +75,10 @@ export async function startPlatform(changes: Partial<Person> = {}) {
     return keyRoutes[path]?.(request) ?? { status: 404, code: 404, msg: `No such path: ${path}` }
   }
 
-  function answerOutside(request: ReceivedRequest, path: string): Answer {
+  function respondOutside(request: ReceivedRequest, path: string): FakeResponse {
     const [, place, orderNo] = path.split("/")
     if (place === "pay") return { paid: shop.pay(orderNo) }
-    return wechat.outside[path]?.(request) ?? mediaAnswer(path) ?? { status: 404 }
+    return wechat.outside[path]?.(request) ?? mediaResponse(path) ?? { status: 404 }
   }
 
   const passOn = ({ method, headers, body }: ReceivedRequest, path: string) =>

@@ -24,9 +24,9 @@ export async function startHttpProxy({ targetUrl, login }: Options) {
     if (!accepts(headers["proxy-authorization"])) return response.writeHead(407, refusal).end()
     asked.push(url)
     const { pathname, search } = new URL(url)
-    const passed = request(new URL(pathname + search, target), { method, headers }, answer => {
-      response.writeHead(answer.statusCode!, answer.headers)
-      answer.pipe(response)
+    const passed = request(new URL(pathname + search, target), { method, headers }, upstream => {
+      response.writeHead(upstream.statusCode!, upstream.headers)
+      upstream.pipe(response)
     })
     passed.on("error", () => response.destroy())
     incoming.pipe(passed)

@@ -5,7 +5,7 @@ import type { BotMessage, Messenger } from "./messenger.ts"
 const account = { appId: "102", clientSecret: "good" }
 
 /** The limit of replies to one message. */
-const mostAnswers = { users: 4, groups: 5 }
+const maxReplies = { users: 4, groups: 5 }
 
 type Qqbot = Messenger & {
   /** Accepts the next message, but breaks the connection before its response. */
@@ -14,7 +14,7 @@ type Qqbot = Messenger & {
 
 export async function startQqbot(): Promise<Qqbot> {
   const botMessages: BotMessage[] = []
-  const answers = new Map<string, Set<number>>()
+  const replyNumbers = new Map<string, Set<number>>()
   let losesReceipt = false
   let socket: WebSocket | undefined
   let count = 0
@@ -31,19 +31,19 @@ export async function startQqbot(): Promise<Qqbot> {
     if (!kind) return { status: 404, code: 404, message: "not found" }
     if (/\w\.[a-z]/.test(body.content)) return { status: 400, code: 40034028, message: "no url allowed" }
     if (body.msg_id) {
-      const numbers = answers.get(body.msg_id) ?? new Set()
-      answers.set(body.msg_id, numbers)
+      const numbers = replyNumbers.get(body.msg_id) ?? new Set()
+      replyNumbers.set(body.msg_id, numbers)
       const { msg_seq = 1 } = body
       if (numbers.has(msg_seq))
         return { status: 400, code: 40054005, message: "消息被去重，请检查请求msgseq" }
-      if (numbers.size >= mostAnswers[kind as "users" | "groups"])
+      if (numbers.size >= maxReplies[kind as "users" | "groups"])
         return { status: 400, code: 22009, message: "msg limit exceed" }
       numbers.add(msg_seq)
     }
     botMessages.push({
       to: `qqbot:${kind === "users" ? "c2c" : "group"}:${openId}`,
       text: body.content,
-      answers: body.msg_id,
+      repliesTo: body.msg_id,
     })
     if (losesReceipt) {
       losesReceipt = false

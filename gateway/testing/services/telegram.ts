@@ -22,7 +22,7 @@ type Asked = { offset?: number; chat_id: string; text: string; reply_parameters?
 type Telegram = Messenger & {
   /** Sends an album from a user: a photo for each caption, and null for a photo without one. */
   sendAlbum(user: string, ...captions: (string | null)[]): void
-  /** How many of the bot's messages it has rejected because of `refuseAnswers`. */
+  /** How many of the bot's messages it has rejected because of `rejectMessages`. */
   refused(): number
 }
 
@@ -45,7 +45,7 @@ export async function startTelegram(): Promise<Telegram> {
       return fresh()
     },
     sendMessage({ chat_id, text, reply_parameters: reply }) {
-      botMessages.push({ to: String(chat_id), text, answers: known(reply) })
+      botMessages.push({ to: String(chat_id), text, repliesTo: known(reply) })
       return { message_id: botMessages.length, date: 0, chat: { id: chat_id }, text }
     },
   }
@@ -89,7 +89,7 @@ export async function startTelegram(): Promise<Telegram> {
       for (const caption of captions)
         tell(user, chatWith(user), { media_group_id, photo, ...(caption && { caption }) })
     },
-    refuseAnswers(isRefused = true) {
+    rejectMessages(isRefused = true) {
       isBlocked = isRefused
     },
     refused: () => refused,

@@ -1,7 +1,7 @@
 import { messageOf } from "../../core/text-of.ts"
+import { acpLog } from "./acp-log.ts"
+import { type AcpLink, type AcpState, traceAcp } from "./acp-state.ts"
 import { approveLocalDeviceRequests, waitForGatewayReady } from "./gateway-ready.ts"
-import { acpLog } from "./log.ts"
-import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
 /**
  * Returns the connection to the agent, and creates it if there is none. Concurrent calls share the same attempt. Waits

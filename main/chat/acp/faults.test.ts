@@ -3,10 +3,18 @@ import { join } from "node:path"
 import { afterAll, expect, it, vi } from "vitest"
 import { snapshotAcpTrace } from "../trace-ring.ts"
 import { startChat } from "./testing/faults-chat.ts"
-import { allLines, ask, heldReply, kinds, lineCount, lines, short } from "./testing/faults-turns.ts"
+import {
+  allLines,
+  heldReply,
+  lineCount,
+  lines,
+  replyWithQuestion,
+  shortReply,
+  updatesOfAllKinds,
+} from "./testing/faults-turns.ts"
 
 const started = await startChat()
-const { home, folder, controlFile, control, untilHeld, letGo, letAllGo, page, gateway, chat } = started
+const { home, folder, controlFile, writeControl, untilHeld, letGo, letAllGo, page, gateway, chat } = started
 afterAll(started.end)
 
 /** The agent processes that this test has started. */
@@ -41,8 +49,8 @@ const until = (check: () => unknown) => expect.poll(check, { interval: 5 }).toBe
 const untilLine = (count: number) => until(() => page.reply.includes(`Line ${count}\n`))
 const isSettled = () => ["terminal", "blocked"].includes(page.recovery?.state ?? "")
 
-async function expectNextAnswer() {
-  control({ turns: [short] })
+async function expectNextReply() {
+  writeControl({ turns: [shortReply] })
   expect(await page.ask("And now?")).toMatchObject({ success: true })
   expect(page.reply).toMatch(/Short answer\.$/)
 }
@@ -52,7 +60,7 @@ async function expectWholeReply() {
   await until(isSettled)
   await untilLine(lineCount)
   expect(page.reply).toBe(allLines)
-  await expectNextAnswer()
+  await expectNextReply()
 }
 
 async function isIdle() {
@@ -61,7 +69,7 @@ async function isIdle() {
 
 const faults: Record<string, () => Promise<void>> = {
   async "a chat whose idle agent was killed can continue after one load"() {
-    control({ turns: [short] })
+    writeControl({ turns: [shortReply] })
     await loseAgent()
     expect(await page.prompt("Hello?")).toEqual({ success: false, error: "ACP session is not loaded" })
     await page.load(page.sessionKey)
@@ -71,10 +79,14 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "a reply arrives whole if the agent is killed in the middle of it"() {
-    const answer = page.prompt("Go")
+    const response = page.prompt("Go")
     await untilLine(20)
     await loseAgent()
-    expect(await answer).toMatchObject({ success: true, recovering: true, recovery: { state: "recovering" } })
+    expect(await response).toMatchObject({
+      success: true,
+      recovering: true,
+      recovery: { state: "recovering" },
+    })
     await letGo("last lines")
     await expectWholeReply()
   },
@@ -90,14 +102,14 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "a reply arrives whole if it ends before the killed agent is replaced"() {
-    control({ turns: [heldReply], methods: { "acp.load": { hold: "load" } } })
+    writeControl({ turns: [heldReply], methods: { "acp.load": { hold: "load" } } })
     void page.prompt("Go")
     await untilLine(20)
     await loseAgent()
     await untilHeld("load")
     await letGo("last lines")
     await until(isIdle)
-    control({})
+    writeControl({})
     await letGo("load")
     await expectWholeReply()
   },
@@ -113,15 +125,15 @@ const faults: Record<string, () => Promise<void>> = {
     killAgent()
     await untilLine(lineCount)
     expect(page.reply).toBe(allLines)
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "a reply arrives whole if the agent is killed and another chat is opened meanwhile"() {
     const { sessionKey } = page
-    const answer = page.prompt("Go")
+    const response = page.prompt("Go")
     await untilLine(20)
     await loseAgent()
-    await answer
+    await response
     expect(await page.load(`${sessionKey}-other`)).toMatchObject({ success: true })
     expect(await page.load(sessionKey)).toMatchObject({ resumedActivePrompt: true })
     await letGo("last lines")
@@ -129,7 +141,7 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "an open question is repeated after the agent was killed, and its answer takes effect"() {
-    control({ turns: [ask] })
+    writeControl({ turns: [replyWithQuestion] })
     void page.prompt("Go")
     await until(() => page.questions.length === 1)
     killAgent()
@@ -147,17 +159,17 @@ const faults: Record<string, () => Promise<void>> = {
 
   async "a load during which the agent is killed is retried once"() {
     const methods = { "acp.load": { hold: "load" } }
-    control({ methods })
+    writeControl({ methods })
     const { sessionKey } = page
     const killed = page.load(`${sessionKey}-other`)
     await untilHeld("load")
-    control({})
+    writeControl({})
     await loseAgent()
     await letGo("load")
     expect(await killed).toMatchObject({ success: true })
 
     const { generation } = page
-    control({ methods })
+    writeControl({ methods })
     const failed = page.load(sessionKey)
     for (let kills = 0; kills < 2; kills++) {
       await untilHeld("load")
@@ -166,151 +178,153 @@ const faults: Record<string, () => Promise<void>> = {
     }
     expect(await failed).toEqual({ success: false, error: expect.stringMatching(/\w/) })
     expect(chat.runtime.getSessionGeneration(`${sessionKey}-other`)).toBe(generation)
-    control({ turns: [short] })
+    writeControl({ turns: [shortReply] })
     expect(await page.load(sessionKey)).toMatchObject({ success: true })
   },
 
   async "stopping a reply ends its recovery from a killed agent"() {
-    const answer = page.prompt("Go")
+    const response = page.prompt("Go")
     await untilLine(10)
     await loseAgent()
-    await answer
+    await response
     await chat.runtime.cancelSession(page)
     expect(page.recovery).toMatchObject({ state: "terminal", reason: "cancelled" })
     await until(isIdle)
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "a prompt can be stopped before the agent has received it"() {
     // The reply doesn't end automatically, and aborting the run through the gateway has no effect.
-    control({ turns: [heldReply], methods: { "chat.abort": { answer: {} } } })
-    const answer = page.prompt("Go")
+    writeControl({ turns: [heldReply], methods: { "chat.abort": { response: {} } } })
+    const response = page.prompt("Go")
     void chat.runtime.cancelSession(page)
-    expect(await answer).toMatchObject({ success: true })
-    await expectNextAnswer()
+    expect(await response).toMatchObject({ success: true })
+    await expectNextReply()
   },
 
   async "a reply can be stopped while the agent's process hangs"() {
-    control({ turns: [[...lines(5), { stall: true }]] })
-    const answer = page.prompt("Go")
+    writeControl({ turns: [[...lines(5), { stall: true }]] })
+    const response = page.prompt("Go")
     await untilLine(5)
     for (const pid of agentPids()) process.kill(pid, "SIGSTOP")
     await chat.runtime.cancelSession(page)
-    expect(await answer).toMatchObject({ success: true })
+    expect(await response).toMatchObject({ success: true })
     await until(isIdle)
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "loading a chat with another workspace fails during a prompt, and cancels its question"() {
-    control({ turns: [ask] })
-    const answer = page.prompt("Go")
+    writeControl({ turns: [replyWithQuestion] })
+    const response = page.prompt("Go")
     await until(() => page.questions.length === 1)
     const { sessionKey } = page
     const error = "Cannot change workspace while an ACP prompt is active"
     const load = page.chat.loadAcpSession({ sessionKey, workspaceRoot: home, cwd: home })
     expect(await load).toEqual({ success: false, error })
-    await answer
+    await response
     expect(page.reply).toBe("May I? Thanks.")
   },
 
   async "a reply continues after the gateway was killed in the middle of it"() {
-    control({ turns: [[...lines(20), { stall: true }]] })
+    writeControl({ turns: [[...lines(20), { stall: true }]] })
     void page.prompt("Go")
     await untilLine(20)
-    control({ turns: [[{ text: "The rest." }]] })
+    writeControl({ turns: [[{ text: "The rest." }]] })
     process.kill(gateway.getStatus().pid!, "SIGKILL")
     await until(isSettled)
     await until(() => page.reply.endsWith("The rest."))
     expect(page.reply).toMatch(/^Line 1\n(Line \d+\n)+The rest\.$/)
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "a reply continues after the gateway was stopped in the middle of it and started later"() {
-    const answer = page.prompt("Go")
+    const response = page.prompt("Go")
     await untilLine(20)
-    control({ turns: [[{ text: "The rest." }]] })
+    writeControl({ turns: [[{ text: "The rest." }]] })
     await gateway.stop()
     // However long this takes, no recovery attempt is used up while the gateway is stopped.
-    expect(await answer).toMatchObject({ recovering: true })
+    expect(await response).toMatchObject({ recovering: true })
     expect(chat.recovery.getRecovery(page.sessionKey)).toMatchObject({ state: "recovering", attempt: 0 })
     await gateway.start()
     await until(isSettled)
     await until(() => page.reply.endsWith("The rest."))
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "a prompt with a file that waits for the gateway is sent even if the user leaves its chat"() {
-    control({ turns: [short] })
+    writeControl({ turns: [shortReply] })
     await gateway.stop()
     const start = gateway.start()
     chat.stagedAttachments.register("s1", controlFile)
     const file = { stagingId: "s1", filePath: controlFile, fileName: "a.json", mimeType: "text/json" }
     const asked = vi.spyOn(gateway, "isConnected")
-    const answer = page.prompt("Hello?", [file])
+    const response = page.prompt("Hello?", [file])
     // The prompt's files have been read by the time it waits for the gateway.
     await until(() => asked.mock.calls.length)
     chat.sessionAccess.restore(null)
-    expect(await answer).toMatchObject({ success: true })
+    expect(await response).toMatchObject({ success: true })
     expect(page.reply).toBe("Short answer.")
     await start
   },
 
   async "a prompt can be stopped while it waits for the gateway"() {
     await gateway.stop()
-    const answer = page.prompt("Hello?")
+    const response = page.prompt("Hello?")
     await chat.runtime.cancelSession(page)
-    expect(await answer).toEqual({ success: false, error: "The prompt was stopped before it was sent" })
+    expect(await response).toEqual({ success: false, error: "The prompt was stopped before it was sent" })
     await gateway.start()
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "a model's timeout doesn't count as a lost connection"() {
     const message = "Model provider request timed out"
-    control({ turns: [[{ error: { message, code: "upstream_timeout" } }]] })
+    writeControl({ turns: [[{ error: { message, code: "upstream_timeout" } }]] })
     expect(await page.prompt("Go")).toEqual({ success: false, error: message, errorCode: "upstream_timeout" })
     expect(page.recoveries.filter(one => one.state === "recovering")).toEqual([])
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "a reply that was truncated at its maximum length continues in a new run"() {
-    control({ turns: [[{ text: "First half, " }, { hold: "cut" }, { stop: "length" }]] })
-    const answer = page.prompt("Go")
+    writeControl({ turns: [[{ text: "First half, " }, { hold: "cut" }, { stop: "length" }]] })
+    const response = page.prompt("Go")
     await until(() => page.reply)
-    control({ turns: [[{ text: "second half." }]], methods: { "chat.recover": { hold: "recover" } } })
+    writeControl({ turns: [[{ text: "second half." }]], methods: { "chat.recover": { hold: "recover" } } })
     await letGo("cut")
-    expect(await answer).toMatchObject({ success: true, recovery: { reason: "length_truncated" } })
+    expect(await response).toMatchObject({ success: true, recovery: { reason: "length_truncated" } })
     await letGo("recover")
     await until(isSettled)
     await until(() => page.reply === "First half, second half.")
     expect(page.recovery).toMatchObject({ state: "terminal" })
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "a reply that was truncated while a tool is running isn't continued"() {
     const data = { phase: "start", toolCallId: "t1", name: "exec" }
-    control({ turns: [[{ text: "Half" }, { agent: { stream: "tool", data } }, { stop: "length" }]] })
+    writeControl({ turns: [[{ text: "Half" }, { agent: { stream: "tool", data } }, { stop: "length" }]] })
     await page.prompt("Go")
     await until(isSettled)
     expect(page.recovery).toMatchObject({ state: "blocked", reason: "length_recovery_unsafe" })
-    await expectNextAnswer()
+    await expectNextReply()
   },
 
   async "every kind of update arrives with all its fields"() {
-    control({ turns: [kinds.map(update => ({ update }))] })
+    writeControl({ turns: [updatesOfAllKinds.map(update => ({ update }))] })
     await page.prompt("Go")
-    expect(page.updates.slice(-kinds.length)).toEqual(kinds)
+    expect(page.updates.slice(-updatesOfAllKinds.length)).toEqual(updatesOfAllKinds)
   },
 
   async "an image of 30 MB arrives complete"() {
     const content = { type: "image", mimeType: "image/png", data: "A".repeat(40_000_000) }
-    control({ turns: [[{ update: { sessionUpdate: "agent_message_chunk", messageId: "m1", content } }]] })
+    writeControl({
+      turns: [[{ update: { sessionUpdate: "agent_message_chunk", messageId: "m1", content } }]],
+    })
     expect(await page.prompt("Go")).toMatchObject({ success: true })
     expect((page.updates.at(-1)!.content as typeof content).data === content.data).toBe(true)
   },
 
   async "a reloaded page gets the running reply and its open question"() {
-    control({ turns: [ask] })
-    const answer = page.prompt("Go")
+    writeControl({ turns: [replyWithQuestion] })
+    const response = page.prompt("Go")
     await until(() => page.questions.length === 1)
     const load = { sessionKey: page.sessionKey, workspaceRoot: folder, cwd: folder, replay: true }
     const replay = await page.chat.loadAcpSession(load)
@@ -319,7 +333,7 @@ const faults: Record<string, () => Promise<void>> = {
     await until(() => page.questions.length === 2)
     expect(page.questions[1]).toEqual(page.questions[0])
     await chat.runtime.cancelSession(page)
-    await answer
+    await response
   },
 }
 
@@ -330,17 +344,20 @@ const refusals = [
   [{ accepted: false }, "blocked", "recovery_rejected"],
 ] as const
 
-for (const [answer, state, reason] of refusals) {
+for (const [response, state, reason] of refusals) {
   faults[`a recovery that the gateway refuses ends with the reason ${reason}`] = async () => {
-    control({ turns: [[...lines(10), { stall: true }]], methods: { "chat.recover": { answer } } })
+    writeControl({
+      turns: [[...lines(10), { stall: true }]],
+      methods: { "chat.recover": { response } },
+    })
     void page.prompt("Go")
     await untilLine(10)
     killAgent()
     await until(isSettled)
     expect(page.recovery).toMatchObject({ state, reason })
-    control({})
+    writeControl({})
     await gateway.rpc("chat.abort", { sessionKey: page.sessionKey })
-    await expectNextAnswer()
+    await expectNextReply()
   }
 }
 
@@ -349,7 +366,7 @@ it.each(Object.entries(faults))("%s", async (name, happen) => {
   page.questions.length = 0
   page.updates.length = 0
   letAllGo()
-  control({ turns: [heldReply] })
+  writeControl({ turns: [heldReply] })
   const sessionKey = `agent:main:${name.replaceAll(/\W+/g, "-")}`
   expect(await page.load(sessionKey, true)).toMatchObject({ success: true })
   await happen()

@@ -3,12 +3,7 @@ import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts"
 import { textOf } from "../../core/text-of.ts"
 import type { AccessGrant } from "./access-grants.ts"
-import { ensureConnection } from "./connection.ts"
-import { waitForGatewayReady } from "./gateway-ready.ts"
-import { acpLog } from "./log.ts"
-import { cancelQuestions } from "./permissions.ts"
-import { reattachRun } from "./reattach.ts"
-import { failure, isAcpSessionKey } from "./results.ts"
+import { acpLog } from "./acp-log.ts"
 import {
   type AcpLink,
   type AcpState,
@@ -16,11 +11,16 @@ import {
   type LoadBatch,
   type ShownSession,
   traceAcp,
-} from "./state.ts"
+} from "./acp-state.ts"
+import { ensureConnection } from "./connection.ts"
+import { waitForGatewayReady } from "./gateway-ready.ts"
+import { cancelQuestions } from "./permissions.ts"
+import { reattachRun } from "./reattach.ts"
+import { acpFailure, isAcpSessionKey } from "./results.ts"
 import { isAcpTransportFailure } from "./transport-failure.ts"
 import { UpdateRecord } from "./update-record.ts"
 
-const pauseMs = 250
+const retryPauseMs = 250
 
 /** Loads a session, and makes it the one that the page shows. */
 export function loadSession(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
@@ -35,9 +35,9 @@ export function loadSession(acp: AcpState, request: AcpLoadRequest): Promise<Acp
 async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { sessionKey, workspaceRoot, cwd, createIfMissing = false } = request
   if (!isAcpSessionKey(sessionKey) || !workspaceRoot || !cwd) {
-    return failure("Invalid ACP session load payload")
+    return acpFailure("Invalid ACP session load payload")
   }
-  const before = { shown: acp.shown, grant: acp.sessionAccess.snapshot() }
+  const shownBefore = acp.shown
   const details = { createIfMissing, cwdPresent: Boolean(cwd) }
   traceAcp(acp, "session/load:start", { sessionKey, details })
   try {
@@ -46,7 +46,7 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
     return await loadOrResume(acp, request).catch(async error => {
       if (acp.isClosed || !isAcpTransportFailure(error, acp.gateway.getStatus())) throw error
       // If the gateway is restarting or has died, its status says so only after a moment. The retry then waits for it.
-      await sleep(pauseMs)
+      await sleep(retryPauseMs)
       return loadOrResume(acp, request)
     })
   } catch (error) {
@@ -54,12 +54,13 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
     // The page can no longer show the questions of the session's prompt.
     const prompt = acp.livePrompts.get(sessionKey)
     if (prompt) cancelQuestions(prompt)
-    const { generation } = before.shown ?? {}
+    const generation = shownBefore?.generation
     traceAcp(acp, "session/load:failed", { sessionKey, generation, details: { error: textOf(error) } })
-    return failure(error)
+    return acpFailure(error)
   }
 }
 
+/** Shows the session's running prompt, also one whose connection was lost. Without one, the agent loads the session. */
 async function loadOrResume(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { sessionKey } = request
   await ensureConnection(acp)

@@ -6,7 +6,7 @@ import {
   type Stream,
 } from "@agentclientprotocol/sdk"
 import { messageOf } from "../../core/text-of.ts"
-import { acpLog } from "./log.ts"
+import { acpLog } from "./acp-log.ts"
 import { filterAcpStdout } from "./stdout-filter.ts"
 
 /** A large image arrives in a single message. */

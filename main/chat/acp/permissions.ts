@@ -4,9 +4,9 @@ import type {
   RequestPermissionResponse,
 } from "@agentclientprotocol/sdk"
 import type { AcpFailure, AcpPermissionAnswer, AcpSuccess } from "../../../common/host/chat.ts"
-import { failure } from "./results.ts"
+import { type AcpState, type LivePrompt, traceAcp } from "./acp-state.ts"
+import { acpFailure } from "./results.ts"
 import { livePromptOf } from "./session-updates.ts"
-import { type AcpState, type LivePrompt, traceAcp } from "./state.ts"
 
 const cancelled: RequestPermissionOutcome = { outcome: "cancelled" }
 
@@ -42,7 +42,7 @@ export function respondPermission(acp: AcpState, answer: AcpPermissionAnswer): A
   const { sessionKey, requestId, outcome } = answer
   const prompt = acp.livePrompts.get(sessionKey)
   const question = prompt?.questions.get(requestId)
-  if (!prompt || !question) return failure("Unknown ACP permission request")
+  if (!prompt || !question) return acpFailure("Unknown ACP permission request")
   prompt.questions.delete(requestId)
   question.answer(outcome)
   const { generation } = prompt

@@ -4,8 +4,8 @@ import { join } from "node:path"
 import { afterAll, expect, it } from "vitest"
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import { composeMediaMessage, createMediaComposer } from "../compose-message.ts"
+import type { AcpState } from "./acp-state.ts"
 import { buildPromptBlocks } from "./prompt-blocks.ts"
-import type { AcpState } from "./state.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-blocks-"))
 const image = join(folder, "1.png")
@@ -71,11 +71,11 @@ it("images that are too large for one message are sent without their bytes", asy
 })
 
 it("for a model without vision support, descriptions of files are separate from the typed text", async () => {
-  const answer = { choices: [{ message: { content: "A cat." } }] }
+  const response = { choices: [{ message: { content: "A cat." } }] }
   const blindly = (message: string) =>
     build(message, attached, "custom-lumarixa/text", {
       ...acp,
-      composeMediaMessage: createMediaComposer(async () => Response.json(answer)),
+      composeMediaMessage: createMediaComposer(async () => Response.json(response)),
     })
   const attached = [
     { filePath: image, fileName: "a.png", stagingId: "p" },

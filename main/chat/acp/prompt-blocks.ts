@@ -6,8 +6,8 @@ import { withFileData } from "../../../common/prompt-files.ts"
 import type { ComposedMessage } from "../compose-message.ts"
 import { describableMediaTypes } from "../media-items.ts"
 import { fitIntoMessage } from "../message-size-limit.ts"
+import type { AcpState } from "./acp-state.ts"
 import { authorizePromptMedia } from "./prompt-media.ts"
-import type { AcpState } from "./state.ts"
 
 /**
  * Converts a prompt for the agent: text, images with their content if that fits into a message, and all other files by

@@ -1,11 +1,11 @@
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import { type AcpPromptRequest, unknownAttachment } from "../../../common/host/chat.ts"
 import { normalizeChatMedia } from "../media-items.ts"
-import type { AcpState } from "./state.ts"
+import type { AcpState } from "./acp-state.ts"
 
 /**
- * Returns a prompt's files with the paths that the application itself has stored. Throws if the user hasn't attached
- * one of them.
+ * Returns a prompt's attachments with the paths that the application itself has stored. Throws if one of them wasn't
+ * attached by the user, or if another chat was opened meanwhile.
  */
 export async function authorizePromptMedia(
   acp: AcpState,
@@ -25,6 +25,7 @@ export async function authorizePromptMedia(
 
       const stagedPath = stagedAttachments.get(stagingId)
       if (!stagedPath) throw new Error(unknownAttachment)
+      // Only a check: fails if the path isn't the stored one, or if the prompt's chat is no longer the shown one.
       const ref = { sessionKey, generation, uri: filePath, stagingId }
       const found = await attachmentAccess.resolveAttachment({ ref, name: fileName, mimeType })
       if (!found.ok) throw new Error(`Invalid ACP staged attachment: ${found.error}`)

@@ -1,13 +1,13 @@
 import { setTimeout as sleep } from "node:timers/promises"
 import { messageOf } from "../../core/text-of.ts"
+import { acpLog } from "./acp-log.ts"
+import { type AcpState, isShownLoaded, type LivePrompt, type ShownSession } from "./acp-state.ts"
 import { ensureConnection } from "./connection.ts"
-import { isGatewayReady } from "./gateway-ready.ts"
-import { acpLog } from "./log.ts"
+import { canUseGateway } from "./gateway-ready.ts"
 import { endLivePrompt } from "./permissions.ts"
 import type { PromptRegistration } from "./recovery-attachment.ts"
 import { createReplayFilter } from "./replay-filter.ts"
 import { recordOf } from "./session-updates.ts"
-import { type AcpState, isShownLoaded, type LivePrompt, type ShownSession } from "./state.ts"
 
 /**
  * Follows a run again after its connection was lost, whether its session is shown or not. To be called in the load
@@ -61,7 +61,7 @@ export function catchUp(acp: AcpState, ended: Pick<PromptRegistration, "sessionK
 async function keepFetching(acp: AcpState, shown: ShownSession): Promise<void> {
   for (let pause = firstPauseMs; isBehind(acp, shown); pause = Math.min(2 * pause, maxPauseMs)) {
     // In the load queue, waiting for the gateway would keep the user from opening another chat.
-    if (isGatewayReady(acp)) {
+    if (canUseGateway(acp)) {
       await fetchMissingUpdates(acp, shown).catch(error =>
         acpLog.warn(`The end of a reply could not be fetched: ${messageOf(error)}`),
       )
@@ -92,7 +92,7 @@ function isShown(
 
 /**
  * Makes the agent load the session again, unless the agent has it open, and returns the agent's id for it, or undefined
- * if `isWanted` says no. The page only gets what it doesn't have yet.
+ * if `isWanted` returns false. The page only gets what it doesn't have yet.
  */
 async function reloadOnAgent(
   acp: AcpState,
@@ -107,14 +107,18 @@ async function reloadOnAgent(
   if (opened || !isWanted()) return opened
 
   const record = recordOf(acp, sessionKey, generation)
-  const answer = link.connection.agent.request("session/load", { sessionId: sessionKey, cwd, mcpServers: [] })
-  const done = answer.then(
+  const response = link.connection.agent.request("session/load", {
+    sessionId: sessionKey,
+    cwd,
+    mcpServers: [],
+  })
+  const done = response.then(
     () => {},
     () => {},
   )
   acp.replays.set(sessionKey, { sessionKey, generation, newPartOf: createReplayFilter(record), done })
   try {
-    await answer
+    await response
     link.opened.set(sessionKey, sessionKey)
     return sessionKey
   } finally {

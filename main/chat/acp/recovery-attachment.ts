@@ -9,7 +9,7 @@ export interface PromptRegistration {
   cwd: string
 }
 
-/** The latest prompt of a session, and the state of its run. */
+/** The latest prompt of a session, and the state of its run, to which the application is attached. */
 export interface RecoveryAttachment extends PromptRegistration {
   /** The id of the prompt's first run. The gateway uses the message id for it. */
   readonly originRunId: string
@@ -21,7 +21,7 @@ export interface RecoveryAttachment extends PromptRegistration {
   /** Whether the run was lost or truncated at least once. */
   recoveryStarted: boolean
   /** Whether the session has been loaded again since the run was last lost or truncated. */
-  isFollowedAgain: boolean
+  isReloaded: boolean
   /** Set while the gateway has agreed to continue the run, but hasn't reported its start yet. */
   recoveryAccepted: boolean
   acceptedRecoveryTimer?: NodeJS.Timeout
@@ -42,13 +42,14 @@ export function createAttachment(prompt: PromptRegistration): RecoveryAttachment
     attempt: 0,
     recoveryReason: "finalization_stalled",
     recoveryStarted: false,
-    isFollowedAgain: false,
+    isReloaded: false,
     recoveryAccepted: false,
     settledNotified: false,
     openWork: new Set(),
   }
 }
 
+/** Returns what the page gets of the recovery. */
 export function toEnvelope(attachment: RecoveryAttachment): AcpRunRecoveryEnvelope {
   const { sessionKey, generation, messageId, originRunId, runId, state, attempt } = attachment
   const { promptAttemptId, statusReason: reason } = attachment

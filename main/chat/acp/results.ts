@@ -4,7 +4,7 @@ import { maskSecrets } from "../../core/mask-secrets.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { upstreamTimeoutCode } from "../upstream-timeout.ts"
 
-export function failure(error: unknown): AcpFailure {
+export function acpFailure(error: unknown): AcpFailure {
   const errorCode = upstreamTimeoutCode(error)
   return { success: false, error: maskSecrets(messageOf(error)), ...(errorCode && { errorCode }) }
 }

@@ -19,9 +19,9 @@ function follow(answers: unknown[] = [], options: Partial<RecoveryOptions> = {})
     gateway: {
       async rpc(_method, params) {
         requests.push(params)
-        const answer = answers.shift()
-        if (answer instanceof Error) throw answer
-        return answer
+        const response = answers.shift()
+        if (response instanceof Error) throw response
+        return response
       },
     },
     isGatewayAlive: async () => true,
@@ -88,7 +88,7 @@ it.each(runs)("the page gets the recovery states that belong to %s", (_name, eve
   expect(states).toEqual(expected)
 })
 
-const answers: [answers: unknown[], end: string, calls: number][] = [
+const responses: [responses: unknown[], end: string, calls: number][] = [
   [[{ state: "unsafe" }], "blocked recovery_unsafe", 1],
   [[{ state: "already_terminal" }], "terminal already_terminal", 1],
   [[{ state: "not_found" }, { state: "not_found" }], "blocked recovery_not_found", 2],
@@ -97,7 +97,7 @@ const answers: [answers: unknown[], end: string, calls: number][] = [
   [[{ state: "not_found" }, accepted], "recovering ECONNRESET", 2],
 ]
 
-it.each(answers)(
+it.each(responses)(
   "the recovery of a lost connection follows the gateway's responses %j",
   async (given, end, calls) => {
     const { coordinator, states, requests, settled } = follow([...given])
@@ -145,18 +145,23 @@ it("no recovery attempt is used up while the gateway doesn't respond", async () 
   expect(requests).toMatchObject([{ attempt: 1 }])
 })
 
-it("a stale start event doesn't end a recovery", async () => {
-  const reload = Promise.withResolvers<void>()
-  const { coordinator, states, requests } = follow([accepted], { reloadSession: () => reload.promise })
+it("a stale start event doesn't end a recovery, neither after the first loss nor after another", async () => {
+  const reloads = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+  const pending = reloads.map(({ promise }) => promise)
+  const reloadSession = () => pending.shift()!
+  const { coordinator, states, requests } = follow([accepted, accepted], { reloadSession })
   coordinator.markTransportFailure(sessionKey, new Error("lost"))
-  coordinator.recordGatewayStatus(ready)
-  await settle()
-  coordinator.recordRuntimeEvent(event("run.started"))
-  reload.resolve()
-  await settle()
-  expect(requests).toHaveLength(1)
-  coordinator.recordRuntimeEvent(event("run.started"))
-  expect(states).toEqual(["recovering lost", "running"])
+  for (const [index, reload] of reloads.entries()) {
+    if (index > 0) coordinator.markConnectionLost(new Error("lost again"))
+    coordinator.recordGatewayStatus(ready)
+    await settle()
+    coordinator.recordRuntimeEvent(event("run.started"))
+    reload.resolve()
+    await settle()
+    expect(requests).toHaveLength(index + 1)
+    coordinator.recordRuntimeEvent(event("run.started"))
+  }
+  expect(states).toEqual(["recovering lost", "running", "recovering lost again", "running"])
 })
 
 it("a recovery that the gateway accepts but never starts ends after 90 seconds", async () => {

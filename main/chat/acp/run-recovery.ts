@@ -1,9 +1,9 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import type { RunStartedEvent, RuntimeEvent } from "../../../common/runtime-event.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { acpLog } from "./log.ts"
+import { acpLog } from "./acp-log.ts"
 import { recordOpenWork } from "./open-work.ts"
 import {
   createAttachment,
@@ -49,6 +49,7 @@ export class RunRecoveryCoordinator {
     this.#attachments.set(prompt.sessionKey, createAttachment(prompt))
   }
 
+  /** Returns the state of a session's recovery for the page, or null if its run was never lost or truncated. */
   getRecovery(sessionKey: string): AcpRunRecoveryEnvelope | null {
     const attachment = this.#attachments.get(sessionKey)
     return attachment?.recoveryStarted && !this.#disposed ? toEnvelope(attachment) : null
@@ -65,6 +66,7 @@ export class RunRecoveryCoordinator {
     return this.#completed.get(sessionKey) === messageId
   }
 
+  /** Follows a session's run by its events. If the model's output limit has truncated a reply, the recovery starts. */
   recordRuntimeEvent(event: RuntimeEvent) {
     const attachment = event.sessionKey && this.#attachments.get(event.sessionKey)
     if (!attachment || this.#disposed) return
@@ -93,6 +95,7 @@ export class RunRecoveryCoordinator {
 
   /**
    * To be called when a prompt's connection is lost. The recovery starts once a status says that the gateway is ready.
+   * Returns null if the run has already ended.
    */
   markTransportFailure(sessionKey: string, error: unknown): AcpRunRecoveryEnvelope | null {
     const attachment = this.#attachments.get(sessionKey)
@@ -110,13 +113,14 @@ export class RunRecoveryCoordinator {
    */
   markConnectionLost(error: unknown): void {
     for (const attachment of this.#attachments.values()) {
-      if (!attachment.isFollowedAgain || this.#disposed) continue
+      if (!attachment.isReloaded || this.#disposed) continue
       if (attachment.state !== "running" && attachment.state !== "recovering") continue
       this.#startRecovery(attachment, "finalization_stalled")
       this.#report(attachment, messageOf(error))
     }
   }
 
+  /** Starts all pending recoveries if the gateway is ready. */
   recordGatewayStatus({ state, gatewayReady }: GatewayStatus): void {
     if (state !== "running" || !gatewayReady) return
     for (const attachment of this.#attachments.values()) this.#schedule(attachment)
@@ -135,7 +139,7 @@ export class RunRecoveryCoordinator {
     this.#attachments.clear()
     for (const attachment of attachments) {
       abortRecovery(attachment)
-      this.#settle(attachment)
+      this.#notifySettled(attachment)
     }
   }
 
@@ -145,7 +149,7 @@ export class RunRecoveryCoordinator {
     if (state !== "recovering" || (known !== originRunId && known !== attachment.runId)) return
     // An event from before the loss can arrive late. Once the session is loaded again, the gateway is asked to continue
     // the run, and reports its start again.
-    if (attachment.reconciliation && !attachment.isFollowedAgain) return
+    if (attachment.reconciliation && !attachment.isReloaded) return
     clearTimeout(attachment.acceptedRecoveryTimer)
     Object.assign(attachment, { runId, state: "running", recoveryAccepted: false })
     attachment.openWork.clear()
@@ -167,13 +171,13 @@ export class RunRecoveryCoordinator {
     Object.assign(attachment, {
       state: "recovering",
       recoveryStarted: true,
-      isFollowedAgain: false,
+      isReloaded: false,
       recoveryAccepted: false,
       attempt: 0,
       recoveryReason,
       // A pending attempt of an earlier recovery must not delay this one.
       reconciliation: undefined,
-    })
+    } satisfies Partial<RecoveryAttachment>)
   }
 
   #schedule(attachment: RecoveryAttachment): void {
@@ -201,7 +205,7 @@ export class RunRecoveryCoordinator {
     attachment.attempt++
     try {
       await this.#options.reloadSession(attachment, own.signal)
-      if (attachment.reconciliation === own) attachment.isFollowedAgain = true
+      if (attachment.reconciliation === own) attachment.isReloaded = true
       if (!isWanted()) return false
       const { sessionKey, runId, recoveryReason: reason, attempt } = attachment
       const params = { sessionKey, runId, reason, attempt }
@@ -244,14 +248,14 @@ export class RunRecoveryCoordinator {
     abortRecovery(attachment)
     attachment.state = "blocked"
     this.#report(attachment, reason)
-    this.#settle(attachment)
+    this.#notifySettled(attachment)
   }
 
   #end(attachment: RecoveryAttachment, reason?: string): void {
     abortRecovery(attachment)
     attachment.state = "terminal"
     this.#report(attachment, reason)
-    this.#settle(attachment)
+    this.#notifySettled(attachment)
     if (this.#attachments.get(attachment.sessionKey) === attachment)
       this.#attachments.delete(attachment.sessionKey)
   }
@@ -261,7 +265,7 @@ export class RunRecoveryCoordinator {
     this.#options.emitRecovery(toEnvelope(attachment))
   }
 
-  #settle(attachment: RecoveryAttachment): void {
+  #notifySettled(attachment: RecoveryAttachment): void {
     if (attachment.settledNotified) return
     attachment.settledNotified = true
     const { sessionKey, generation, messageId } = attachment

@@ -6,15 +6,15 @@ import type {
   AcpPromptRequest,
   AcpPromptResult,
 } from "../../../common/host/chat.ts"
-import { cancelSession } from "./cancel.ts"
-import { endChild } from "./child.ts"
+import type { AcpRuntimeParts, AcpState } from "./acp-state.ts"
+import { endChild } from "./agent-process.ts"
+import { cancelSession } from "./cancel-session.ts"
 import { createLoadQueue } from "./load-queue.ts"
 import { loadSession } from "./load-session.ts"
 import { endLivePrompt, respondPermission } from "./permissions.ts"
-import { sendPrompt } from "./prompt.ts"
 import { catchUp, reattachRun } from "./reattach.ts"
 import type { RecoveryAttachment } from "./recovery-attachment.ts"
-import type { AcpRuntimeParts, AcpState } from "./state.ts"
+import { sendPrompt } from "./send-prompt.ts"
 
 export type AcpChatRuntime = ReturnType<typeof createAcpChatRuntime>
 
@@ -56,6 +56,10 @@ export function createAcpChatRuntime(parts: AcpRuntimeParts) {
     reattachSession: (attachment: RecoveryAttachment, signal: AbortSignal): Promise<void> =>
       acp.enqueueLoad(() => reattachRun(acp, attachment, signal), signal),
 
+    /**
+     * To be called when nothing more will be done to recover a run. Ends its prompt if that was reattached, and fetches
+     * the end of the reply if the page lacks it.
+     */
     releaseRecoverySession(
       settled: Pick<RecoveryAttachment, "sessionKey" | "generation" | "messageId">,
     ): void {

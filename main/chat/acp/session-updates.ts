@@ -1,6 +1,6 @@
 import type { SessionNotification } from "@agentclientprotocol/sdk"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
-import { type AcpState, type LivePrompt, traceAcp } from "./state.ts"
+import { type AcpState, type LivePrompt, traceAcp } from "./acp-state.ts"
 import { type SessionUpdate, UpdateRecord } from "./update-record.ts"
 
 /** Forwards an update of the agent to the page, with the session key and the generation that the page knows. */

@@ -8,13 +8,13 @@ import {
   type RequestPermissionResponse,
 } from "@agentclientprotocol/sdk"
 import { textOf } from "../../core/text-of.ts"
-import { endChild, exitOf, forkAcpChild } from "./child.ts"
+import { acpLog } from "./acp-log.ts"
+import { type AcpLink, type AcpState, traceAcp } from "./acp-state.ts"
+import { endChild, exitOf, forkAcpChild } from "./agent-process.ts"
 import { startPendingRecoveries } from "./gateway-ready.ts"
-import { acpLog } from "./log.ts"
 import { openMessageStream } from "./message-stream.ts"
 import { cancelQuestions, requestPermission } from "./permissions.ts"
 import { receiveUpdate } from "./session-updates.ts"
-import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
 /** Starts the agent's process, and connects to it. */
 export function startAgent(acp: AcpState): AcpLink {

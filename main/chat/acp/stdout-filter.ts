@@ -1,4 +1,4 @@
-import { acpLog } from "./log.ts"
+import { acpLog } from "./acp-log.ts"
 
 const lineFeed = 0x0a
 const openBrace = 0x7b

@@ -1,6 +1,6 @@
 import type { ContentBlock, SessionNotification } from "@agentclientprotocol/sdk"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
-import { stableJson } from "../../gateway/host/stable-json.ts"
+import { stableJson } from "../../gateway/stable-json.ts"
 
 export type SessionUpdate = SessionNotification["update"] & Record<string, unknown>
 

@@ -1,7 +1,7 @@
 import { basename } from "node:path"
 import { shell } from "#shell"
 import type { FileFailure, ResolvedAttachment } from "../../../common/host/files.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { getBrantlixConfigDir, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import type { AcpSessionAccessRegistry } from "../acp/access-grants.ts"
 import { openRealPath } from "../files/open-for-reading.ts"

@@ -10,6 +10,7 @@ const maxNameLength = 160
  */
 const misleadingCharacters = /[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu
 
+/** Returns a name that can be shown: without folders and misleading characters, and not too long. */
 export function sanitizeDisplayName(name: unknown, fallback: string): string {
   const given = typeof name === "string" && name.trim() ? name : fallback
   const lastSegment = given.replaceAll("\\", "/").split("/").at(-1)!

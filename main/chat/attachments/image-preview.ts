@@ -3,7 +3,7 @@ import { nativeImage } from "#shell"
 
 const maxSide = 512
 
-/** Returns null if the file is no image. */
+/** Returns the image as a data URL, smaller if it is large, or null if the file is no image. */
 export async function imageFileToDataUrl(path: string, mimeType: string): Promise<string | null> {
   try {
     return await imageBufferToDataUrl(await readFile(path), mimeType)
@@ -12,6 +12,7 @@ export async function imageFileToDataUrl(path: string, mimeType: string): Promis
   }
 }
 
+/** Like `imageFileToDataUrl`, for bytes. */
 export async function imageBufferToDataUrl(bytes: Buffer, mimeType: string): Promise<string | null> {
   try {
     const image = await nativeImage.createFromBuffer(bytes)

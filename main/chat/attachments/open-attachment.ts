@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
 import { shell } from "#shell"
 import type { FileDone } from "../../../common/host/files.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { type AttachmentOpenOutcome, traceAttachmentOpen } from "../trace-ring.ts"
 import { AttachmentError, attachmentErrorCode } from "./attachment-error.ts"
 import { pathToOpen } from "./path-to-open.ts"
@@ -16,7 +16,7 @@ export const identityOf = (path: string) => createHash("sha256").update(path).di
 export async function openAttachment(sources: ReferenceSources, ref: unknown): Promise<FileDone> {
   const { sessionKey, generation, uri } = isPlainObject(ref) ? ref : {}
   let source = sourceOf(uri)
-  const note = (ok: boolean, reason: string) =>
+  const traceOutcome = (ok: boolean, reason: string) =>
     traceAttachmentOpen({
       ok,
       reason,
@@ -37,11 +37,11 @@ export async function openAttachment(sources: ReferenceSources, ref: unknown): P
       source = { sourceKind: "local", identity: identityOf(canonicalPath) }
       if (await shell.openPath(await pathToOpen(canonicalPath))) throw new AttachmentError("operationFailed")
     }
-    note(true, "success")
+    traceOutcome(true, "success")
     return { ok: true }
   } catch (error) {
     const code = attachmentErrorCode(error)
-    note(false, code)
+    traceOutcome(false, code)
     return { ok: false, error: code }
   }
 }

@@ -1,8 +1,8 @@
 import type { Stats } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
 import { join } from "node:path"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { getBrantlixConfigDir, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { openRealPath } from "../files/open-for-reading.ts"
 import { readBinary } from "../files/read-limited.ts"
@@ -27,7 +27,7 @@ interface OutgoingMedia {
   path: string
   mimeType: string
   size: number
-  /** The folder that proves that the file is the gateway's. */
+  /** The folder that proves that the file is the gateway's. No caller reads it yet. */
   authorizationRoot: string
 }
 

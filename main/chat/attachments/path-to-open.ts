@@ -21,9 +21,10 @@ export async function pathToOpen(path: string): Promise<string> {
     original &&
     (await isDriveResponsive(original)) &&
     !(await isStagedFile(original)) &&
-    (await isStillOriginal(original, path))
+    (await isStillSame(original, path))
   )
     return original
+  // Without a second copy, the staged one itself becomes read-only.
   const copy = await copyForUser(path).catch(() => path)
   // On a file system without such permissions, the file still opens.
   await chmod(copy, 0o400).catch(() => {})
@@ -43,13 +44,14 @@ async function copyForUser(path: string): Promise<string> {
   return copy
 }
 
-async function isStillOriginal(path: string, copy: string): Promise<boolean> {
+/** Whether the original has the copy's content, or was opened from here before and may have been changed since. */
+async function isStillSame(original: string, copy: string): Promise<boolean> {
   try {
-    const [found, { size }] = await Promise.all([stat(path), stat(copy)])
+    const [found, { size }] = await Promise.all([stat(original), stat(copy)])
     if (!found.isFile()) return false
     if (await wasOriginalOpened(copy)) return true
     if (found.size !== size || size > maxReadBytes) return false
-    const [one, other] = await Promise.all([checksum(path), checksum(copy)])
+    const [one, other] = await Promise.all([checksum(original), checksum(copy)])
     if (one === other) await markOriginalOpened(copy)
     return one === other
   } catch {

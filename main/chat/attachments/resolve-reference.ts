@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"
 import { attachmentTypeOf } from "../mime-types.ts"
 import { AttachmentError } from "./attachment-error.ts"
-import { findFile, isInMediaRoots } from "./find-file.ts"
+import { findPossiblyMovedFile, isInMediaRoots } from "./find-possibly-moved-file.ts"
 import { readOutgoingMediaRecord } from "./outgoing-media.ts"
 import { parseOutgoingMediaUrl } from "./outgoing-media-url.ts"
 import { referenceToPath, validateAttachmentReference } from "./reference.ts"
@@ -64,7 +64,10 @@ export async function resolveReference(
   }
   if (/^https?:/i.test(uri)) return resolveRemote(uri, hints)
 
-  const canonicalPath = await findFile(referenceToPath(uri, grant.executionCwd), sources.mediaRoots)
+  const canonicalPath = await findPossiblyMovedFile(
+    referenceToPath(uri, grant.executionCwd),
+    sources.mediaRoots,
+  )
   if (grant.withoutFolder && !(await isInMediaRoots(canonicalPath, sources.mediaRoots))) {
     throw new AttachmentError("unavailable")
   }

@@ -3,11 +3,11 @@ import { type FileHandle, stat } from "node:fs/promises"
 import { basename, extname } from "node:path"
 import type { StagedAttachment } from "../../../common/file-refs.ts"
 import type { HostService } from "../../../common/host-api.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { openForReading } from "../files/open-for-reading.ts"
 import { extensionOfType, fileTypeOf } from "../mime-types.ts"
-import { findFile } from "./find-file.ts"
+import { findPossiblyMovedFile } from "./find-possibly-moved-file.ts"
 import { imageBufferToDataUrl, imageFileToDataUrl } from "./image-preview.ts"
 import { writeImagePreviewCache } from "./image-preview-cache.ts"
 import { findManagedMediaRoots } from "./media-roots.ts"
@@ -25,7 +25,7 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
     const id = randomUUID()
     const fileName = basename(path)
     // A file that was staged in an earlier run is staged again, from its copy.
-    const source = await findFile(path, () => findManagedMediaRoots([getBrantlixStateDir()]))
+    const source = await findPossiblyMovedFile(path, () => findManagedMediaRoots([getBrantlixStateDir()]))
     const found = await stat(source)
     if (found.isDirectory()) {
       attachments.registerFolder(id, path)

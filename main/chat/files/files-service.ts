@@ -1,5 +1,5 @@
 import type { HostService } from "../../../common/host-api.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { createStagingActions } from "../attachments/stage-files.ts"
 import type { AttachmentAccess, StagedAttachments } from "../attachments/types.ts"
 import type { OpenWithService } from "../open-with/index.ts"

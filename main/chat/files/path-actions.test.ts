@@ -11,7 +11,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import { ipcMain } from "../../../shell/fake-shell.ts"
-import { registerLegacyFileChannels } from "./legacy-ipc-channels.ts"
+import { registerLegacyFileChannels } from "./legacy-file-channels.ts"
 import { createPathActions } from "./path-actions.ts"
 import { writableRoots } from "./path-gate.ts"
 
@@ -97,7 +97,7 @@ test("a file action that fails returns the reason", async () => {
   expect(await actions.readBinary(binary, { maxBytes: 0 })).toEqual({ ok: false, error: "tooLarge", size: 4 })
 
   const missing = join(home, ".brantlix", "missing")
-  for (const [error, answer] of [
+  for (const [error, response] of [
     ["notFound", actions.readText(home)],
     ["notFound", actions.readText(missing)],
     ["notFound", actions.listDir(missing)],
@@ -107,7 +107,7 @@ test("a file action that fails returns the reason", async () => {
     ["tooLarge", actions.writeText(own, "ä".repeat(limit / 2 + 1))],
     ["Invalid file path", actions.stat(" ")],
   ] as const) {
-    expect(await answer).toEqual({ ok: false, error })
+    expect(await response).toEqual({ ok: false, error })
   }
   expect(existsSync(missing)).toBe(false)
 })

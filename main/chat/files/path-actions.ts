@@ -9,8 +9,8 @@ import type {
   FilesActions,
   TextFile,
 } from "../../../common/host/files.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { fileTypeOf } from "../mime-types.ts"
 import { fileStatus } from "./file-status.ts"

@@ -2,8 +2,8 @@ import { join, resolve } from "node:path"
 import { app } from "#shell"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { realPathOfLookalike } from "../../core/files/lookalike-path.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
-import { realPathOfLookalike } from "../../core/files/unicode-names.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 export type Intent = "read" | "write"
@@ -25,6 +25,7 @@ export const legacyWritableRoots = () => [
   join(getBrantlixHome(), "media", "outbound"),
 ]
 
+/** Returns a path's real path, and whether it may be written. Throws if it may not, but the caller wants to. */
 export async function resolveSandboxedPath(
   path: string,
   intent: Intent,

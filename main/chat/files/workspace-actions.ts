@@ -1,7 +1,7 @@
 import { shell } from "#shell"
 import type { FileFailure, FileStatus } from "../../../common/host/files.ts"
 import type { HostService } from "../../../common/host-api.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { fileTypeOf } from "../mime-types.ts"
 import type { OpenWithService } from "../open-with/index.ts"
 import { fileStatus } from "./file-status.ts"

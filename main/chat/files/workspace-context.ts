@@ -1,6 +1,6 @@
 import type { FilesActions } from "../../../common/host/files.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { realDirectory } from "./real-directory.ts"
 import { WorkspaceError, workspaceFailure } from "./workspace-failure.ts"
 

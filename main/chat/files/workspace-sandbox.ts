@@ -1,8 +1,8 @@
 import { open, realpath, stat } from "node:fs/promises"
 import { dirname, resolve } from "node:path"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { isAbsoluteAnyPlatform } from "../../gateway/config/paths.ts"
 import { openRealPath } from "./open-for-reading.ts"
 import { realDirectory } from "./real-directory.ts"
@@ -18,7 +18,8 @@ const realFs: WorkspaceFs = { open, realpath, stat }
  */
 async function resolveWorkspacePath(ref: unknown, fs = realFs): Promise<{ root: string; target: string }> {
   const { workspaceRoot, relativePath } = isPlainObject(ref) ? ref : {}
-  if (!isText(workspaceRoot) || !isText(relativePath)) throw new WorkspaceError("outsideSandbox")
+  if (!isNonBlankText(workspaceRoot) || !isNonBlankText(relativePath))
+    throw new WorkspaceError("outsideSandbox")
   if (isAbsoluteAnyPlatform(relativePath) || relativePath.split(/[\\/]+/).includes("..")) {
     throw new WorkspaceError("outsideSandbox")
   }
@@ -83,4 +84,4 @@ async function realPathIfAny(path: string, fs: WorkspaceFs): Promise<string | un
   }
 }
 
-const isText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
+const isNonBlankText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""

@@ -1,7 +1,7 @@
 import { win32 } from "node:path"
 
 export const helperTimeoutMs = 5000
-export const maxHelperOutput = 1024 * 1024
+export const maxHelperOutputBytes = 1024 * 1024
 
 /**
  * Returns the environment for a helper: a fixed `PATH`, and only those of the application's variables that it needs.
@@ -31,5 +31,5 @@ export const runOptions = (platform: string) => ({
   env: buildHelperEnvironment(platform),
   windowsHide: true,
   timeout: helperTimeoutMs,
-  maxBuffer: maxHelperOutput,
+  maxBuffer: maxHelperOutputBytes,
 })

@@ -22,6 +22,7 @@ const thisSystem: System = {
   resolveHelperPath: () => join(getResourcesDir(), "scripts", "attachment-open-with.ps1"),
 }
 
+/** Both wait for `shell/` to know their system. */
 const desktops: Record<string, (system: System) => Desktop> = {
   darwin: createMacDesktop,
   win32: createWindowsDesktop,

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { isPath, isPlainText } from "./checks.ts"
 import { pngIconDataUrl } from "./icon.ts"
 import type { FoundProgram } from "./types.ts"

@@ -1,6 +1,6 @@
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { openFailure } from "./checks.ts"
-import { helperTimeoutMs, maxHelperOutput } from "./helper.ts"
+import { helperTimeoutMs, maxHelperOutputBytes } from "./helper.ts"
 import type { System } from "./types.ts"
 
 /**
@@ -48,7 +48,7 @@ export function openThroughHelper(
 
   const count = (chunk: Buffer) => {
     bytes += chunk.length
-    if (bytes > maxHelperOutput) fail("helper-output-limit")
+    if (bytes > maxHelperOutputBytes) fail("helper-output-limit")
   }
   helper.stderr.on("data", count)
   helper.stdout.on("data", (chunk: Buffer) => {

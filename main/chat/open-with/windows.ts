@@ -6,14 +6,14 @@ import type { Desktop, System } from "./types.ts"
 import { openThroughHelper } from "./windows-exchange.ts"
 
 export function createWindowsDesktop({ execFile, spawn, loadIcon, resolveHelperPath }: System): Desktop {
-  const helper = (...args: string[]) => [
+  const helperArguments = (...args: string[]) => [
     ...["-NoLogo", "-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-File"],
     resolveHelperPath(),
     ...args,
   ]
   return {
     async list(path) {
-      const output = await execFile("powershell.exe", helper("list", path), runOptions("win32"))
+      const output = await execFile("powershell.exe", helperArguments("list", path), runOptions("win32"))
       return Promise.all(
         parseOpenWithHandlers(output, "win32").map(async program => {
           const source = program.iconSourcePath ?? program.applicationPath
@@ -26,7 +26,7 @@ export function createWindowsDesktop({ execFile, spawn, loadIcon, resolveHelperP
     async open(path, handlerId, currentPath) {
       if (!/^[\da-f]{64}$/.test(handlerId)) throw openFailure("unknown-handler")
       const start = () =>
-        spawn("powershell.exe", helper("prepare-open", path, handlerId), {
+        spawn("powershell.exe", helperArguments("prepare-open", path, handlerId), {
           env: buildHelperEnvironment("win32"),
           windowsHide: true,
         })

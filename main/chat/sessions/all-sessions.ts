@@ -1,4 +1,4 @@
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { listAgentFolders } from "../../gateway/config/agent-folders.ts"
 import { readSessionIndex, type SessionEntry, type SessionIndex, sessionsDirOf } from "./session-index.ts"
 

@@ -13,17 +13,17 @@ import {
 } from "./session-index.ts"
 import { isSafeId } from "./session-key.ts"
 
-type Answer = ReturnType<SessionsActions["delete"]>
+type DeleteResult = ReturnType<SessionsActions["delete"]>
 
-const failed = (error: string): Answer => ({ success: false, error })
+const failed = (error: string): DeleteResult => ({ success: false, error })
 
-function refused(error: string, warning = error): Answer {
+function refused(error: string, warning = error): DeleteResult {
   logger.warn(`[session:delete] ${warning}`)
   return failed(error)
 }
 
 /** Deletes a session's files and then its entry. A session whose transcript can't be deleted stays listed. */
-export async function deleteSession(key: string): Promise<Answer> {
+export async function deleteSession(key: string): Promise<DeleteResult> {
   const [, agentId = "", ...rest] = key.split(":")
   if (!rest.length) return failed(`sessionKey has too few parts: ${key}`)
   if (!isSafeId(agentId)) return failed(`Invalid agentId: ${agentId}`)

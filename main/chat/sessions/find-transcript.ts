@@ -15,7 +15,7 @@ export function resolveTranscriptPath(
   sessionKey: string,
 ): TranscriptLocation {
   const [listed] = listedEntries(index, sessionKey)
-  const file = listed && (fileOf(listed) ?? textOf(listed.id))
+  const file = listed && (fileOf(listed) ?? nonEmptyText(listed.id))
   const found: Found = file ? { file } : findByKey(index, sessionKey, isAbsoluteAnyPlatform)
   if (!found) return { ok: false, failure: { kind: "not-found" } }
 
@@ -35,9 +35,9 @@ export function locateTranscriptFile(
   index: SessionIndex,
 ): string | undefined {
   const [listed] = listedEntries(index, sessionKey)
-  const path = textOf(listed?.sessionFile) ?? textOf(listed?.absolutePath)
+  const path = nonEmptyText(listed?.sessionFile) ?? nonEmptyText(listed?.absolutePath)
   if (path && isFullPath(path)) return path
-  const file = listed && (fileOf(listed) ?? textOf(listed.id))
+  const file = listed && (fileOf(listed) ?? nonEmptyText(listed.id))
   const found: Found = file ? { file } : findByKey(index, sessionKey, isFullPath)
   return found && pathOf(found, sessionsDir)
 }
@@ -48,17 +48,18 @@ function findByKey(index: SessionIndex, sessionKey: string, isAbsolute: (path: s
   const entry = mappedEntry(index, sessionKey)
   if (entry === undefined) return undefined
   if (typeof entry === "string") return entry ? { file: entry } : undefined
-  const path = textOf(entry.sessionFile) ?? fileOf(entry)
+  const path = nonEmptyText(entry.sessionFile) ?? fileOf(entry)
   if (path) return isAbsolute(path) ? { path } : { file: path }
-  const id = textOf(entry.id) ?? textOf(entry.sessionId)
+  const id = nonEmptyText(entry.id) ?? nonEmptyText(entry.sessionId)
   return id ? { file: id } : undefined
 }
 
-const fileOf = ({ file, fileName, path }: SessionEntry) => textOf(file) ?? textOf(fileName) ?? textOf(path)
+const fileOf = ({ file, fileName, path }: SessionEntry) =>
+  nonEmptyText(file) ?? nonEmptyText(fileName) ?? nonEmptyText(path)
 
 function pathOf(found: { file: string } | { path: string }, sessionsDir: string): string {
   if ("path" in found) return found.path
   return join(sessionsDir, found.file.endsWith(".jsonl") ? found.file : `${found.file}.jsonl`)
 }
 
-const textOf = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined)
+const nonEmptyText = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined)

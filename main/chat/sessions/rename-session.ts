@@ -4,11 +4,11 @@ import { editSessionIndex } from "./edit-session-index.ts"
 import { sessionsDirOf, setSessionLabel } from "./session-index.ts"
 import { isSafeId } from "./session-key.ts"
 
-type Answer = ReturnType<SessionsActions["rename"]>
+type RenameResult = ReturnType<SessionsActions["rename"]>
 
-const failed = (error: string): Answer => ({ success: false, error })
+const failed = (error: string): RenameResult => ({ success: false, error })
 
-export async function renameSession(key: string, newLabel: string): Promise<Answer> {
+export async function renameSession(key: string, newLabel: string): Promise<RenameResult> {
   const label = newLabel.trim()
   if (!label) return failed("Label cannot be empty")
   const [, agentId = "", ...rest] = key.split(":")

@@ -1,6 +1,6 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { editLiveFile } from "../../core/files/edit-live-file.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { resolveTranscriptPath } from "./find-transcript.ts"
 import { readSessionIndex, sessionsDirOf } from "./session-index.ts"

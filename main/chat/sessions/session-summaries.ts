@@ -3,7 +3,7 @@ import { locateTranscriptFile } from "./find-transcript.ts"
 import { openGatewayStateDb } from "./gateway-state-db.ts"
 import { readSessionIndex, type SessionIndex, sessionsDirOf } from "./session-index.ts"
 import { parseAgentSessionKey } from "./session-key.ts"
-import { summarizeTranscript } from "./summarize-session.ts"
+import { summarizeTranscript } from "./summarize-transcript.ts"
 
 const maxConcurrentFiles = 6
 

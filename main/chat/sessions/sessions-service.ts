@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { isAgentSessionKey } from "../../../common/session-keys.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { deleteSession } from "./delete-session.ts"
 import { locateTranscriptFile } from "./find-transcript.ts"

@@ -1,5 +1,5 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { fileDataOf } from "../../../common/prompt-files.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 
 /** A message of a transcript, as the gateway has written it. */
 export interface TranscriptMessage {

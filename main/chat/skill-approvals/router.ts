@@ -1,12 +1,12 @@
 import type { GatewayStatus } from "../../../common/gateway-status.ts"
 import type { AcpPermissionAnswer } from "../../../common/host/chat.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import type { ApprovalUpdatedEvent, RuntimeEvent } from "../../../common/runtime-event.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { logDecision, parseSkillWorkshopApproval, type SkillWorkshopApproval } from "./approval.ts"
+import { ApprovalQuestions, type QuestionParts } from "./approval-questions.ts"
 import { ExpiringMap } from "./expiring-map.ts"
-import { ApprovalQuestions, type QuestionParts } from "./questions.ts"
 
 const entryLifetimeMs = 90_000
 const maxWaitMs = 1000
@@ -43,6 +43,7 @@ export class SkillWorkshopApprovalRouter {
     this.#questions = new ApprovalQuestions({ ...parts, resolve: (...answer) => this.#resolve(...answer) })
   }
 
+  /** Handles the gateway's question, or postpones it until its tool call is reported. Ignores other notifications. */
   recordNotification(notification: { method: string; params?: unknown }): void {
     const approval = parseSkillWorkshopApproval(notification)
     if (!approval || approval.expiresAtMs <= Date.now() || this.#handled.get(approval.id)) return
@@ -51,6 +52,7 @@ export class SkillWorkshopApprovalRouter {
     else this.#wait(approval)
   }
 
+  /** Learns from tool calls what the agent wants to change, and drops a session's questions when its run has ended. */
   recordRuntimeEvent(event: RuntimeEvent): void {
     const { sessionKey } = event
     if (!sessionKey) return
@@ -83,6 +85,7 @@ export class SkillWorkshopApprovalRouter {
     this.#questions.repeat(sessionKey)
   }
 
+  /** Drops all questions unless the gateway is running. */
   recordGatewayStatus({ state }: GatewayStatus): void {
     if (state !== "running") this.dispose()
   }

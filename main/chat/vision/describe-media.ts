@@ -1,5 +1,5 @@
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import type { requestPlatformApi } from "../../lumarix/platform-api.ts"
 import { describableMediaTypes } from "../media-items.ts"
 import { buildVisionRequest } from "./vision-request.ts"

@@ -1,7 +1,7 @@
 import { afterAll, expect, test, vi } from "vitest"
 import { redCircle } from "../../../gateway/testing/services/red-circle.ts"
 import { startChat } from "../acp/testing/faults-chat.ts"
-import { short } from "../acp/testing/faults-turns.ts"
+import { shortReply } from "../acp/testing/faults-turns.ts"
 import { createStagingActions } from "../attachments/stage-files.ts"
 
 const platform = vi.hoisted(() => ({ answers: [] as Response[], isWaiting: false }))
@@ -9,14 +9,14 @@ vi.mock("../../lumarix/platform-api.ts", async original => ({
   ...(await original<object>()),
   // Without a prepared response, the request is pending until it is aborted.
   requestPlatformApi: async (_path: string, { signal }: { signal: AbortSignal }) => {
-    const answer = platform.answers.shift()
-    if (answer) return answer
+    const response = platform.answers.shift()
+    if (response) return response
     platform.isWaiting = true
     return await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
   },
 }))
 
-const { folder, control, page, chat, end } = await startChat()
+const { folder, writeControl, page, chat, end } = await startChat()
 afterAll(end)
 
 /** The blocks that the chat shows as the user's. */
@@ -26,7 +26,7 @@ const userBlocks = () =>
   )
 
 test("an image for a model without vision can be resent after an error or a stop, and is stored", async () => {
-  control({ turns: [short] })
+  writeControl({ turns: [shortReply] })
   platform.answers.push(Response.json({ error: "no credit" }, { status: 500 }))
   const { stageBuffer } = createStagingActions(chat.stagedAttachments)
   const base64 = redCircle.toString("base64")

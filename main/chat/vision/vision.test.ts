@@ -72,8 +72,8 @@ test.each([
   [Response.json("x".repeat(600), { status: 400 }), `failed (400): ${"x".repeat(500)}`],
   [new Response("<html>", { status: 502 }), "failed (502)"],
   [Response.json({ choices: [{ message: { content: " " } }] }), "returned an empty result"],
-])("a failed description has the reason in its error: %#", async (answer, reason) => {
-  const message = await describeMediaWithVision([image], async () => answer).catch(error => error.message)
+])("a failed description has the reason in its error: %#", async (response, reason) => {
+  const message = await describeMediaWithVision([image], async () => response).catch(error => error.message)
   expect(message).toBe(`LumarixAI vision fallback ${reason}`)
 })
 

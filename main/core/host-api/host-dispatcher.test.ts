@@ -70,8 +70,8 @@ test.each([
     { id: "a", module: "app", action: "throwUnprintable" },
     { error: { code: "INTERNAL" } },
   ],
-])("the dispatcher returns the right response for %s", async (_name, request, answer) => {
-  expect(await dispatch(request)).toMatchObject(answer)
+])("the dispatcher returns the right response for %s", async (_name, request, response) => {
+  expect(await dispatch(request)).toMatchObject(response)
 })
 
 test("a response has no id or data if there is none", async () => {

@@ -31,7 +31,10 @@ export class HostApiRegistry {
     }
   }
 
-  /** Returns a function that removes these actions. If one can't be registered, those before it stay. */
+  /**
+   * Registers the actions of an extension, and returns a function that removes them. If one can't be registered, those
+   * before it stay.
+   */
   registerExtensionContributions(ownerId: string, contributions: HostApiContribution[]): () => void {
     const registered: [module: string, action: string][] = []
     for (const { module, actions } of contributions) {

@@ -15,7 +15,7 @@ registry.registerCoreServices({
   },
   updates: { setAutoDownload },
 })
-const answer = createLegacyAppRequest(createHostCaller(registry), {} as never)
+const handleRequest = createLegacyAppRequest(createHostCaller(registry), {} as never)
 
 it.each([
   [{ module: "app", action: 5 }, "VALIDATION", "Invalid app request format"],
@@ -27,7 +27,7 @@ it.each([
   [{ module: "update", action: "setChannel" }, "VALIDATION", "Invalid update.setChannel payload"],
   [{ module: "settings", action: "get", payload: ["theme"] }, "PERMISSION", "Permission denied for theme"],
 ])("the legacy request %j fails with its error code", async (request, code, message) => {
-  expect(await answer(request)).toMatchObject({ ok: false, error: { code, message } })
+  expect(await handleRequest(request)).toMatchObject({ ok: false, error: { code, message } })
 })
 
 it.each([
@@ -35,7 +35,7 @@ it.each([
   ["update", "setAutoDownload", setAutoDownload, { enable: false }, false],
 ])("%s.%s takes its payload as an object or as bare values", async (module, action, asked, record, bare) => {
   for (const payload of [record, bare]) {
-    expect(await answer({ id: 7, module, action, payload })).toEqual({
+    expect(await handleRequest({ id: 7, module, action, payload })).toEqual({
       id: 7,
       ok: true,
       data: { success: true },

@@ -1,15 +1,15 @@
 import { app } from "#shell"
 import type { SettingsKey } from "../../../common/host/settings.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { legacyTokenHistory } from "../../features/usage/token-history.ts"
 import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
-import { createLegacyProviderModule } from "../../providers/legacy-api/app-request.ts"
-import { isPlainObject } from "../plain-object.ts"
+import { createLegacyProviderModule } from "../../providers/legacy-api/legacy-provider-module.ts"
 import { messageOf } from "../text-of.ts"
 import type { CallHost } from "./call-host.ts"
 
 type LegacyErrorCode = "VALIDATION" | "UNSUPPORTED" | "TIMEOUT" | "PERMISSION" | "GATEWAY" | "INTERNAL"
 
-type LegacyAppReply =
+type LegacyAppResponse =
   | { id: unknown; ok: true; data: unknown }
   | { id: unknown; ok: false; error: { code: LegacyErrorCode; message: string } }
 
@@ -84,6 +84,7 @@ function classifyLegacyError(error: unknown): LegacyErrorCode {
   return errorWords.find(([, words]) => words.some(word => message.includes(word)))?.[0] ?? "INTERNAL"
 }
 
+/** Returns a function that handles one request of the channel "app:request". It never rejects. */
 export function createLegacyAppRequest(callHost: CallHost, gateway: RefreshableGateway) {
   const modules = legacyModules(callHost, gateway)
 
@@ -92,9 +93,9 @@ export function createLegacyAppRequest(callHost: CallHost, gateway: RefreshableG
     return Object.hasOwn(actions, action) ? actions[action] : undefined
   }
 
-  return async (request: unknown): Promise<LegacyAppReply> => {
+  return async (request: unknown): Promise<LegacyAppResponse> => {
     const { id, module, action, payload } = isPlainObject(request) ? request : {}
-    const failed = (code: LegacyErrorCode, message: string): LegacyAppReply => ({
+    const failed = (code: LegacyErrorCode, message: string): LegacyAppResponse => ({
       id,
       ok: false,
       error: { code, message },

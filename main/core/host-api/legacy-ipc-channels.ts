@@ -8,7 +8,7 @@ import type { CallHost } from "./call-host.ts"
 type Handler = (...values: never[]) => unknown
 
 /** The handlers by channel. They get their arguments one by one. `legacyInvokeChannels` says who may call them. */
-const channels = (callHost: CallHost): Record<string, Handler> => ({
+const handlersByChannel = (callHost: CallHost): Record<string, Handler> => ({
   "gateway:status": () => callHost("gateway", "status"),
 
   async "brantlix:status"() {
@@ -63,6 +63,6 @@ const channels = (callHost: CallHost): Record<string, Handler> => ({
 })
 
 export function registerLegacyChannels(callHost: CallHost): void {
-  for (const [channel, answer] of Object.entries(channels(callHost)))
-    ipcMain.handle(channel, (_event, ...values: never[]) => answer(...values))
+  for (const [channel, handler] of Object.entries(handlersByChannel(callHost)))
+    ipcMain.handle(channel, (_event, ...values: never[]) => handler(...values))
 }

@@ -98,15 +98,15 @@ test("patching a setting with undefined restores its default, and a folder's nam
 
 test.each(["", "[]", '{"theme": "da'])(
   "a corrupt file (%j) is set aside, and the defaults are used",
-  damaged => {
-    writeFileSync(path, damaged)
+  corruptText => {
+    writeFileSync(path, corruptText)
     writeFileSync(`${path}.tessro-corrupt`, "an earlier one")
     const settings = openSettings(path)
     expect(settings.all().theme).toBe("system")
     expect(inFile().theme).toBe("system")
     const kept = `${path}.tessro-corrupt.2`
-    expect(readFileSync(kept, "utf8")).toBe(damaged)
-    expect([settings.takeDamagedFile(), settings.takeDamagedFile()]).toEqual([kept, undefined])
+    expect(readFileSync(kept, "utf8")).toBe(corruptText)
+    expect([settings.takeCorruptFile(), settings.takeCorruptFile()]).toEqual([kept, undefined])
   },
 )
 

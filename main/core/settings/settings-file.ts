@@ -15,9 +15,9 @@ import { openJsonStore } from "./json-store.ts"
 export function openSettings(path: string) {
   const defaults = defaultSettings()
   const newToken = `tessro-${randomBytes(16).toString("hex")}`
-  let damagedFile: string | undefined
+  let corruptFile: string | undefined
   const store = openJsonStore<AppSettings>(path, quarantinePath => {
-    damagedFile = quarantinePath
+    corruptFile = quarantinePath
   })
   /** The token, cached at its first use: it must stay the same for this run, even if the key ring is unlocked later. */
   let token: string | undefined
@@ -81,9 +81,9 @@ export function openSettings(path: string) {
   }
 
   /** Returns the new path of a corrupt settings file that the defaults have replaced, but only to the first caller. */
-  function takeDamagedFile(): string | undefined {
-    const file = damagedFile
-    damagedFile = undefined
+  function takeCorruptFile(): string | undefined {
+    const file = corruptFile
+    corruptFile = undefined
     return file
   }
 
@@ -94,5 +94,5 @@ export function openSettings(path: string) {
     logger.error(`The settings can't be stored; the defaults apply (${path}):`, error)
   }
 
-  return { all, patch, reset, takeDamagedFile }
+  return { all, patch, reset, takeCorruptFile }
 }

@@ -19,7 +19,7 @@ export async function getAllSettings(): Promise<AppSettings> {
   return settings().all()
 }
 
-export const takeDamagedSettingsFile = () => settings().takeDamagedFile()
+export const takeCorruptSettingsFile = () => settings().takeCorruptFile()
 
 export async function setSetting<K extends keyof AppSettings>(key: K, value: AppSettings[K]): Promise<void> {
   settings().patch({ [key]: value })

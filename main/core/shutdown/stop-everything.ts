@@ -1,6 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises"
 import { logger } from "../logger.ts"
-import type { ShutdownTask } from "./tasks.ts"
+import type { ShutdownTask } from "./shutdown-tasks.ts"
 
 interface StopTimeouts {
   /** Milliseconds, for all calls of `stop` together. */

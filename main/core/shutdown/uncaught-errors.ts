@@ -1,8 +1,8 @@
 import { app } from "#shell"
 import { logger } from "../logger.ts"
 import { markAppQuitting } from "./quitting.ts"
+import type { ShutdownTask } from "./shutdown-tasks.ts"
 import { forceStop, isDoneWithin } from "./stop-everything.ts"
-import type { ShutdownTask } from "./tasks.ts"
 
 const stopTimeoutMs = 3000
 

@@ -2,8 +2,8 @@ import { app, dialog } from "#shell"
 import type { Parts } from "../../feature.ts"
 import { logger } from "../logger.ts"
 import { markAppQuitting } from "../shutdown/quitting.ts"
+import { shutdownTasks } from "../shutdown/shutdown-tasks.ts"
 import { stopEverything } from "../shutdown/stop-everything.ts"
-import { shutdownTasks } from "../shutdown/tasks.ts"
 import { messageOf } from "../text-of.ts"
 
 /**

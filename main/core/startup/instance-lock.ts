@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { isPlainObject } from "../plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 
 export type LockContent =
   { kind: "legacy" | "structured"; pid: number } | { kind: "unknown"; pid?: undefined }

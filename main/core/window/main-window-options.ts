@@ -2,11 +2,12 @@ import { join } from "node:path"
 import { app } from "#shell"
 import { wechatFrameOrigin } from "../../../common/wechat-frame.ts"
 import type { BrowserWindowOptions, NativeImage } from "../../../shell/types.ts"
-import { loadIcon } from "./icons.ts"
+import { loadIcon } from "./load-icon.ts"
 import { bridgeScriptPath } from "./page-source.ts"
 import { trafficLightPosition } from "./traffic-light.ts"
 
-export async function mainWindowOptions(platform = process.platform): Promise<BrowserWindowOptions> {
+export async function mainWindowOptions(): Promise<BrowserWindowOptions> {
+  const { platform } = process
   return {
     width: 1280,
     height: 800,

@@ -1,8 +1,9 @@
-/** Whether the window gets the focus when it first appears, because the application was started again before that. */
 export interface SecondInstanceFocusState {
+  /** Whether the window gets the focus when it first appears, because the application was started again before that. */
   pendingSecondInstanceFocus: boolean
 }
 
+/** To be called when the application is started again. Without a window, also stores that the focus is pending. */
 export function decideSecondInstanceFocus(
   state: SecondInstanceFocusState,
   hasWindow: boolean,

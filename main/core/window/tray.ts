@@ -2,7 +2,7 @@ import { app, Menu, Tray } from "#shell"
 import type { MenuItemOptions, Tray as TrayIcon } from "../../../shell/types.ts"
 import { forwardToRenderer } from "../host-api/page-events.ts"
 import { resolveMenuLanguage } from "./app-menu.ts"
-import { loadIcon } from "./icons.ts"
+import { loadIcon } from "./load-icon.ts"
 import { focusMainWindow, getMainWindow } from "./main-window.ts"
 import { type TrayLabels, trayLabels } from "./tray-labels.ts"
 

@@ -1,4 +1,4 @@
-import type { InputEvent, WebContents } from "../../../shell/types.ts"
+import type { KeyInput, WebContents } from "../../../shell/types.ts"
 
 /** Makes Ctrl (or Cmd) with plus, minus or zero zoom the page, whatever has the focus in it. */
 export function installZoomShortcuts(contents: WebContents): void {
@@ -10,7 +10,7 @@ export function installZoomShortcuts(contents: WebContents): void {
   })
 }
 
-function zoomStep({ key, code, control, meta, alt }: InputEvent): -1 | 0 | 1 | undefined {
+function zoomStep({ key, code, control, meta, alt }: KeyInput): -1 | 0 | 1 | undefined {
   if (!(control || meta) || alt) return undefined
   const pressed = (...names: string[]) => names.includes(key) || names.includes(code)
   if (pressed("+", "=", "Equal", "NumpadAdd")) return 1

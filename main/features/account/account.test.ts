@@ -6,22 +6,28 @@ import { startPlatform } from "../../../gateway/testing/services/platform.ts"
 import { app } from "../../../shell/fake-shell.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { clearPlatformApiKey, savePlatformApiKey } from "../../lumarix/key-store.ts"
+import { createProviderChanges, mustSync } from "../../providers/account-changes.ts"
 import {
   getProviderAccount,
   saveProviderAccount,
   setDefaultProviderAccount,
-} from "../../providers/accounts/records.ts"
-import { createProviderChanges, mustSync } from "../../providers/changes.ts"
+} from "../../providers/accounts/account-records.ts"
 import { syncCustomProviderRoutes } from "../../providers/gateway-files/sync-before-start.ts"
-import { providersHome } from "../../providers/testing/home.ts"
-import { createApiKeyHostService } from "./host.ts"
+import { providersHome } from "../../providers/testing/providers-home.ts"
+import { updateAgentModel } from "../agents/update-agent.ts"
+import { createApiKeyHostService } from "./account-service.ts"
 import { provisionPlatformProvider } from "./provision.ts"
 import { startAccount } from "./start.ts"
 
-vi.mock("../../providers/model-proxy/proxy.ts", async original => ({
+vi.mock("../../providers/model-proxy/provider-routes.ts", async original => ({
   ...(await original<object>()),
   setupModelProxyRoute: async ({ baseUrl }: { baseUrl: string }) => baseUrl,
 }))
+
+vi.mock("../agents/update-agent.ts", async original => {
+  const { updateAgentModel, ...others } = await original<typeof import("../agents/update-agent.ts")>()
+  return { ...others, updateAgentModel: vi.fn(updateAgentModel) }
+})
 
 const home = providersHome()
 const platform = await startPlatform()
@@ -219,6 +225,7 @@ test("a session's model is reset only if its provider no longer exists anywhere"
   }
   home.write("agents/main/sessions/sessions.json", chosen)
   home.write("agents/gone/sessions/sessions.json", "damaged")
+  home.write("agents/blocked/sessions/sessions.json/a-folder", "in place of the file")
   await signIn()
   const { lost: _, bare: __, ...kept } = chosen
   const healed = { ...kept, lost: { label: "Kept" }, bare: {} }
@@ -228,6 +235,16 @@ test("a session's model is reset only if its provider no longer exists anywhere"
   home.write("agents/main/agent/models.json", "damaged")
   await provisionPlatformProvider(apiKey, { isSignIn: false })
   expect(home.read("agents/main/sessions/sessions.json")).toEqual(chosen)
+})
+
+test("an agent that can't be changed doesn't keep the others from losing a deleted provider's model", async () => {
+  await addOwn()
+  const agents = ["one", "two", "three"].map(id => ({ id, model: "custom-deleted/x" }))
+  home.write("brantlix.json", { ...home.config(), agents: { ...home.config().agents, list: agents } })
+  vi.mocked(updateAgentModel).mockRejectedValueOnce(new Error('Agent "one" not found'))
+  savePlatformApiKey(apiKey)
+  await provisionPlatformProvider(apiKey, { isSignIn: false })
+  expect(home.config().agents.list).toEqual([agents[0], { id: "two" }, { id: "three" }])
 })
 
 test("only a rejected key signs the user out", async () => {

@@ -1,7 +1,7 @@
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
+import { maskKnownSecrets } from "../../lumarix/mask-known-secrets.ts"
 import { requestPlatformApi } from "../../lumarix/platform-api.ts"
-import { redactValues } from "../../lumarix/redact-values.ts"
 import { platformErrorText, requestTimeout, sendForPage } from "./platform-response.ts"
 
 export type KeyCheck =
@@ -24,7 +24,7 @@ export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
   // The platform's own code decides, not the HTTP status: a bare 403 can come from a firewall that rejects the
   // connection, not the key.
   const isRefused = [401, 403].includes(Number(body.code))
-  return { ok: false, status, message: redactValues(message, [apiKey]), isRefused }
+  return { ok: false, status, message: maskKnownSecrets(message, [apiKey]), isRefused }
 }
 
 function mapPlatformAccountInfo({ user, company, roles }: JsonObject): PlatformUserInfo {

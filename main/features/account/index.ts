@@ -8,7 +8,7 @@ export const account: Feature = {
   host: ({ gatewayManager }) => ({
     apiKey: lazyActions(
       ["publicAuth", "status", "validate", "acceptLogin", "value", "proxy", "refreshCatalog", "clear"],
-      async () => (await import("./host.ts")).createApiKeyHostService(gatewayManager),
+      async () => (await import("./account-service.ts")).createApiKeyHostService(gatewayManager),
     ),
   }),
   async start({ switches, gatewayManager, gatewayPreparationFailure }) {

@@ -1,6 +1,6 @@
 import type { PlatformResponse } from "../../../common/host/apiKey.ts"
+import { fieldsOf, isPlainObject } from "../../../common/plain-object.ts"
 import { classifyUpstreamFailure, timeoutFailure, unknownFailure } from "../../../common/upstream-failure.ts"
-import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
 import { messageOf, stringOrEmpty } from "../../core/text-of.ts"
 
 /** The timeout of the application's own requests to the platform. */
@@ -18,7 +18,7 @@ export async function sendForPage(
     const response = await request()
     return { success: response.ok, status: response.status, body: read(await response.text()) }
   } catch (error) {
-    return { success: false, status: 0, error: failureText(error) }
+    return { success: false, status: 0, error: platformFailureText(error) }
   }
 }
 
@@ -33,7 +33,7 @@ export function parseBody(text: string): unknown {
 }
 
 /** Explains to the user why a request got no response. */
-export function failureText(error: unknown): string {
+export function platformFailureText(error: unknown): string {
   const { failure } = classifyUpstreamFailure(error)
   const isTimeout = failure === timeoutFailure || (error instanceof Error && error.name === "TimeoutError")
   if (isTimeout) return "LumarixAI didn't answer in time"

@@ -5,15 +5,15 @@ import { usableAccounts } from "../../../common/usable-accounts.ts"
 import { logger } from "../../core/logger.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { forgetFormerKeys, getPlatformApiKey } from "../../lumarix/key-store.ts"
+import { createProviderChanges, mustSync } from "../../providers/account-changes.ts"
 import { getDefaultAccountId } from "../../providers/accounts/default-account.ts"
 import { keyInfoOf } from "../../providers/accounts/key-info.ts"
-import { getProviderAccount } from "../../providers/accounts/records.ts"
-import { getApiKey } from "../../providers/accounts/secrets.ts"
-import { createProviderChanges, mustSync } from "../../providers/changes.ts"
+import { getProviderAccount } from "../../providers/accounts/account-records.ts"
+import { getApiKey } from "../../providers/accounts/provider-secrets.ts"
 import { clearProviderAuthLockouts } from "../../providers/gateway-files/auth-lockouts.ts"
 import { fetchPlatformModelCatalog } from "./catalog/fetch-catalog.ts"
 import { describePlatformProvider, isStored } from "./catalog/platform-provider.ts"
-import { healModelChoices } from "./models/heal-models.ts"
+import { removeUnavailableModels } from "./models/remove-unavailable-models.ts"
 import { redactKeys } from "./redact-old-keys.ts"
 
 interface ProvisionOptions {
@@ -69,7 +69,7 @@ async function tryToProvision(
     await logFailure("failed to clear stale LumarixAI auth lockouts after login", () =>
       clearProviderAuthLockouts(platformProviderKey),
     )
-    await logFailure("failed to reconcile session model overrides", healModelChoices)
+    await logFailure("failed to reconcile session model overrides", removeUnavailableModels)
     await logFailure("failed to remove the former key", () => forgetFormerKeys(redactKeys))
     return true
   })

@@ -1,10 +1,10 @@
 import type { PlatformRequest, PlatformResponse } from "../../../common/host/apiKey.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 import { platformSetting } from "../../lumarix/endpoints.ts"
+import { maskKnownSecrets } from "../../lumarix/mask-known-secrets.ts"
 import { joinPlatformUrl } from "../../lumarix/platform-api.ts"
-import { redactValues } from "../../lumarix/redact-values.ts"
-import { sendToPlatform } from "../../lumarix/send.ts"
+import { sendToPlatform } from "../../lumarix/send-to-platform.ts"
 import { parseBody, requestTimeout, sendForPage } from "./platform-response.ts"
 
 const paths = new Set([
@@ -70,9 +70,9 @@ function secretsOf(url: string, body: unknown): unknown[] {
  * Removes secrets from the messages of a response, which the page shows. Its other fields are what the request was for.
  */
 function withoutSecrets(body: unknown, secrets: unknown[]): unknown {
-  if (typeof body === "string") return redactValues(body, secrets)
+  if (typeof body === "string") return maskKnownSecrets(body, secrets)
   const isShown = (field: string) => ["msg", "message", "error"].includes(field)
   return JSON.parse(JSON.stringify(body), (field, value) =>
-    isShown(field) && typeof value === "string" ? redactValues(value, secrets) : value,
+    isShown(field) && typeof value === "string" ? maskKnownSecrets(value, secrets) : value,
   )
 }

@@ -1,8 +1,8 @@
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { startHttpService } from "../../../gateway/testing/services/http-service.ts"
 import { startPlatform } from "../../../gateway/testing/services/platform.ts"
+import { maskKnownSecrets } from "../../lumarix/mask-known-secrets.ts"
 import { joinPlatformUrl, requestPlatformApi, requestPlatformApiJson } from "../../lumarix/platform-api.ts"
-import { redactValues } from "../../lumarix/redact-values.ts"
 import { isPublicAuthPath, requestPublicAuth } from "./public-auth.ts"
 
 const platform = await startPlatform()
@@ -87,5 +87,5 @@ test("an error of the platform doesn't contain what was sent", async () => {
   await expect(requestPlatformApiJson("/x", { apiKey })).rejects.toThrow(
     'LumarixAI request failed (500): {"msg":"Who is ***?"}',
   )
-  expect(redactValues("state=a%2Fb", ["a/b"])).toBe("state=***")
+  expect(maskKnownSecrets("state=a%2Fb", ["a/b"])).toBe("state=***")
 })

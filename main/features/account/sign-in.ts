@@ -5,7 +5,7 @@ import { provisionPlatformProvider } from "./provision.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
 /** Passes the new key to everything that needs it. Runs in the background: the user is signed in already. */
-export function followSignIn(key: string, gateway: Pick<GatewayManager, "restart">): void {
+export function applyNewPlatformKey(key: string, gateway: Pick<GatewayManager, "restart">): void {
   syncPlatformApiKeyEnv()
   const follow = async () => {
     await distributePlatformApiKey()

@@ -4,17 +4,17 @@ import { logger } from "../../core/logger.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { clearPlatformApiKey, forgetFormerKeys, isSignedOut } from "../../lumarix/key-store.ts"
+import { replaceDefaultAccount } from "../../providers/account-changes.ts"
 import { isDefaultAccount } from "../../providers/accounts/default-account.ts"
 import {
   getDefaultProviderAccountId,
   getProviderAccount,
   listProviderAccountRecords,
   setDefaultProviderAccount,
-} from "../../providers/accounts/records.ts"
-import { deleteProviderSecret } from "../../providers/accounts/secrets.ts"
-import { replaceDefaultAccount } from "../../providers/changes.ts"
+} from "../../providers/accounts/account-records.ts"
+import { deleteProviderSecret } from "../../providers/accounts/provider-secrets.ts"
 import { removeProviderEverywhere } from "../../providers/gateway-files/remove-provider.ts"
-import { forgetPlatformModels } from "./models/heal-models.ts"
+import { removePlatformModels } from "./models/remove-unavailable-models.ts"
 import { redactKeys } from "./redact-old-keys.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
@@ -64,6 +64,6 @@ export async function removePlatformKeyCopies(): Promise<void> {
     await removeProviderEverywhere(platformProviderKey)
     if (wasDefault) await replaceDefaultAccount(platformAccountId)
     else if (getDefaultProviderAccountId() === platformAccountId) setDefaultProviderAccount(null)
-    await forgetPlatformModels()
+    await removePlatformModels()
   })
 }

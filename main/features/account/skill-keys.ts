@@ -1,11 +1,15 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
 import { getPlatformApiKey } from "../../lumarix/key-store.ts"
-import { managedVariables, platformKeyVariable, userEnvironment } from "../../providers/user-environment.ts"
+import {
+  managedNamesVariable,
+  platformKeyVariable,
+  userEnvironment,
+} from "../../providers/user-environment.ts"
 import { allowedSkills } from "../skills/bundle/allowed-skills.ts"
 import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
 
@@ -75,13 +79,13 @@ export function syncPlatformApiKeyEnv(): void {
   const { env } = process
   if (key) {
     env[platformKeyVariable] = key
-    env[managedVariables] = platformKeyVariable
+    env[managedNamesVariable] = platformKeyVariable
     logger.info(`[skill-distribution] process.env updated for: ${platformKeyVariable}`)
     return
   }
-  const names = env[managedVariables]?.split(",").filter(Boolean) ?? []
+  const names = env[managedNamesVariable]?.split(",").filter(Boolean) ?? []
   if (!names.length) return
-  for (const name of [...names, managedVariables]) {
+  for (const name of [...names, managedNamesVariable]) {
     const own = userEnvironment[name]
     if (own === undefined) delete env[name]
     else env[name] = own

@@ -8,8 +8,8 @@ import {
   isSignedOut,
   onPlatformApiKeyChange,
 } from "../../lumarix/key-store.ts"
-import { getDefaultProviderAccountId } from "../../providers/accounts/records.ts"
-import { hasProviderSecret } from "../../providers/accounts/secrets.ts"
+import { getDefaultProviderAccountId } from "../../providers/accounts/account-records.ts"
+import { hasProviderSecret } from "../../providers/accounts/provider-secrets.ts"
 import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { defaultAccountId } from "../../../common/channel-types.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"

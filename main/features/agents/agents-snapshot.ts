@@ -1,11 +1,11 @@
 import { toChannelType } from "../../../common/channel-types.ts"
 import type { AgentRecord, AgentsSnapshot } from "../../../common/host/agents.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { agentSessionKey } from "../../../common/session-keys.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { listConfiguredChannels } from "../../gateway/config/channel-lists.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
-import { modelRefOf } from "../../providers/gateway-files/agents.ts"
+import { modelRefOf } from "../../providers/gateway-files/agent-files.ts"
 import {
   type AgentEntry,
   agentDirOf,

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 
 /** An entry of `bindings` in the configuration: which agent answers in a channel, or in one account of it. */
 interface Binding {

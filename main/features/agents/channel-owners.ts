@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { accountIdsIn } from "../../gateway/config/channel-lists.ts"
 import { bindingsOf } from "./bindings.ts"
 

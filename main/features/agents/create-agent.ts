@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import type { AgentsSnapshot } from "../../../common/host/agents.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
 import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readJsonObject } from "../../gateway/config/json-files.ts"

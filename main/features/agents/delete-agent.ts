@@ -1,7 +1,7 @@
 import type { AgentsSnapshot } from "../../../common/host/agents.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { isSafeId } from "../../chat/sessions/session-key.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { listAt, setAt } from "../../gateway/config/object-path.ts"

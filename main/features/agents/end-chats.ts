@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { agentSessionKey } from "../../../common/session-keys.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 
 type Gateway = Pick<GatewayManager, "isConnected" | "rpc">

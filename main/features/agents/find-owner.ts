@@ -1,5 +1,5 @@
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { listAllSessions } from "../../chat/sessions/all-sessions.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { bindingsOf } from "./bindings.ts"
 

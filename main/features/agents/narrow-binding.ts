@@ -1,5 +1,5 @@
 import { defaultAccountId } from "../../../common/channel-types.ts"
-import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../common/plain-object.ts"
 import { accountIdsIn } from "../../gateway/config/channel-lists.ts"
 import { listAgentEntries } from "./agent-entries.ts"
 import { bindingsOf, setBinding } from "./bindings.ts"

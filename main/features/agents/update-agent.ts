@@ -1,7 +1,7 @@
 import type { AgentsSnapshot } from "../../../common/host/agents.ts"
 import { parseModelRef } from "../../../common/model-refs.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { editableAgentEntries, requireAgentEntry } from "./agent-entries.ts"
 import { editAgents } from "./edit-agents.ts"

@@ -16,9 +16,9 @@ afterEach(() => void vi.useRealTimers())
 const diagnostics = { consecutiveHeartbeatMisses: 0, consecutiveRpcFailures: 0 }
 
 /** Returns the view of a gateway that gives this response. */
-function openView(answer: () => object, state: GatewayState = "running") {
+function openView(respond: () => object, state: GatewayState = "running") {
   const gatewayManager = {
-    rpc: async () => answer(),
+    rpc: async () => respond(),
     getStatus: () => ({ state, port: 1 }),
     getDiagnostics: () => diagnostics,
   }
@@ -76,14 +76,14 @@ test("the configured accounts are combined with the status that the gateway repo
 
 test("the last status is used for two minutes after the gateway has stopped responding", async () => {
   configure({ telegram: { botToken: "1" } })
-  let answer = () => ({
+  let respond = () => ({
     channelAccounts: { telegram: [{ accountId: "default", configured: true, connected: true }] },
   })
-  const view = openView(() => answer())
+  const view = openView(() => respond())
   const connected = [["telegram", "connected", "", "default: connected"]]
   expect(summaryOf(await view())).toEqual(connected)
 
-  answer = () => {
+  respond = () => {
     throw new Error("RPC timeout")
   }
   expect(summaryOf(await view())).toEqual(connected)

@@ -53,17 +53,17 @@ async function requestChannelsStatus(
   gatewayManager: Context["gatewayManager"],
   probe: boolean,
 ): Promise<ChannelsStatus | undefined> {
-  const askedAt = Date.now()
+  const requestedAt = Date.now()
   const request = `[channels.accounts] channels.status probe=${Number(probe)}`
   try {
     const response = await gatewayManager.rpc("channels.status", { probe }, probe ? 5000 : 8000)
     const snapshot = readChannelsStatus(response)
     channelsStatusCache.recordSuccess(snapshot)
-    logger.info(`${request} elapsedMs=${Date.now() - askedAt} snapshot=${describeSnapshot(snapshot)}`)
+    logger.info(`${request} elapsedMs=${Date.now() - requestedAt} snapshot=${describeSnapshot(snapshot)}`)
     return snapshot
   } catch {
     channelsStatusCache.recordFailure()
-    logger.warn(`${request} failed after ${Date.now() - askedAt}ms`)
+    logger.warn(`${request} failed after ${Date.now() - requestedAt}ms`)
     return undefined
   }
 }

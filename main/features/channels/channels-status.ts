@@ -1,5 +1,5 @@
 import type { AccountReport, ChannelSummary } from "../../../common/channel-liveness.ts"
-import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject } from "../../../common/plain-object.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 
 /**

@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { validateChannelConfig } from "./check-config.ts"
-import { runDoctor } from "./checks/run-doctor.ts"
+import { diagnoseConfig } from "./checks/diagnose-config.ts"
 
-vi.mock("./checks/run-doctor.ts", () => ({ runDoctor: vi.fn() }))
+vi.mock("./checks/diagnose-config.ts", () => ({ diagnoseConfig: vi.fn() }))
 const home = temporaryHome()
 
 const unclear =
@@ -37,7 +37,7 @@ test.for([
   "checking a channel returns the right errors and warnings: %s",
   async ([_, telegram, doctor, errors, warnings]) => {
     home.write(".brantlix/brantlix.json", { channels: { telegram } })
-    vi.mocked(runDoctor).mockImplementation(async () => {
+    vi.mocked(diagnoseConfig).mockImplementation(async () => {
       if (doctor instanceof Error) throw doctor
       return doctor
     })

@@ -1,15 +1,15 @@
 import { existsSync } from "node:fs"
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import type { ChannelCheck } from "../../../common/host/channels.ts"
+import { fieldsOf, type JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { defaultAccountIn } from "../../gateway/config/channel-lists.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixEntryScript } from "../../gateway/config/paths.ts"
 import { checkResult } from "./checks/check-result.ts"
-import { readDoctor } from "./checks/read-doctor.ts"
-import { runDoctor } from "./checks/run-doctor.ts"
+import { diagnoseConfig } from "./checks/diagnose-config.ts"
+import { parseDoctorOutput } from "./checks/parse-doctor-output.ts"
 import { getChannelAccountConfig } from "./config/read-account.ts"
 import { findMessenger } from "./messengers/index.ts"
 
@@ -22,7 +22,7 @@ export async function validateChannelConfig(channelType: string): Promise<Channe
   if (!existsSync(getBrantlixEntryScript()))
     return checkResult(["Brantlix not found. Please ensure Brantlix is installed."])
   try {
-    const found = readDoctor(await runDoctor(), channelId)
+    const found = parseDoctorOutput(await diagnoseConfig(), channelId)
     if (!found)
       logger.warn("Doctor output parsing fell back to local channel checks", { channelType, hint: unclear })
     const { errors, warnings } = found ?? { errors: [], warnings: [unclear] }

@@ -1,6 +1,6 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import type { ChannelCheck } from "../../../common/host/channels.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { checkResult } from "./checks/check-result.ts"
 import { findMessenger } from "./messengers/index.ts"
 

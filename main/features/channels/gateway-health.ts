@@ -38,6 +38,7 @@ function findReasons({ status, diagnostics, now = Date.now(), ...times }: Observ
   if (status.state !== "running") return ["gateway_not_running" as const]
   const { consecutiveHeartbeatMisses: misses, consecutiveRpcFailures } = diagnostics
   const reasons: GatewayHealthReason[] = []
+  // The manager reports no fewer than four misses. "gateway_degraded" is for one that reports the first as well.
   if (misses > 0)
     reasons.push(misses >= missesUntilUnresponsive ? "gateway_unresponsive" : "gateway_degraded")
   if (consecutiveRpcFailures > 0) reasons.push("rpc_timeout")

@@ -30,7 +30,7 @@ export const channels: Feature = {
           "bindingSave",
           "bindingDelete",
         ],
-        async () => (await import("./host.ts")).createChannelsHostService(gatewayManager),
+        async () => (await import("./channels-service.ts")).createChannelsHostService(gatewayManager),
       ),
       ...lazyActions(["startLogin", "cancelLogin"], () => openLogins(gatewayManager)),
     },

@@ -1,6 +1,6 @@
 import { isCanonicalAccountId, toGatewayChannelId } from "../../../common/channel-types.ts"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { isFileName } from "../../core/files/is-file-name.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
 import { requiredText, trimmedText } from "../../core/text-of.ts"
 import { accountIdsIn } from "../../gateway/config/channel-lists.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"

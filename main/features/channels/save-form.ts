@@ -1,10 +1,10 @@
-import type { JsonObject } from "../../core/plain-object.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { updateGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { type AccountToSave, bindAccount } from "./config/bind-account.ts"
 import { getChannelFormValues } from "./config/read-account.ts"
 import { saveChannelConfig } from "./config/save-channel.ts"
 
-/** Saves a form if it differs from what is stored, and returns whether it does. The agent is bound in any case. */
+/** Saves a form if it differs from what is stored, and returns whether it does. Binds the agent even if it doesn't. */
 export async function saveForm(account: AccountToSave, form: JsonObject): Promise<boolean> {
   const stored = await getChannelFormValues(account.channelType, account.accountId)
   if (!stored || !isSame(stored, textsOf(form))) {

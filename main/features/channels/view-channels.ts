@@ -2,7 +2,7 @@ import type { ChannelAccountView, ChannelView } from "../../../common/channel-ac
 import type { ChannelSummary } from "../../../common/channel-liveness.ts"
 import { toChannelType, defaultAccountId as usualAccountId } from "../../../common/channel-types.ts"
 import type { GatewayHealthReason } from "../../../common/gateway-health.ts"
-import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../common/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { listChannelAccounts, listConfiguredChannels } from "../../gateway/config/channel-lists.ts"
 import { buildAgentsSnapshot } from "../agents/agents-snapshot.ts"

@@ -27,7 +27,7 @@ export async function ensureWindowsCliOnPath(): Promise<"updated" | "already-pre
     once(child, "close"),
   ])
   if (code !== 0) throw new Error(errors.trim() || `PowerShell exited with code ${code}`)
-  const answer = output.trim()
-  if (answer === "updated" || answer === "already-present") return answer
-  throw new Error(`Unexpected PowerShell output: ${answer || "(empty)"}`)
+  const outcome = output.trim()
+  if (outcome === "updated" || outcome === "already-present") return outcome
+  throw new Error(`Unexpected PowerShell output: ${outcome || "(empty)"}`)
 }

@@ -1,7 +1,7 @@
 import type { CronJobView } from "../../../common/host/cron.ts"
 import type { HostService } from "../../../common/host-api.ts"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { readDelivery } from "./delivery.ts"
 import { type CronGateway, type GatewayJob, isJob, readStoredJobs, requestJobs } from "./gateway-jobs.ts"

@@ -1,6 +1,6 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import type { CronDelivery } from "../../../common/host/cron.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { stringOrEmpty, trimmedText } from "../../core/text-of.ts"
 
 /**

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { parseJson } from "../../core/parse-json.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 import { DamagedFileError } from "../../gateway/config/json-files.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
@@ -36,8 +36,8 @@ export async function readStoredJobs(): Promise<GatewayJob[]> {
 }
 
 /** Leaves out entries without an id, as the gateway does. */
-function jobsIn(answer: unknown): GatewayJob[] {
-  const list = isPlainObject(answer) ? answer.jobs : answer
+function jobsIn(value: unknown): GatewayJob[] {
+  const list = isPlainObject(value) ? value.jobs : value
   return Array.isArray(list) ? list.filter(isJob) : []
 }
 

@@ -1,6 +1,6 @@
 import { toChannelType } from "../../../common/channel-types.ts"
 import type { CronJobView, CronSchedule } from "../../../common/host/cron.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 import { readDelivery } from "./delivery.ts"
 import { type GatewayJob, promptOf } from "./gateway-jobs.ts"

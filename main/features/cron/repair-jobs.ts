@@ -1,5 +1,5 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 import { warnOnce } from "../../core/warn-once.ts"
 import { findAgentForChannel, findDeliveryAccountId } from "../agents/find-owner.ts"

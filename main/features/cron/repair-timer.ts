@@ -5,7 +5,10 @@ import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 const intervalMs = 5 * 60_000
 const logIntervalMs = 60 * 60_000
 
-/** Repairs the scheduled tasks even if the user never opens their page. */
+/**
+ * Repeats `repairJobs` every five minutes while the gateway runs. A task whose channel has no agent can only be
+ * repaired once it has one, and the user may never open the page of the tasks.
+ */
 export function startRepairTimer(gateway: Pick<GatewayManager, "getStatus" | "rpc">): void {
   let lastLogged = Number.NEGATIVE_INFINITY
   const repair = async () => {

@@ -1,4 +1,4 @@
-import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../common/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { deliveryPatch } from "./delivery.ts"
 

@@ -1,31 +1,27 @@
 import { resolve } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { readTextTail } from "../../core/log-tail.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 
 export function createLogsHostService(): HostService<"logs"> {
   return {
     recent: async payload => ({
-      content: await logger.readLogFile(clampLineCount(fields(payload).tailLines, 100)),
+      content: await logger.readLogFile(clampLineCount(fieldsOf(payload).tailLines, 100)),
     }),
     memory(payload) {
-      const { count } = fields(payload)
+      const { count } = fieldsOf(payload)
       return logger.getRecentLogs(count === undefined ? undefined : clampLineCount(count, 100))
     },
     dir: () => ({ dir: logger.getLogDir() }),
     filePath: () => ({ path: logger.getLogFilePath() }),
     listFiles: async () => ({ files: await logger.listLogFiles() }),
     async readFile(payload) {
-      const { path, tailLines } = fields(payload)
+      const { path, tailLines } = fieldsOf(payload)
       return { content: await readTextTail(resolveLogFilePath(path), clampLineCount(tailLines, 200)) }
     },
   }
-}
-
-function fields(payload: unknown): Record<string, unknown> {
-  return isPlainObject(payload) ? payload : {}
 }
 
 function clampLineCount(value: unknown, fallback: number): number {

@@ -1,15 +1,15 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import type { HostService } from "../../../common/host-api.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import {
   getAllSettings,
   getSetting,
   resetSettings,
   setSettingsPatch,
-  takeDamagedSettingsFile,
+  takeCorruptSettingsFile,
 } from "../../core/settings/settings-store.ts"
 import type { Parts } from "../../feature.ts"
-import { normaliseProxyPatch, touchesProxy } from "../../network/proxy-url.ts"
+import { normaliseProxyPatch, touchesProxy } from "../../network/proxy-settings.ts"
 
 export function createSettingsHostService(parts: Parts): HostService<"settings"> {
   async function change(patch: Partial<AppSettings>): Promise<AppSettings> {
@@ -29,7 +29,7 @@ export function createSettingsHostService(parts: Parts): HostService<"settings">
   }
 
   return {
-    getAll: async () => Object.assign(await getAllSettings(), { damagedFile: takeDamagedSettingsFile() }),
+    getAll: async () => Object.assign(await getAllSettings(), { damagedFile: takeCorruptSettingsFile() }),
 
     async get(payload) {
       return getSetting(await requireSettingsKey(payload?.key))

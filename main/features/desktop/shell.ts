@@ -10,10 +10,11 @@ import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 export function createShellHostService(
   pathFor = async (path: string): Promise<string> => path,
 ): HostService<"shell"> {
-  const pathOf = (payload: { path: string }) => pathFor(expandTildePath(required("path", payload?.path)))
+  const pathOf = (payload: { path: string }) =>
+    pathFor(expandTildePath(requiredExactText("path", payload?.path)))
   return {
     async openExternal(payload) {
-      const url = required("url", payload?.url)
+      const url = requiredExactText("url", payload?.url)
       // The chat may open a local web page in the browser. Any other file would be run, not shown, so this throws.
       if (URL.parse(url)?.protocol === "file:") return shell.openExternal(canonicalLocalHtmlUrl(url))
       const outcome = await openExternalLink(url)
@@ -28,7 +29,8 @@ export function createShellHostService(
   }
 }
 
-function required(name: string, value: unknown): string {
+/** Like `requiredText`, but returns the text as it is: a path can begin or end with whitespace. */
+function requiredExactText(name: string, value: unknown): string {
   if (typeof value === "string" && value.trim()) return value
   throw new Error(`${name} is required`)
 }

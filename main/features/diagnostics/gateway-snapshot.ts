@@ -8,7 +8,7 @@ import { buildChannelAccountsView } from "../channels/accounts-view.ts"
 import { findSecrets } from "./find-secrets.ts"
 import { maskTexts } from "./mask-texts.ts"
 
-const tailLines = 200
+const tailLineCount = 200
 
 /**
  * Collects what helps to find a fault. Sends no request to the gateway, which may be what hangs. The user sends the
@@ -26,7 +26,7 @@ export async function takeGatewaySnapshot(
     capturedAt: Date.now(),
     platform: process.platform,
     channels,
-    tessroLogTail: await logger.readLogFile(tailLines),
+    tessroLogTail: await logger.readLogFile(tailLineCount),
     gatewayLogTail: await readGatewayLog("gateway.log"),
     gatewayErrLogTail: await readGatewayLog("gateway.err.log"),
   }
@@ -35,4 +35,4 @@ export async function takeGatewaySnapshot(
 
 /** Reads one of the gateway's logs. They are always in the home folder, wherever its state folder is. */
 const readGatewayLog = (name: string) =>
-  readLastPieces(join(getBrantlixHome(), "logs", name), tailLines).catch(() => "")
+  readLastPieces(join(getBrantlixHome(), "logs", name), tailLineCount).catch(() => "")

@@ -3,7 +3,7 @@ import { getMainWindow } from "../../core/window/main-window.ts"
 import type { Feature, Parts } from "../../feature.ts"
 import { noMarketplace, setMarketplaceProvider } from "../skills/marketplace/provider.ts"
 import type { ExtensionContext } from "./extension.ts"
-import { loadExtensionsFromManifest } from "./load.ts"
+import { loadExtensionsFromManifest } from "./load-extensions.ts"
 import { ExtensionRegistry } from "./registry.ts"
 
 export const extensionRegistry = new ExtensionRegistry()

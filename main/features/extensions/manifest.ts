@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "#shell"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
 
 /** Returns the ids in `tessro-extensions.json`, or an empty list if the file is missing or corrupt. */
 export function readExtensionIds(): string[] {

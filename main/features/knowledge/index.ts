@@ -5,7 +5,7 @@ import type { Feature } from "../../feature.ts"
 
 let service: Promise<HostService<"knowledge">> | undefined
 
-function vault() {
+function getService() {
   service ??= import("./knowledge-service.ts").then(module => module.createKnowledgeHostService())
   return service
 }
@@ -16,14 +16,14 @@ export const knowledge: Feature = {
   host: () => ({
     knowledge: lazyActions(
       ["vault", "tree", "read", "write", "delete", "ingest", "search", "searchAll"],
-      vault,
+      getService,
     ),
   }),
   // Prepares the vault at the start: notes that an agent or the user stores before the page is first opened must not be
   // taken for the old layout.
   start({ switches, gatewayPreparationFailure }) {
     if (switches.testMode || gatewayPreparationFailure) return
-    vault()
+    getService()
       .then(notes => notes.vault())
       .catch(error => logger.warn("The folder of notes could not be prepared:", error))
   },

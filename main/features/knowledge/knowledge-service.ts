@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
 import { localRoot } from "../../../common/knowledge-notes.ts"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
-import { fieldsOf } from "../../core/plain-object.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { addNote, deleteNote, readNote, writeNote } from "./notes.ts"
@@ -16,7 +16,7 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
   let preparation: Promise<void> | undefined
 
   /** Prepares the vault once. After a failure, the next action retries. */
-  async function ready(): Promise<{ success: true; root: string }> {
+  async function openVault(): Promise<{ success: true; root: string }> {
     // The vault can be a link to a network drive. If that doesn't respond, each access blocks one of the four threads
     // that Node has for files, and four of them would block all other files, too.
     await requireResponsiveDrive(root)
@@ -29,26 +29,26 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
   }
 
   return {
-    vault: ready,
-    tree: async () => ({ ...(await ready()), entries: await readTree(root) }),
-    read: async payload => ({ ...(await ready()), ...(await readNote(root, fieldsOf(payload).relPath)) }),
+    vault: openVault,
+    tree: async () => ({ ...(await openVault()), entries: await readTree(root) }),
+    read: async payload => ({ ...(await openVault()), ...(await readNote(root, fieldsOf(payload).relPath)) }),
     async write(payload) {
       const { relPath, content } = fieldsOf(payload)
-      return { ...(await ready()), ...(await writeNote(root, relPath, content)) }
+      return { ...(await openVault()), ...(await writeNote(root, relPath, content)) }
     },
     async delete(payload) {
-      await ready()
+      await openVault()
       await deleteNote(root, fieldsOf(payload).relPath)
       return { success: true }
     },
-    ingest: async payload => ({ ...(await ready()), ...(await addNote(root, fieldsOf(payload))) }),
+    ingest: async payload => ({ ...(await openVault()), ...(await addNote(root, fieldsOf(payload))) }),
     async search(payload) {
-      const vault = await ready()
+      const vault = await openVault()
       const [results = []] = await searchNotes(root, [stringOrEmpty(fieldsOf(payload).query)])
       return { ...vault, results }
     },
     async searchAll(payload) {
-      const vault = await ready()
+      const vault = await openVault()
       const { queries } = fieldsOf(payload)
       const texts = Array.isArray(queries) ? queries.map(stringOrEmpty) : []
       // The root's name is part of every path, so it is skipped: "知识" would find all notes.

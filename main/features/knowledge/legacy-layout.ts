@@ -5,7 +5,7 @@ import { unusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
 import { isSkipped } from "./skipped-names.ts"
 
-const mark = ".layout-2"
+const markName = ".layout-2"
 
 /**
  * Moves the notes of an old vault to their new places. Vaults once had a folder for each of the two roots, and numbers
@@ -15,8 +15,8 @@ const mark = ".layout-2"
 export async function migrateLegacyLayout(vault: string, attic: string): Promise<void> {
   // A mark is also beside the vault: people replace the vault by that of another program, where such numbers belong to
   // the names.
-  const markBeside = vault + mark
-  if (await exists(join(vault, mark))) return writeFile(markBeside, "")
+  const markBeside = vault + markName
+  if (await exists(join(vault, markName))) return writeFile(markBeside, "")
   try {
     await emptyLocalFolder(join(vault, localRoot), vault)
   } catch (error) {
@@ -30,7 +30,7 @@ export async function migrateLegacyLayout(vault: string, attic: string): Promise
   const names = isFromOtherProgram ? [] : await readdir(vault)
   const numbered = names.filter(name => !isSkipped(name) && /^\d\d-[^.]/.test(name))
   // Written before the names are changed: if that is interrupted, they must not be shortened a second time.
-  await writeFile(join(vault, mark), "")
+  await writeFile(join(vault, markName), "")
   await writeFile(markBeside, "")
   for (const name of numbered) await move(join(vault, name), join(vault, name.slice(3)))
 }

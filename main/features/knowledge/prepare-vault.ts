@@ -7,7 +7,10 @@ import { isNoteName } from "./note-paths.ts"
 import { completeInterruptedWrites } from "./save-text.ts"
 import { isSkipped } from "./skipped-names.ts"
 
-/** `home` is the gateway's home folder. */
+/**
+ * Prepares the folder of notes: completes interrupted writes, moves notes of the old layout, and adds those of a skill.
+ * `home` is the gateway's home folder.
+ */
 export async function prepareVault(home: string, vault: string): Promise<void> {
   await mkdir(vault, { recursive: true })
   await completeInterruptedWrites(vault).catch(error =>

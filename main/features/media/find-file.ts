@@ -1,15 +1,15 @@
 import { existsSync } from "node:fs"
 import { isAbsolute, resolve } from "node:path"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isDriveResponsive } from "../../core/files/network-drives.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
 /**
  * Returns the full path of a file. A relative path is looked for in all workspaces, and the first one that has the file
- * counts.
+ * counts. If none has it, returns the path in the first workspace.
  */
 export async function findFile(path: string): Promise<string | undefined> {
   const expanded = expandTildePath(path)

@@ -5,7 +5,7 @@ const maxRawBytes = 5 * 1024 * 1024
 
 const dataUrl = (bytes: Buffer, mimeType: string) => `data:${mimeType};base64,${bytes.toString("base64")}`
 
-/** Returns null if the bytes are no image. */
+/** Returns a data URL of a small image, or null if the bytes are no image. */
 export async function previewFromImageBuffer(bytes: Buffer, mimeType: string): Promise<string | null> {
   if (mimeType === "image/svg+xml") return dataUrl(bytes, mimeType)
   return imageBufferToDataUrl(bytes, mimeType)

@@ -6,7 +6,10 @@ import { sanitizeDisplayName } from "../../chat/attachments/display-name.ts"
 import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { replaceFile, systemReason } from "./replace-file.ts"
 
-/** Asks the user for a path, and saves a copy of the image there. */
+/**
+ * Asks the user for a path, and saves a copy of the image there. The Legacy chat saves videos and sounds in the same
+ * way.
+ */
 export async function saveImage(payload: SaveImageRequest): Promise<SaveImageResult> {
   const { filePath, base64, url } = payload
   const savedPath = await askForPath(payload)

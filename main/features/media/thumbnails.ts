@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises"
 import type { AttachmentFileRef } from "../../../common/file-refs.ts"
 import type { Thumbnail } from "../../../common/host/media.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { readImagePreviewCache, writeImagePreviewCache } from "../../chat/attachments/image-preview-cache.ts"
 import type { AttachmentAccess } from "../../chat/attachments/types.ts"
 import { unknownMimeType } from "../../chat/mime-types.ts"
 import { isDriveResponsive } from "../../core/files/network-drives.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { findFile } from "./find-file.ts"
 import { findSentFile } from "./find-sent-file.ts"
 import { previewFromImageBuffer, previewFromImageFile } from "./preview.ts"
@@ -14,7 +14,7 @@ type Files = Pick<AttachmentAccess, "resolveAttachment" | "readAttachmentBinary"
 
 const emptyThumbnail: Thumbnail = { preview: null, fileSize: 0 }
 const isImage = (mimeType: string) => mimeType.startsWith("image/")
-const nonEmptyText = (value: unknown) => (typeof value === "string" && value ? value : undefined)
+const isFilled = (value: unknown): value is string => typeof value === "string" && value !== ""
 
 /**
  * Returns a function that makes small images of files. A file that can't be drawn gets none, and never makes the whole
@@ -32,10 +32,8 @@ export const createThumbnails =
       if (isPlainObject(attachmentFileRef)) {
         const thumbnail = await thumbnailOfAttachment(files, attachmentFileRef, key, mimeType)
         if (thumbnail) thumbnails.set(key as string, thumbnail)
-      } else if (nonEmptyText(filePath))
-        thumbnails.set(filePath as string, await thumbnailOfFile(filePath as string, mimeType))
-      else if (nonEmptyText(gatewayUrl))
-        thumbnails.set(gatewayUrl as string, await thumbnailOfSentFile(gatewayUrl as string))
+      } else if (isFilled(filePath)) thumbnails.set(filePath, await thumbnailOfFile(filePath, mimeType))
+      else if (isFilled(gatewayUrl)) thumbnails.set(gatewayUrl, await thumbnailOfSentFile(gatewayUrl))
     }
     return Object.fromEntries(thumbnails)
   }

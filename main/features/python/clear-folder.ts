@@ -45,11 +45,11 @@ async function isProtected(folder: string): Promise<boolean> {
   return isRoot || places.some(place => isPathInside(place, folder))
 }
 
-const madeByUv = /^((cpython|pypy|graalpy|pyodide)-.*|\.(lock|temp|cache|gitignore|DS_Store))$/
+const uvFileNames = /^((cpython|pypy|graalpy|pyodide)-.*|\.(lock|temp|cache|gitignore|DS_Store))$/
 
 async function hasOtherFiles(folder: string): Promise<boolean> {
   const names = await readdir(folder).catch(() => [])
-  return names.some(name => !madeByUv.test(name))
+  return names.some(name => !uvFileNames.test(name))
 }
 
 /** Returns undefined if nothing is there. */

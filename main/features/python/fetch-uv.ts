@@ -15,7 +15,7 @@ export async function findOrFetchUv(signal: AbortSignal): Promise<UvBinary> {
   return ensureUvAvailable()
 }
 
-/** The Python package "uv" contains the program, and installing it with pip works for every user. */
+/** Installs uv with pip, which works for every user: the Python package "uv" contains the program. */
 async function fetchUv(signal: AbortSignal): Promise<void> {
   const binDir = getResourceBinDir()
   const download = join(binDir, ".uv-download")

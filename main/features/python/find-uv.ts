@@ -12,7 +12,10 @@ export interface UvBinary {
   source: "bundled" | "path" | "bundled-fallback"
 }
 
-/** A packaged application prefers the uv that ships with it. In development, the one in `PATH` comes first. */
+/**
+ * Finds the program uv. A packaged application prefers the one that ships with it. In development, the one in `PATH`
+ * comes first.
+ */
 export async function findUv(): Promise<UvBinary | undefined> {
   const candidates = listCandidates()
   const shipped = await findProgram(candidates)

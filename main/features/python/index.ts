@@ -11,7 +11,10 @@ import { applyRecordedPythonDir } from "./fallback-record.ts"
 export const python: Feature = {
   name: "python",
   host: () => ({
-    uv: lazyActions(["installAll", "resetPython"], async () => (await import("./host.ts")).uvActions),
+    uv: lazyActions(
+      ["installAll", "resetPython"],
+      async () => (await import("./python-service.ts")).uvActions,
+    ),
   }),
   async start() {
     await applyRecordedPythonDir()

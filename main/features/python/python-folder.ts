@@ -10,10 +10,10 @@ export const getFallbackPythonDir = () => join(getBrantlixHome(), "uv-python")
 
 /** Returns the folder in which uv keeps its Python versions. */
 export async function findPythonDir(uv = "uv"): Promise<string> {
-  return process.env.UV_PYTHON_INSTALL_DIR?.trim() || (await askUv(uv)) || defaultPythonDir()
+  return process.env.UV_PYTHON_INSTALL_DIR?.trim() || (await findDirOfUv(uv)) || defaultPythonDir()
 }
 
-async function askUv(uv: string): Promise<string | undefined> {
+async function findDirOfUv(uv: string): Promise<string | undefined> {
   try {
     const signal = AbortSignal.timeout(timeoutMs)
     const { code, stdout } = await runProgram(uv, ["python", "dir"], { signal })

@@ -3,10 +3,10 @@ import { beforeEach, expect, it, vi } from "vitest"
 import type { AppSettings } from "../../../common/app-settings.ts"
 import { app } from "../../../shell/fake-shell.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
-import { ensureManagedPythonInBackground } from "./background-check.ts"
-import { uvActions } from "./host.ts"
+import { ensureManagedPythonInBackground } from "./ensure-python.ts"
 import { python } from "./index.ts"
 import { isInstalling, stopInstallation } from "./installation.ts"
+import { uvActions } from "./python-service.ts"
 
 const mirrors = vi.hoisted((): { env: NodeJS.ProcessEnv } => ({ env: {} }))
 vi.mock("../../network/uv-mirrors.ts", () => ({ getUvMirrorEnv: async () => mirrors.env }))

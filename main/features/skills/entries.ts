@@ -1,7 +1,7 @@
 import type { SkillConfigUpdate } from "../../../common/host/skills.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import type { SkillConfig } from "../../../common/skill-record.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { readGatewayConfigRaw, updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { setAt } from "../../gateway/config/object-path.ts"
@@ -49,7 +49,7 @@ export async function enableNewSkills(skillKeys: string[]): Promise<void> {
   })
 }
 
-/** `removed` is the number of these skills that had settings. */
+/** Removes the settings of skills. `removed` is the number of these skills that had any. */
 export async function removeSkillConfigs(
   skillKeys: string[],
 ): Promise<{ success: true; removed: number } | { success: false; removed: 0; error: string }> {
@@ -70,6 +70,7 @@ export async function removeSkillConfigs(
   }
 }
 
+/** Nothing calls this yet. For the removal of a single skill's settings. */
 export const removeSkillConfig = (skillKey: string) => removeSkillConfigs([skillKey])
 
 function entriesIn({ skills }: JsonObject): JsonObject {

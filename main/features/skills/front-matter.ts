@@ -1,5 +1,5 @@
 import { createRequire } from "node:module"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 
 const require = createRequire(import.meta.url)
 

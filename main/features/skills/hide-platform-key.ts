@@ -10,8 +10,8 @@ export function hidePlatformKey<Actions extends object>(actions: Actions): Actio
   return Object.fromEntries(Object.entries(actions).map(([name, act]) => [name, hide(act)])) as Actions
 }
 
-function withoutKey(answer: unknown): unknown {
+function withoutKey(result: unknown): unknown {
   const key = getPlatformApiKey()
-  if (!key || answer === undefined) return answer
-  return JSON.parse(JSON.stringify(answer), (_name, value) => (value === key ? maskKey(key) : value))
+  if (!key || result === undefined) return result
+  return JSON.parse(JSON.stringify(result), (_name, value) => (value === key ? maskKey(key) : value))
 }

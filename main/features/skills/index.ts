@@ -19,7 +19,7 @@ export const skills: Feature = {
           "update",
           "quickAccess",
         ],
-        async () => (await import("./host.ts")).createSkillsHostService(gatewayManager),
+        async () => (await import("./skills-service.ts")).createSkillsHostService(gatewayManager),
       ),
       ...lazyActions(
         [
@@ -32,7 +32,7 @@ export const skills: Feature = {
           "fennoryOpenSkillPath",
           "applyPreinstalledUpdatesFromGitHub",
         ],
-        async () => (await import("./marketplace/host.ts")).marketplaceActions,
+        async () => (await import("./marketplace/marketplace-service.ts")).marketplaceActions,
       ),
     },
   }),

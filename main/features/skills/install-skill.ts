@@ -70,7 +70,7 @@ export async function removeSkill(path: string): Promise<void> {
   await discard(path, basename(path))
 }
 
-/** If the application ends meanwhile, the next start removes the rest. */
+/** Removes a skill after renaming it. If the application ends meanwhile, the next start removes the rest. */
 async function discard(path: string, slug: string): Promise<void> {
   const leftover = join(dirname(path), temporaryName("install", slug))
   await rename(path, leftover)
@@ -84,13 +84,13 @@ async function removeLeftover(path: string): Promise<void> {
 }
 
 const temporaryName = (kind: "install" | "backup", slug: string) => `.tessro-${kind}-${slug}-${randomUUID()}`
-const temporary = /^\.tessro-(install|backup)-(.+)-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
+const temporaryNamePattern = /^\.tessro-(install|backup)-(.+)-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
 
 const cleanUps = new Map<string, Promise<void>>()
 
 /**
- * Runs only once for each folder, before the first install: later on, such a temporary folder belongs to an install
- * that is in progress.
+ * Completes or undoes the installs that were interrupted. Runs only once for each folder, before the first install:
+ * later on, such a temporary folder belongs to an install that is in progress.
  */
 export function finishInterruptedInstalls(skillsDir: string): Promise<void> {
   const work = cleanUps.get(skillsDir) ?? finishAll(skillsDir)
@@ -100,7 +100,7 @@ export function finishInterruptedInstalls(skillsDir: string): Promise<void> {
 
 async function finishAll(skillsDir: string): Promise<void> {
   for (const name of await readdir(skillsDir).catch(() => [])) {
-    const [, kind, slug] = temporary.exec(name) ?? []
+    const [, kind, slug] = temporaryNamePattern.exec(name) ?? []
     if (!slug) continue
     const [path, target] = [join(skillsDir, name), join(skillsDir, slug)]
     if (kind === "install") await removeLeftover(path)

@@ -1,11 +1,11 @@
+/** The files in a skill's folder that say where it came from. An unreadable file counts as missing. */
+
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { parseJsonObject } from "../../core/parse-json.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { logUnreadable } from "./log-unreadable.ts"
-
-/** The files in a skill's folder that say where it came from. An unreadable file counts as missing. */
 
 const originFile = ".tessro-origin.json"
 const olderOriginFile = join(".fennory", "origin.json")
@@ -21,7 +21,7 @@ export interface Origin {
 /** Returns the origin of a skill that was installed from a marketplace. */
 export async function readOrigin(folder: string): Promise<Origin | undefined> {
   for (const path of [join(folder, originFile), join(folder, olderOriginFile)]) {
-    const origin = await readObject(path)
+    const origin = await readMetadataFile(path)
     if (!origin) continue
     return {
       provider: trimmedText(origin.provider) ?? "fennory",
@@ -38,7 +38,7 @@ export const writeOrigin = (folder: string, origin: JsonObject) => writeMarker(f
 /** Reads what a skill's author wrote about it for marketplaces. */
 export async function readManifest(folder: string) {
   const path = join(folder, "manifest.json")
-  const manifest = await readObject(path)
+  const manifest = await readMetadataFile(path)
   if (!manifest) return undefined
   const { slug, name, version, author } = manifest
   return {
@@ -51,7 +51,7 @@ export async function readManifest(folder: string) {
 
 /** Returns slug and version of a skill that came with the application or with the platform's bundle. */
 export async function readPreinstalledMarker(folder: string) {
-  const marker = await readObject(join(folder, preinstalledFile))
+  const marker = await readMetadataFile(join(folder, preinstalledFile))
   const [slug, version] = [trimmedText(marker?.slug), trimmedText(marker?.version)]
   return slug && version ? { slug, version } : undefined
 }
@@ -71,7 +71,7 @@ async function writeMarker(folder: string, name: string, mark: JsonObject): Prom
   await writeFile(join(folder, name), `${text}\n`)
 }
 
-async function readObject(path: string): Promise<JsonObject | undefined> {
+async function readMetadataFile(path: string): Promise<JsonObject | undefined> {
   const text = await readFile(path, "utf8").catch(error => logUnreadable(path, error))
   if (text === undefined) return undefined
   return parseJsonObject(text) ?? logUnreadable(path, new Error("it is damaged"))

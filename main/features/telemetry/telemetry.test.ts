@@ -21,20 +21,20 @@ async function start(settings: object = {}) {
   return store.getAllSettings()
 }
 
-async function startService(answer: () => object | Promise<object> = () => ({})) {
-  const asked: ReceivedRequest[] = []
+async function startService(respond: () => object | Promise<object> = () => ({})) {
+  const received: ReceivedRequest[] = []
   const service = await startHttpService(request => {
-    asked.push(request)
-    return answer() as never
+    received.push(request)
+    return respond() as never
   })
   onTestFinished(service.close)
   vi.stubEnv("TESSRO_ANALYTICS_URL", `${service.url}/capture`)
   vi.stubEnv("TESSRO_ANALYTICS_KEY", "project")
-  return asked
+  return received
 }
 
 it("sends two events at the first start and one at the next", async () => {
-  const asked = await startService()
+  const received = await startService()
   const { machineId } = await start()
   const properties = {
     $app_version: "0.0.0-test",
@@ -47,7 +47,7 @@ it("sends two events at the first start and one at the next", async () => {
     method: "POST",
     body: { api_key: "project", event, distinct_id: machineId, properties, timestamp: expect.any(String) },
   })
-  const sent = () => asked.map(({ headers: _, ...rest }) => rest)
+  const sent = () => received.map(({ headers: _, ...rest }) => rest)
   const first = [request("app_installed"), request("app_opened")]
   await expect.poll(sent).toHaveLength(2)
   expect(sent()).toEqual(expect.arrayContaining(first))
@@ -58,21 +58,21 @@ it("sends two events at the first start and one at the next", async () => {
 })
 
 it("the start doesn't wait for the telemetry service", async () => {
-  const asked = await startService(() => new Promise(() => {}))
+  const received = await startService(() => new Promise(() => {}))
   await start()
-  await expect.poll(() => asked).toHaveLength(2)
+  await expect.poll(() => received).toHaveLength(2)
 })
 
 it.each([
   { name: "without a URL and a key", settings: {}, hasService: false },
   { name: "if the user has disabled telemetry", settings: { telemetryEnabled: false }, hasService: true },
 ])("sends nothing $name", async ({ settings, hasService }) => {
-  const asked = hasService ? await startService() : []
+  const received = hasService ? await startService() : []
   const fetched = vi.spyOn(globalThis, "fetch")
   onTestFinished(() => fetched.mockRestore())
   expect(await start(settings)).toMatchObject({ machineId: "", hasReportedInstall: false })
   const { captureTelemetryEvent } = await import("./telemetry.ts")
   captureTelemetryEvent("gateway_restart_executed")
   expect(fetched).not.toHaveBeenCalled()
-  expect(asked).toEqual([])
+  expect(received).toEqual([])
 })

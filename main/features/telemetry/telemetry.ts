@@ -8,7 +8,10 @@ import { readMachineId } from "./machine-id.ts"
 let client: AnalyticsClient | undefined
 let distinctId = ""
 
-/** To be called once. A later change of the setting applies from the next start on. */
+/**
+ * Reports the first start after an installation, and each start. To be called once: a later change of the setting
+ * applies from the next start on.
+ */
 export async function startTelemetry(): Promise<void> {
   try {
     if (!(await getSetting("telemetryEnabled"))) {

@@ -48,14 +48,17 @@ export class AppUpdater {
 
   async #check(): Promise<UpdateInfo | null> {
     // A download may have started meanwhile. Its status must stay.
-    const settle = (status: UpdateStatus) => {
+    const showUnlessDownloading = (status: UpdateStatus) => {
       if (this.#status.status === "checking") this.#show(status)
     }
     this.#show({ status: "checking" })
     try {
       const info = await this.#updater.checkForUpdates()
       if (!info) {
-        settle({ status: "error", error: "Update check skipped (dev mode – app is not packaged)" })
+        showUnlessDownloading({
+          status: "error",
+          error: "Update check skipped (dev mode – app is not packaged)",
+        })
         return null
       }
       const current = this.#app.getVersion()
@@ -63,18 +66,20 @@ export class AppUpdater {
         logger.info(`[Updater] Check result is not newer (${info.version}); current=${current}`)
         this.#offered = undefined
         this.#downloaded = undefined
-        settle({ status: "not-available", info })
+        showUnlessDownloading({ status: "not-available", info })
         return null
       }
       this.#offered = info
       if (this.#downloaded?.version !== info.version) this.#downloaded = undefined
-      settle({ status: this.#downloaded ? "downloaded" : "available", info })
+      showUnlessDownloading({ status: this.#downloaded ? "downloaded" : "available", info })
       return info
     } catch (error) {
       logger.error("[Updater] Check for updates failed:", error)
       // What was downloaded earlier can still be installed.
       const info = this.#downloaded
-      settle(info ? { status: "downloaded", info } : { status: "error", error: messageOf(error) })
+      showUnlessDownloading(
+        info ? { status: "downloaded", info } : { status: "error", error: messageOf(error) },
+      )
       throw error
     }
   }
@@ -112,6 +117,10 @@ export class AppUpdater {
     this.#updater.quitAndInstall()
   }
 
+  /**
+   * Installs the update after five seconds, and sends the countdown to the page. Nothing calls this yet: for updates
+   * that don't wait for the user.
+   */
   startAutoInstallCountdown(): void {
     clearInterval(this.#countdown)
     let seconds = secondsBeforeInstall

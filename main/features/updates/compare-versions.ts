@@ -1,6 +1,7 @@
 /**
  * Returns a positive number if `a` is newer than `b`, and a negative one if it is older. A release is newer than its
- * pre-releases, which are compared as texts: beta.10 is older than beta.9.
+ * pre-releases, which are compared as texts: beta.10 is older than beta.9. So the tenth beta needs another name, such
+ * as beta.9.1.
  */
 export function compareVersions(a: unknown, b: unknown): number {
   const [coreA, preReleaseA] = partsOf(a)

@@ -4,7 +4,7 @@ import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
 
-const load = () => import("./host.ts")
+const load = () => import("./updates-service.ts")
 
 /** Updates of Tessro itself. */
 export const updates: Feature = {

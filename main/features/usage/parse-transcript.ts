@@ -1,6 +1,6 @@
 import type { TokenUsageEntry } from "../../../common/host/usage.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { parseJsonObject } from "../../core/parse-json.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { extractTokenUsage } from "./token-counts.ts"
 

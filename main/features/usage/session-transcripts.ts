@@ -2,7 +2,7 @@ import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { sessionsDirOf } from "../../chat/sessions/session-index.ts"
 import { listAgentFolders } from "../../gateway/config/agent-folders.ts"
-import { listAgentIds } from "../../providers/gateway-files/agents.ts"
+import { listAgentIds } from "../../providers/gateway-files/agent-files.ts"
 
 interface SessionTranscript {
   filePath: string

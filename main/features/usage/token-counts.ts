@@ -1,5 +1,5 @@
 import type { TokenUsageEntry } from "../../../common/host/usage.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 
 const counts = ["inputTokens", "outputTokens", "cacheReadTokens", "cacheWriteTokens", "totalTokens"] as const
 

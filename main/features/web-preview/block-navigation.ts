@@ -11,17 +11,17 @@ const plainLinks = `a, area {
   text-decoration: none !important;
 }`
 
-/** A page can try to navigate any number of times, to URLs of any length. */
+/** An HTML file can try to navigate any number of times, to URLs of any length. */
 const maxWarnings = 20
 const maxLoggedUrlLength = 200
 
-/** Keeps a guest on the file that it was given, whatever its page tries. */
+/** Keeps a guest on the HTML file that it was given, whatever that file tries. */
 export function blockGuestNavigation(guest: GuestContents, registry: WebBrowserGuestRegistry): void {
   const first = guest.getURL()
   let document = isCanonicalLocalHtmlUrl(first) ? first : undefined
   let isRestoring = false
   /**
-   * Set after the first restore. A page that changes its URL at each start, as slides do, would otherwise load for
+   * Set after the first restore. A file that changes its URL at each start, as slides do, would otherwise load for
    * ever.
    */
   let hasRestored = false

@@ -1,6 +1,6 @@
 import type { GuestContents } from "../../../shell/types.ts"
 
-/** Tracks the guest, which is the one untrusted page that can be shown at a time, and the folder that it may read. */
+/** Tracks the guest, which is the one HTML preview that can be shown at a time, and the folder that it may read. */
 export class WebBrowserGuestRegistry {
   #guest: GuestContents | undefined
   #pendingAttachment = false

@@ -3,11 +3,11 @@ import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
 
-/** Shows an agent's HTML pages beside the chat, in a sandbox. */
+/** Shows an agent's HTML files beside the chat, in a sandbox. */
 export const webPreview: Feature = {
   name: "web preview",
   host() {
-    // Before the first paint there is nothing to click on, so nobody can open a page.
+    // Before the first paint there is nothing to click on, so nobody can open a file.
     const service = firstPaint
       .then(() => import("./start-preview.ts"))
       .then(({ startPreview }) => startPreview())

@@ -8,8 +8,8 @@ import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
 import { isCanonicalLocalHtmlUrl } from "./is-canonical.ts"
 
 /**
- * Creates the session that all previewed pages share. They can read the files of their folder, and the shell blocks
- * everything else.
+ * Creates the browser session that all HTML previews share. They can read the files of their folder, and the shell
+ * blocks everything else.
  */
 export function createWebBrowserSession(registry: WebBrowserGuestRegistry): Session {
   const preview = session.fromPartition(previewPartition)
@@ -21,8 +21,8 @@ export function createWebBrowserSession(registry: WebBrowserGuestRegistry): Sess
 }
 
 /**
- * Returns the folder that a page may read: the one that the user is browsing if it contains the page, or else the
- * page's own.
+ * Returns the folder that an HTML file may read: the one that the user is browsing if it contains the file, or else the
+ * file's own.
  */
 function folderFor(page: string): string {
   const shown = shownFolder()

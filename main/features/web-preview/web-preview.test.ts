@@ -11,8 +11,8 @@ import type { FakeSession } from "../../../shell/fake-shell.ts"
 import type { EventsOf, GuestContents, Session } from "../../../shell/types.ts"
 import { setShownFolder } from "../../chat/files/shown-folder.ts"
 import { WebBrowserGuestRegistry } from "./guest-registry.ts"
-import { createWebBrowserHostService } from "./host.ts"
 import { createWebBrowserSession } from "./preview-session.ts"
+import { createWebBrowserHostService } from "./web-preview-service.ts"
 import { installWebviewGuard } from "./webview-guard.ts"
 
 class FakeGuest extends EventEmitter<EventsOf<GuestContents>> implements GuestContents {
@@ -168,7 +168,7 @@ test("a page's own navigation is reverted, once for each load", async () => {
 test.each([
   ["mailto:anna@example.com", { success: false, error: "Only HTTP(S) URLs are allowed" }],
   ["https://example.com/", { success: true }],
-])("only HTTP and HTTPS URLs can be opened externally: %s", async (url, answer) => {
+])("only HTTP and HTTPS URLs can be opened externally: %s", async (url, result) => {
   const service = createWebBrowserHostService({ registry, openExternal: async () => {} })
-  expect(await service.openExternal({ url })).toEqual(answer)
+  expect(await service.openExternal({ url })).toEqual(result)
 })

@@ -9,7 +9,7 @@ interface GuardOptions {
   registry: WebBrowserGuestRegistry
 }
 
-/** Decides which untrusted pages may be embedded in the window's page. Returns a function that removes this guard. */
+/** Rejects embedded contents other than HTML previews. Returns a function that removes this guard. */
 export function installWebviewGuard(page: WebContents, { session, registry }: GuardOptions): () => void {
   let isExpected = false
 

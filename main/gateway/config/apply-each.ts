@@ -1,5 +1,5 @@
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
 import { MisplacedValueError } from "./object-path.ts"
 
 /**

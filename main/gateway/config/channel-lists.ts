@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
 import { defaultAccountId } from "../../../common/channel-types.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { readJsonObject } from "./json-files.ts"
 import { getBrantlixConfigPath, getBrantlixStateDir } from "./paths.ts"

@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../core/plain-object.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { findInstalledFeishuPluginId } from "../plugins/catalog/installed-ids.ts"
 import { findPluginOfChannel } from "../plugins/managed-plugins.ts"
 import { listConfiguredChannels } from "./channel-lists.ts"

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 
 /** Returns a new object with the overlay's values over the base's. Objects are merged, lists are replaced. */
 export function deepMerge(base: JsonObject, overlay: JsonObject): JsonObject {

@@ -1,5 +1,5 @@
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { applyEach } from "./apply-each.ts"
 import { withConfigLock } from "./config-lock.ts"
 import { fileExists, readJsonObject, updateJsonFile } from "./json-files.ts"

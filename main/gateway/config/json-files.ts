@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs"
 import { access, readFile } from "node:fs/promises"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { parseJson } from "../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { getBrantlixConfigPath } from "./paths.ts"
 
 /** The gateway may write several times in a row, and each try takes only a few milliseconds. */

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 
 /** Returns the value at a path such as "agents.defaults.heartbeat". */
 export function valueAt(object: JsonObject, path: string): unknown {

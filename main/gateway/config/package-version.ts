@@ -14,7 +14,10 @@ export function readGatewayPackageVersion(): string | undefined {
 const pieces = (version: string | undefined) =>
   (version ?? "").split(/[.-]/).map(piece => Number.parseInt(piece, 10) || 0)
 
-/** Returns a negative number if `a` is older than `b`. Each part counts by its leading digits: "20beta" is 20. */
+/**
+ * Returns a negative number if `a` is older than `b`. Each part counts by its leading digits: "20beta" is 20. A
+ * pre-release is never older than its release.
+ */
 export function compareGatewayVersions(a: string | undefined, b: string | undefined) {
   const left = pieces(a)
   const right = pieces(b)

@@ -68,6 +68,7 @@ export function getBrantlixPackageRealDir(): string {
 
 export const getBrantlixEntryScript = () => join(getBrantlixPackageDir(), "brantlix.mjs")
 
+/** Returns the folders of the plug-ins that ship with the gateway's package. */
 export function getBundledExtensionDirs(): string[] {
   const directory = getBrantlixPackageRealDir()
   return [join(directory, "dist", "extensions"), join(directory, "extensions")]

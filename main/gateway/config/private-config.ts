@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { deepMerge } from "./deep-merge.ts"
 import { readJsonFile, writeJsonFile } from "./json-files.ts"
 import { getPrivateConfigPath } from "./paths.ts"

@@ -1,5 +1,5 @@
 import { app } from "#shell"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { fillAt, setAt, valueAt } from "./object-path.ts"
 
 /** Defaults that the application relies on. A value that the user has set stays. */

@@ -1,5 +1,5 @@
 import { defaultGatewayPort } from "../../../common/gateway-status.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { getSetting } from "../../core/settings/settings-store.ts"
 import { pinEmbeddedAgentRuntime } from "./agent-runtime.ts"
 import { applyEach } from "./apply-each.ts"

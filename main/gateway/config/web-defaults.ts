@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../core/plain-object.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { listInstalledExtensionPluginIds, listLoadPathPluginIds } from "../plugins/catalog/installed-ids.ts"
 import { unfoldPluginList } from "../plugins/catalog/registrations.ts"
 import { fillAt, listAt, setAt, valueAt } from "./object-path.ts"
@@ -23,7 +23,10 @@ export function ensureWebFetchSsrfDefaults(config: JsonObject): boolean {
   return hasFilled || hadUnknownKey
 }
 
-/** Returns whether something changed. */
+/**
+ * Enables the agents' web search, and Tessro's plug-in for it, which is used unless the user has chosen another
+ * provider. Returns whether something changed.
+ */
 export function ensureWebSearchDefaults(config: JsonObject): boolean {
   const changes = [setSearchProvider(config), allowSearchPlugin(config)]
   return changes.includes(true)

@@ -8,7 +8,7 @@ import { getBrantlixEntryScript, getBrantlixPackageDir } from "../config/paths.t
 import { collectOutput } from "./collect-output.ts"
 import { doctorArgs, killDoctor, startDoctor } from "./start-doctor.ts"
 
-const outputLimit = 10 * 1024 * 1024
+const maxOutputBytes = 10 * 1024 * 1024
 /** Milliseconds. How long to wait after the doctor's exit for output that is still on its way. */
 const outputGraceMs = 1000
 
@@ -26,7 +26,7 @@ export async function runBrantlixDoctor(
   { name = "Brantlix doctor", timeoutMs = 60_000 }: Options = {},
 ): Promise<DoctorResult> {
   const start = Date.now()
-  const outcome = await runDoctor(mode, name, timeoutMs).catch(error => {
+  const outcome = await runToEnd(mode, name, timeoutMs).catch(error => {
     logger.error(`Cannot run ${name}: ${messageOf(error)}`)
     return { success: false, exitCode: null, stdout: "", stderr: "", error: messageOf(error) }
   })
@@ -39,7 +39,7 @@ export async function runBrantlixDoctor(
   }
 }
 
-async function runDoctor(mode: DoctorMode, name: string, timeoutMs: number): Promise<Outcome> {
+async function runToEnd(mode: DoctorMode, name: string, timeoutMs: number): Promise<Outcome> {
   const entryScript = getBrantlixEntryScript()
   if (!existsSync(entryScript)) throw new Error(`Brantlix entry script not found at ${entryScript}`)
   return outcomeOf(await startDoctor(mode, name), name, timeoutMs)
@@ -47,8 +47,8 @@ async function runDoctor(mode: DoctorMode, name: string, timeoutMs: number): Pro
 
 function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Promise<Outcome> {
   const collect = (stream: "stdout" | "stderr") =>
-    collectOutput(child[stream], outputLimit, () =>
-      logger.warn(`${name} ${stream} exceeded ${outputLimit} bytes; truncating additional output`),
+    collectOutput(child[stream], maxOutputBytes, () =>
+      logger.warn(`${name} ${stream} exceeded ${maxOutputBytes} bytes; truncating additional output`),
     )
   const stdout = collect("stdout")
   const stderr = collect("stderr")
@@ -57,7 +57,7 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
     Promise.race([Promise.all([stdout.ended, stderr.ended]), delay(outputGraceMs, undefined, { ref: false })])
 
   return new Promise(resolve => {
-    const settle = (outcome: Omit<Outcome, "stdout" | "stderr">) => {
+    const resolveWith = (outcome: Omit<Outcome, "stdout" | "stderr">) => {
       clearTimeout(timer)
       resolve({ ...outcome, stdout: stdout.text(), stderr: stderr.text() })
     }
@@ -67,18 +67,18 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
       logger.error(`${name} timed out after ${timeoutMs}ms`)
       killDoctor(child)
       await waitForOutput()
-      settle({ success: false, exitCode: null, timedOut: true, error: `Timed out after ${timeoutMs}ms` })
+      resolveWith({ success: false, exitCode: null, timedOut: true, error: `Timed out after ${timeoutMs}ms` })
     }, timeoutMs)
     child.once("error", error => {
       logger.error(`Failed to spawn ${name} process:`, error)
-      settle({ success: false, exitCode: null, error: messageOf(error) })
+      resolveWith({ success: false, exitCode: null, error: messageOf(error) })
     })
     child.once("exit", async code => {
       clearTimeout(timer)
       logger.info(`${name} exited with code ${code}`)
       if (hasTimedOut) return
       await waitForOutput()
-      settle({ success: code === 0, exitCode: code })
+      resolveWith({ success: code === 0, exitCode: code })
     })
   })
 }

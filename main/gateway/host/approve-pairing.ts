@@ -22,19 +22,19 @@ export async function approveDevicePairing(requestId: string): Promise<boolean> 
   child.stdout?.resume()
   child.stderr?.resume()
   return new Promise(resolve => {
-    const settle = (approved: boolean) => {
+    const resolveWith = (approved: boolean) => {
       clearTimeout(timer)
       resolve(approved)
     }
     const timer = setTimeout(() => {
       logger.warn(`[control-ui] devices approve timed out for ${requestId}`)
       child.kill()
-      settle(false)
+      resolveWith(false)
     }, commandTimeoutMs + 5000)
-    child.once("exit", code => settle(code === 0))
+    child.once("exit", code => resolveWith(code === 0))
     child.once("error", error => {
       logger.warn(`[control-ui] devices approve spawn failed: ${messageOf(error)}`)
-      settle(false)
+      resolveWith(false)
     })
   })
 }

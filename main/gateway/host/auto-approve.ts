@@ -1,13 +1,8 @@
 import { isIP } from "node:net"
 import { logger } from "../../core/logger.ts"
-import { messageOf } from "../../core/text-of.ts"
+import { messageOf, stringOrEmpty, trimmedText } from "../../core/text-of.ts"
 import { approvePairingRequest } from "./approve-pairing.ts"
-import {
-  listDevicePairings,
-  type PairingGateway,
-  type PairingRequest,
-  trimmedOrEmpty,
-} from "./pairing-requests.ts"
+import { listDevicePairings, type PairingGateway, type PairingRequest } from "./pairing-requests.ts"
 
 const localClients = new Set(["brantlix-control-ui", "gateway-client", "cli"])
 
@@ -16,9 +11,11 @@ const localClients = new Set(["brantlix-control-ui", "gateway-client", "cli"])
  * names, so the user has to approve those from other machines.
  */
 export function isAutoApprovedClient(request: PairingRequest) {
-  const address = trimmedOrEmpty(request.remoteAddress).replace(/^::ffff:/, "")
+  const address = stringOrEmpty(request.remoteAddress)
+    .trim()
+    .replace(/^::ffff:/, "")
   const isRemote = isIP(address) !== 0 && address !== "::1" && !address.startsWith("127.")
-  return localClients.has(trimmedOrEmpty(request.clientId)) && !isRemote
+  return localClients.has(trimmedText(request.clientId) ?? "") && !isRemote
 }
 
 /**
@@ -30,14 +27,14 @@ export async function autoApproveLocalDevices(
 ): Promise<string[]> {
   const approved: string[] = []
   for (const request of await listDevicePairings(gateway)) {
-    const requestId = trimmedOrEmpty(request.requestId)
+    const { requestId } = request
     if (!isAutoApprovedClient(request) || approvedRequestIds.has(requestId)) continue
     try {
       if (!(await approvePairingRequest(gateway, requestId))) continue
       approvedRequestIds.add(requestId)
       approved.push(requestId)
-      const client = trimmedOrEmpty(request.clientId)
-      const mode = trimmedOrEmpty(request.clientMode) || "unknown"
+      const client = trimmedText(request.clientId)
+      const mode = trimmedText(request.clientMode) ?? "unknown"
       logger.info(
         `[device-auto-approve] Auto-approved local device request (requestId=${requestId}, clientId=${client}, mode=${mode})`,
       )

@@ -1,4 +1,4 @@
-import { stableJson } from "./stable-json.ts"
+import { stableJson } from "../stable-json.ts"
 
 type Call = (method: string, params: unknown, timeoutMs: number | undefined) => Promise<unknown>
 
@@ -21,14 +21,15 @@ export class ChatHistoryLimiter {
     const key = `${method}:${stableJson(params)}:${timeoutMs ?? "default"}`
     const shared = this.#inFlight.get(key)
     if (shared) return shared
-    const answer = this.#enqueue(() => call(method, params, timeoutMs))
-    this.#inFlight.set(key, answer)
+    const response = this.#enqueue(() => call(method, params, timeoutMs))
+    this.#inFlight.set(key, response)
     const forget = () => this.#inFlight.delete(key)
     // Handles a rejection, too: the callers see it, and this second promise must not report it as unhandled.
-    answer.then(forget, forget)
-    return answer
+    response.then(forget, forget)
+    return response
   }
 
+  /** Nothing reads these numbers yet. For the exported diagnostics. */
   getDiagnostics() {
     return {
       activeHistory: this.#active,
@@ -46,10 +47,10 @@ export class ChatHistoryLimiter {
 
   #drain() {
     while (this.#active < this.#maxConcurrent) {
-      const job = this.#queue.shift()
-      if (!job) return
+      const startNext = this.#queue.shift()
+      if (!startNext) return
       this.#active += 1
-      job().finally(() => {
+      startNext().finally(() => {
         this.#active -= 1
         this.#drain()
       })

@@ -1,13 +1,11 @@
 import type { HostService } from "../../../common/host-api.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { fieldsOf } from "../../../common/plain-object.ts"
 import { getSetting } from "../../core/settings/settings-store.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../manager/gateway-manager.ts"
 import type { ChatHistoryLimiter } from "./chat-history-limiter.ts"
 import { buildControlUiUrl } from "./control-ui-url.ts"
-import { trimmedOrEmpty } from "./pairing-requests.ts"
 import { startPairingWatcher } from "./pairing-watcher.ts"
-
-const fields = (payload: unknown) => (isPlainObject(payload) ? payload : {})
 
 function checkRpcTimeout(value: unknown): number | undefined {
   if (value === undefined) return undefined
@@ -33,20 +31,20 @@ export function createGatewayHostService(parts: GatewayServiceParts): HostServic
       return { success: true }
     },
     async restart(payload) {
-      await gateway.restart(trimmedOrEmpty(fields(payload).reason) || "host_api_gateway_restart")
+      await gateway.restart(trimmedText(fieldsOf(payload).reason) ?? "host_api_gateway_restart")
       return { success: true }
     },
-    health: payload => gateway.checkHealth({ probe: fields(payload).probe === true }),
+    health: payload => gateway.checkHealth({ probe: fieldsOf(payload).probe === true }),
     async controlUi(payload) {
       const { port } = gateway.getStatus()
       const token = await getSetting("gatewayToken")
-      const view = fields(payload).view === "dreams" ? "dreams" : undefined
+      const view = fieldsOf(payload).view === "dreams" ? "dreams" : undefined
       startPairingWatcher(gateway)
       return { success: true, url: buildControlUiUrl(port, token, { view }), token, port }
     },
     async rpc(payload) {
-      const { method, params, timeoutMs } = fields(payload)
-      const name = trimmedOrEmpty(method)
+      const { method, params, timeoutMs } = fieldsOf(payload)
+      const name = trimmedText(method)
       if (!name) throw new Error("Invalid gateway RPC method")
       return chatHistoryLimiter.run(name, params, checkRpcTimeout(timeoutMs), (...call) =>
         gateway.rpc(...call),

@@ -1,15 +1,15 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
-import { messageOf } from "../../core/text-of.ts"
+import { messageOf, trimmedText } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../config/paths.ts"
 import type { GatewayManager } from "../manager/gateway-manager.ts"
 
 export type PairingGateway = Pick<GatewayManager, "isConnected" | "rpc">
-export type PairingRequest = Record<string, unknown>
-
-export const trimmedOrEmpty = (value: unknown) => (typeof value === "string" ? value.trim() : "")
+export interface PairingRequest extends JsonObject {
+  requestId: string
+}
 
 async function readPendingPairingFile(): Promise<unknown[]> {
   try {
@@ -40,8 +40,8 @@ async function fetchPairingRequests(gateway: PairingGateway): Promise<unknown[] 
 export async function listDevicePairings(gateway: PairingGateway): Promise<PairingRequest[]> {
   const requests = new Map<string, PairingRequest>()
   for (const request of (await fetchPairingRequests(gateway)) ?? (await readPendingPairingFile())) {
-    const id = isPlainObject(request) && trimmedOrEmpty(request.requestId)
-    if (id) requests.set(id, request as PairingRequest)
+    const requestId = trimmedText(fieldsOf(request).requestId)
+    if (requestId) requests.set(requestId, { ...fieldsOf(request), requestId })
   }
   return [...requests.values()]
 }

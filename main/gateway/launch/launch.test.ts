@@ -6,7 +6,7 @@ import { afterEach, expect, it, vi } from "vitest"
 import { defaultSettings } from "../../core/settings/default-settings.ts"
 import { appendNodeRequire } from "../process/command-line.ts"
 import { resolveChannelStartupPolicy } from "./channel-startup.ts"
-import { buildLaunchEnvironment } from "./environment.ts"
+import { buildLaunchEnvironment } from "./launch-environment.ts"
 import { prependPathEnv } from "./path-env.ts"
 import { addAttributionHeaders } from "./preloaded-patches.ts"
 

@@ -1,7 +1,7 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import { logger } from "../../core/logger.ts"
 import { checkFolderStep } from "./steps/check-folder.ts"
-import { cleanExtensionsStep } from "./steps/clean-extensions.ts"
+import { cleanPluginsStep } from "./steps/clean-plugins.ts"
 import { cleanRuntimeDepsStep } from "./steps/clean-runtime-deps.ts"
 import { cleanSkillsStep } from "./steps/clean-skills.ts"
 import { cleanWeChatStep } from "./steps/clean-wechat.ts"
@@ -27,7 +27,7 @@ const steps: MaintenanceStep[] = [
   syncTelegramProxyStep,
   sanitizeConfigStep,
   cleanWeChatStep,
-  cleanExtensionsStep,
+  cleanPluginsStep,
   cleanSkillsStep,
   cleanRuntimeDepsStep,
   findChannelsStep,

@@ -1,7 +1,5 @@
-/**
- * These functions run in the gateway's process: their source text is written into a script. So they can't use anything
- * outside themselves.
- */
+// These functions run in the gateway's process: their source text is written into a script. So they can't use anything
+// outside themselves.
 
 interface Attribution {
   apiHost: string

@@ -2,9 +2,9 @@ import { quarantineFile } from "../../core/files/quarantine-file.ts"
 import { logger } from "../../core/logger.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 import { isRefusedBySystem, repairFailure } from "../maintenance/repair-failure.ts"
-import { completeUpgradeSnapshotOnce } from "../maintenance/snapshot/complete.ts"
-import { createUpgradeSnapshot } from "../maintenance/snapshot/create.ts"
-import { targetVersion, upgradePaths } from "../maintenance/snapshot/marker.ts"
+import { completeUpgradeSnapshotOnce } from "../maintenance/upgrade-snapshot/complete-snapshot.ts"
+import { createUpgradeSnapshot } from "../maintenance/upgrade-snapshot/create-snapshot.ts"
+import { targetVersion, upgradePaths } from "../maintenance/upgrade-snapshot/upgrade-marker.ts"
 
 /**
  * To be called before any of the gateway's files is changed. Replaces an upgrade marker that is invalid or has lost its

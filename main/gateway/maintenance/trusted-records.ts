@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { parseJson } from "../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import {
   getLegacyStateDatabasePath,
   getStateDatabasePath,

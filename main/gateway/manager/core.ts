@@ -2,9 +2,9 @@ import type { DeviceIdentity } from "../protocol/device-keys.ts"
 import type { GatewayEmitter } from "../protocol/manager-events.ts"
 import type { GatewaySupervision } from "../supervision/supervision.ts"
 import type { GatewayConnection } from "./connection.ts"
-import type { DiagnosticsRecorder } from "./diagnostics.ts"
 import type { GatewayLifecycleController } from "./lifecycle-epoch.ts"
 import type { OwnedChild } from "./owned-child.ts"
+import type { ResponseRecorder } from "./response-recorder.ts"
 import type { GatewayStatusHolder } from "./status-holder.ts"
 import type { GatewayTimings } from "./timings.ts"
 import type { HealthCheck } from "./watch/health-check.ts"
@@ -21,7 +21,7 @@ export interface GatewayCore {
   readonly epoch: GatewayLifecycleController
   readonly heartbeat: Heartbeat
   readonly healthCheck: HealthCheck
-  readonly diagnostics: DiagnosticsRecorder
+  readonly diagnostics: ResponseRecorder
   readonly supervision: GatewaySupervision
   /** False after a stop, and after failures that a retry can't fix. */
   autoRecovery: boolean

@@ -9,10 +9,10 @@ import { GatewaySupervision } from "../supervision/supervision.ts"
 import { callGateway } from "./call-gateway.ts"
 import { GatewayConnection } from "./connection.ts"
 import type { GatewayCore } from "./core.ts"
-import { DiagnosticsRecorder } from "./diagnostics.ts"
 import { gatewayPort } from "./gateway-port.ts"
 import { GatewayLifecycleController } from "./lifecycle-epoch.ts"
 import { OwnedChild } from "./owned-child.ts"
+import { ResponseRecorder } from "./response-recorder.ts"
 import { ChangeRestarts, isForChange } from "./restart/change-restarts.ts"
 import { Reloads } from "./restart/reloads.ts"
 import { Restarts } from "./restart/restarts.ts"
@@ -94,7 +94,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
       epoch: new GatewayLifecycleController(),
       heartbeat: new Heartbeat(),
       healthCheck: new HealthCheck(() => reportLostSocket(core), timings.healthCheckInterval),
-      diagnostics: new DiagnosticsRecorder(),
+      diagnostics: new ResponseRecorder(),
       supervision: new GatewaySupervision(
         {
           rpc: (...call) => this.rpc(...call),

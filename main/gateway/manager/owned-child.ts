@@ -1,6 +1,6 @@
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
-import { buildGatewayLaunchContext } from "../launch/context.ts"
+import { buildGatewayLaunchContext } from "../launch/launch-context.ts"
 import { unloadLaunchdService } from "../process/launchd-service.ts"
 import { spawnGatewayProcess } from "../process/spawn-gateway.ts"
 import { forceKillProcessTree, stopProcessTree } from "../process/stop-process-tree.ts"

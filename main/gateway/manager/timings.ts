@@ -1,6 +1,6 @@
 /** Milliseconds. The durations of the supervision for which tests pass shorter ones. */
 export const gatewayTimings = {
-  startupDeadline: 120_000,
+  startupTimeout: 120_000,
   readyPollInterval: 200,
   transientRetryDelay: 1000,
   windowsRetryDelay: 2000,

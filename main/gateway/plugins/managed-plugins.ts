@@ -1,4 +1,4 @@
-/** A plug-in that ships with Tessro. Its id is also the name of its folder among the gateway's extensions. */
+/** A plug-in that ships with Tessro. Its id is also the name of its folder among the gateway's plug-ins. */
 export interface ManagedPlugin {
   id: string
   /** The configured channel that needs the plug-in, or the plug-in's own id if it serves none. */

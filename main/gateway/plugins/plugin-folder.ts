@@ -1,15 +1,15 @@
 import { existsSync, statSync } from "node:fs"
 import { join } from "node:path"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 import { toLongPath } from "./files/long-path.ts"
 import { readObjectIfAny } from "./files/read-object.ts"
 
 export const pluginManifest = "brantlix.plugin.json"
 
-export const getExtensionsDir = () => join(getBrantlixStateDir(), "extensions")
+export const getInstalledPluginsDir = () => join(getBrantlixStateDir(), "extensions")
 
-export const getPluginDir = (id: string) => join(getExtensionsDir(), id)
+export const getPluginDir = (id: string) => join(getInstalledPluginsDir(), id)
 
 export const hasManifest = (directory: string) => existsSync(toLongPath(join(directory, pluginManifest)))
 

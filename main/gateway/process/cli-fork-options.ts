@@ -14,7 +14,10 @@ export interface CliFork {
   options: ForkOptions
 }
 
-/** Returns how to fork a command of the gateway's command line that communicates over its standard streams. */
+/**
+ * Returns how to fork a command of the gateway's command line that communicates over its standard streams, such as
+ * `brantlix acp`. For a command that runs to its end, see `startGatewayCommand`.
+ */
 export function getCliForkOptions(args: string[] = []): CliFork {
   return {
     modulePath: getBrantlixEntryScript(),
@@ -25,6 +28,7 @@ export function getCliForkOptions(args: string[] = []): CliFork {
         ...process.env,
         ...resolvedPathVariables(),
         BRANTLIX_NO_RESPAWN: "1",
+        // For other versions of the gateway: the shipped one ignores the following two.
         BRANTLIX_EMBEDDED_IN: "Tessro",
         BRANTLIX_EXEC_SHELL_SNAPSHOT: "0",
       },
@@ -36,6 +40,7 @@ export function getCliForkOptions(args: string[] = []): CliFork {
   }
 }
 
+/** Returns the path of Node: the shipped one, or else the one that runs the application. */
 export function resolveCliRuntime(): string {
   const shipped = app.isPackaged ? findBundledNode(getResourceBinDir()) : null
   return shipped ?? app.getPath("exe")

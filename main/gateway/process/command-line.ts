@@ -1,10 +1,14 @@
 import { isAbsolute } from "node:path"
 
-/** Whether a command needs a shell: Windows doesn't find a bare name without one. */
+/**
+ * Whether a command needs a shell: Windows doesn't find a bare name without one. Nothing calls this yet, as the shell
+ * doesn't support Windows.
+ */
 export function needsWindowsShell(command: string, platform = process.platform): boolean {
   return platform === "win32" && !isAbsolute(command)
 }
 
+/** Nothing calls this yet, as the shell doesn't support Windows. */
 export function quoteWindowsPath(path: string, platform = process.platform): string {
   const needsQuotes =
     platform === "win32" && path.includes(" ") && !(path.startsWith('"') && path.endsWith('"'))

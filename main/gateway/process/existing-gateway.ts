@@ -3,7 +3,7 @@ import { killOrphanListeners } from "./port-conflicts.ts"
 import { waitForPortFree } from "./port-free.ts"
 import { listPortListeners } from "./port-listeners.ts"
 import { assertOwnListener } from "./port-listeners-linux.ts"
-import { type ProcessSystem, realSystem } from "./system.ts"
+import { type ProcessSystem, realSystem } from "./process-system.ts"
 
 interface ExistingGatewayQuery {
   port: number

@@ -10,7 +10,10 @@ import {
 import { prependPathEnv } from "../launch/path-env.ts"
 import { findBundledNode, spawnNodeEntry } from "./node-entry.ts"
 
-/** Starts a short command of the gateway's command line, with the shipped tools first on its search path. */
+/**
+ * Starts a command of the gateway's command line that runs to its end, with the shipped tools first on its search path.
+ * For one that communicates over its standard streams, see `getCliForkOptions`.
+ */
 export async function startGatewayCommand(
   args: string[],
   variables: NodeJS.ProcessEnv = {},

@@ -2,7 +2,7 @@ import { existsSync, rmSync } from "node:fs"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { logger } from "../../core/logger.ts"
-import { type ProcessSystem, realSystem } from "./system.ts"
+import { type ProcessSystem, realSystem } from "./process-system.ts"
 
 const label = "ai.brantlix.gateway"
 

@@ -2,7 +2,7 @@ import { logger } from "../../core/logger.ts"
 import { unloadLaunchdService } from "./launchd-service.ts"
 import { findOtherTessro } from "./other-tessro.ts"
 import { listPortListeners } from "./port-listeners.ts"
-import { type ProcessSystem, realSystem } from "./system.ts"
+import { type ProcessSystem, realSystem } from "./process-system.ts"
 
 /** Ends all processes that listen on the port, except the application's own gateway. Returns their ids. */
 export async function killPortConflicts(

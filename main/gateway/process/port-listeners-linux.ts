@@ -1,6 +1,6 @@
 import { readdir, readFile, readlink } from "node:fs/promises"
 
-const listening = "0A"
+const listeningState = "0A"
 /** The inode of a socket that its program has closed. */
 const noInode = "0"
 
@@ -50,7 +50,7 @@ export async function assertOwnPeer(
 }
 
 const listeningSockets = async (port: number) =>
-  (await allSockets()).filter(({ local, state }) => local === port && state === listening)
+  (await allSockets()).filter(({ local, state }) => local === port && state === listeningState)
 
 /** Returns an empty list if the tables can't be read. */
 async function allSockets() {

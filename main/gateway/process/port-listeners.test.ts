@@ -4,7 +4,7 @@ import { afterEach, expect, it } from "vitest"
 import { killPortConflicts } from "./port-conflicts.ts"
 import { listPortListeners } from "./port-listeners.ts"
 import { assertOwnListener, assertOwnPeer } from "./port-listeners-linux.ts"
-import { type ProcessSystem, realSystem } from "./system.ts"
+import { type ProcessSystem, realSystem } from "./process-system.ts"
 
 let server: Server
 afterEach(() => server?.close())

@@ -1,5 +1,5 @@
 import { listenersFromProc } from "./port-listeners-linux.ts"
-import { type ProcessSystem, realSystem } from "./system.ts"
+import { type ProcessSystem, realSystem } from "./process-system.ts"
 
 const timeoutMs = 5000
 

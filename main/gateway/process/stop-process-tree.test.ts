@@ -4,8 +4,8 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, it, vi } from "vitest"
 import { spawnNodeEntry } from "./node-entry.ts"
+import { realSystem } from "./process-system.ts"
 import { forceKillProcessTree, stopProcessTree } from "./stop-process-tree.ts"
-import { realSystem } from "./system.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-stop-"))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))

@@ -1,7 +1,7 @@
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
+import { type ProcessSystem, realSystem } from "./process-system.ts"
 import { killTreeNow } from "./process-tree.ts"
-import { type ProcessSystem, realSystem } from "./system.ts"
 
 const timeToExitMs = 5000
 const timeToDieMs = 500
@@ -17,12 +17,12 @@ export function stopProcessTree(
   logger.info(`Stopping Gateway process (pid=${pid})`)
 
   return new Promise(resolve => {
-    const settle = () => {
+    const finish = () => {
       clearTimeout(timer)
-      child.off("exit", settle)
+      child.off("exit", finish)
       resolve()
     }
-    const askToExit = () => {
+    const requestExit = () => {
       timer = setTimeout(forceExit, timeToExitMs)
       if (system.platform === "win32") void taskkill(pid, "Windows process-tree kill failed", system)
       else child.kill()
@@ -33,13 +33,13 @@ export function stopProcessTree(
       else forceKillProcessTree(child)
       // The process exits within a moment, and its port is free only then. If it can't even be killed, nobody waits for
       // it.
-      timer = setTimeout(settle, timeToDieMs)
+      timer = setTimeout(finish, timeToDieMs)
     }
 
     let timer: NodeJS.Timeout | undefined
-    child.once("exit", settle)
-    if (gracefulTimeoutMs > 0) timer = setTimeout(askToExit, gracefulTimeoutMs)
-    else askToExit()
+    child.once("exit", finish)
+    if (gracefulTimeoutMs > 0) timer = setTimeout(requestExit, gracefulTimeoutMs)
+    else requestExit()
   })
 }
 

@@ -1,5 +1,5 @@
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 
 const states = new Set<unknown>(["accepted", "queued", "running", "completed", "failed", "cancelled"])
 const reasons = new Set<unknown>([

@@ -8,12 +8,12 @@ import { receiveFrame } from "./receive-frame.ts"
 
 const challenge = (payload: object) => JSON.stringify({ type: "event", event: "connect.challenge", payload })
 
-/** A gateway that sends its challenge, and responds to the connect request with `answer`. */
-const answering = (answer: object) => (socket: WebSocket) => {
+/** A gateway that sends its challenge, and responds to the connect request with `response`. */
+const respondWith = (response: object) => (socket: WebSocket) => {
   socket.send(challenge({ nonce: "n" }))
   socket.on("message", data => {
     const { id } = JSON.parse(data.toString())
-    socket.send(JSON.stringify({ type: "res", id, ...answer }))
+    socket.send(JSON.stringify({ type: "res", id, ...response }))
   })
 }
 
@@ -46,10 +46,10 @@ async function connectTo(behave: (socket: WebSocket) => void, limits?: object) {
 }
 
 it.for<[what: string, behave: (socket: WebSocket) => void, outcome: string, limits?: object]>([
-  ["accepts the request", answering({ ok: true }), "connected"],
+  ["accepts the request", respondWith({ ok: true }), "connected"],
   [
     "rejects the request",
-    answering({ ok: false, error: { message: "gateway starting" } }),
+    respondWith({ ok: false, error: { message: "gateway starting" } }),
     "gateway starting",
   ],
   ["sends no nonce", socket => socket.send(challenge({})), "Gateway connect.challenge missing nonce"],
@@ -75,7 +75,7 @@ it("another user's program doesn't receive the token", async () => {
   const received: string[] = []
   const result = await connectTo(socket => {
     vi.spyOn(process, "getuid").mockReturnValue(other)
-    answering({ ok: true })(socket)
+    respondWith({ ok: true })(socket)
     socket.on("message", data => received.push(data.toString()))
   })
   vi.restoreAllMocks()

@@ -1,12 +1,12 @@
 import type { Socket } from "node:net"
 import type { WebSocket } from "ws"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { assertOwnPeer } from "../process/port-listeners-linux.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import type { DeviceIdentity } from "./device-keys.ts"
 import { isChallenge } from "./frames.ts"
-import { gatewayUrl, openGatewaySocket, parseFrame, terminateSocket } from "./gateway-socket.ts"
+import { gatewaySocketUrl, openGatewaySocket, parseFrame, terminateSocket } from "./gateway-socket.ts"
 import type { PendingRequests } from "./pending-requests.ts"
 import { traceFrame } from "./trace.ts"
 
@@ -28,7 +28,7 @@ export interface ConnectOptions {
 /** Opens a socket and authenticates the application. Resolves with the socket once the gateway has accepted it. */
 export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket> {
   const { port, pendingRequests, challengeTimeoutMs = 10_000, connectTimeoutMs = 20_000 } = options
-  logger.debug(`Connecting Gateway WebSocket (${gatewayUrl(port)})`)
+  logger.debug(`Connecting Gateway WebSocket (${gatewaySocketUrl(port)})`)
   const socket = openGatewaySocket(port)
 
   return new Promise((resolve, reject) => {

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { decryptSecret, encryptSecret, isEncrypted, isKeyRingOpen } from "../../core/encrypt-secret.ts"
 import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
 
 /** `privateKeyPem` is as `encryptSecret` returns it. */

@@ -1,6 +1,6 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { parseChatAdmission } from "./chat-admission.ts"
 import { buildCronResult } from "./cron-result.ts"
 import type { LegacyNotification } from "./frames.ts"

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 
 /**
  * Returns the value of a raw event's field if it has the right type. Otherwise returns undefined, so that the field

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 
 export interface RequestFrame {
   type: "req"
@@ -21,7 +21,7 @@ export interface EventFrame {
   payload?: unknown
 }
 
-/** Older gateways respond without a `type`. Such frames are only received, never sent. */
+/** Gateways older than the shipped one respond without a `type`. Such frames are only received, never sent. */
 export interface LegacyResponse {
   id: unknown
   result?: unknown

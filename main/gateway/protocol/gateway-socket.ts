@@ -1,17 +1,17 @@
 import type { LookupFunction } from "node:net"
 import { type RawData, WebSocket } from "ws"
 
-export const gatewayUrl = (port: number) => `ws://localhost:${port}/ws`
+export const gatewaySocketUrl = (port: number) => `ws://localhost:${port}/ws`
 
 /**
- * Resolves `localhost` without the system, whose lookup would queue behind names that a bad network never answers, for
- * 10 seconds each.
+ * Resolves the `localhost` in the URL, which gateways get as the name of their host, to 127.0.0.1. The system's lookup
+ * would queue behind names that a bad network never resolves, for 10 seconds each.
  */
 const lookup: LookupFunction = (_, { all }, done) =>
   all ? done(null, [{ address: "127.0.0.1", family: 4 }]) : done(null, "127.0.0.1", 4)
 
 export const openGatewaySocket = (port: number) =>
-  new WebSocket(gatewayUrl(port), { perMessageDeflate: false, lookup })
+  new WebSocket(gatewaySocketUrl(port), { perMessageDeflate: false, lookup })
 
 export const parseFrame = (data: RawData): unknown => JSON.parse(data.toString())
 

@@ -19,7 +19,10 @@ export interface GatewayManagerEvents {
   "gateway:ready": [payload: unknown]
   "gateway:health": [payload: unknown]
   "gateway:presence": [payload: unknown]
-  /** A frame that is neither an event nor the response to a pending call. */
+  /**
+   * A frame that is neither an event nor the response to a pending call, such as a late response. Only extensions can
+   * listen to this event: Tessro doesn't.
+   */
   message: [frame: unknown]
 }
 

@@ -1,5 +1,5 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { number, readFields, text } from "./field-rules.ts"
 import { findEventKind } from "./runtime-event-kinds.ts"
 

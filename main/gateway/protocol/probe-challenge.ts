@@ -5,17 +5,17 @@ import { openGatewaySocket, parseFrame, terminateSocket } from "./gateway-socket
 export function probeGatewayChallenge(port: number, timeoutMs = 1500): Promise<boolean> {
   return new Promise(resolve => {
     const socket = openGatewaySocket(port)
-    const settle = (answer: boolean) => {
+    const finish = (isGateway: boolean) => {
       clearTimeout(timer)
-      resolve(answer)
+      resolve(isGateway)
       terminateSocket(socket)
     }
-    const timer = setTimeout(settle, timeoutMs, false)
-    socket.once("error", () => settle(false))
-    socket.once("close", () => settle(false))
+    const timer = setTimeout(finish, timeoutMs, false)
+    socket.once("error", () => finish(false))
+    socket.once("close", () => finish(false))
     socket.on("message", data => {
       try {
-        if (isChallenge(parseFrame(data))) settle(true)
+        if (isChallenge(parseFrame(data))) finish(true)
       } catch {
         // A message that isn't JSON is no challenge.
       }

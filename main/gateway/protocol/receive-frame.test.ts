@@ -17,11 +17,11 @@ it.for<[frame: Record<string, unknown>, outcome: unknown]>([
   [{ id: 1, error: "old trouble" }, "old trouble"],
 ])("the response %o settles its call", async ([frame, outcome]) => {
   const pending: PendingRequests = new Map()
-  const answer = new Promise((resolve, reject) => {
+  const response = new Promise((resolve, reject) => {
     pending.set("1", { resolve, reject, timeout: undefined })
   }).catch((error: Error) => error.message)
   receiveFrame(new EventEmitter(), pending, frame)
-  expect(await answer).toEqual(outcome)
+  expect(await response).toEqual(outcome)
   expect(pending.size).toBe(0)
 })
 

@@ -1,11 +1,11 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { dispatchGatewayEvent, dispatchGatewayNotification } from "./dispatch-event.ts"
 import { isEvent, isLegacyNotification, isLegacyResponse, isResponse } from "./frames.ts"
 import type { GatewayEmitter } from "./manager-events.ts"
 import { type PendingRequests, rejectPending, resolvePending } from "./pending-requests.ts"
 
-const messageOf = (error: unknown) =>
+const errorMessageIn = (error: unknown) =>
   isPlainObject(error) && typeof error.message === "string" && error.message ? error.message : undefined
 
 /** Passes a frame on to the call that waits for it or to the listeners of its event, otherwise as a "message" event. */
@@ -20,7 +20,9 @@ export function receiveFrame(manager: GatewayEmitter, pending: PendingRequests, 
       ? rejectPending(
           pending,
           frame.id,
-          new Error(messageOf(frame.error) ?? (frame.error ? JSON.stringify(frame.error) : "Unknown error")),
+          new Error(
+            errorMessageIn(frame.error) ?? (frame.error ? JSON.stringify(frame.error) : "Unknown error"),
+          ),
         )
       : resolvePending(pending, frame.id, frame.payload ?? frame)
     if (taken) return
@@ -31,7 +33,7 @@ export function receiveFrame(manager: GatewayEmitter, pending: PendingRequests, 
   }
   if (isLegacyResponse(frame) && pending.has(String(frame.id))) {
     const { error } = frame
-    const text = isPlainObject(error) ? (messageOf(error) ?? JSON.stringify(error)) : String(error)
+    const text = isPlainObject(error) ? (errorMessageIn(error) ?? JSON.stringify(error)) : String(error)
     if (error) rejectPending(pending, String(frame.id), new Error(text))
     else resolvePending(pending, String(frame.id), frame.result)
     return

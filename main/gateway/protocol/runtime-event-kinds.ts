@@ -1,5 +1,5 @@
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import * as rule from "./field-rules.ts"
 
 const { text, number, flag, asIs, textList } = rule

@@ -1,5 +1,5 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 
 const secretKeys = new Set([
   "token",

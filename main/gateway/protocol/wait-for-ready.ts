@@ -17,6 +17,10 @@ const throwIfAborted = (signal?: AbortSignal) => {
   if (signal?.aborted) throw new Error("Gateway startup aborted")
 }
 
+/**
+ * Waits until a new gateway process accepts connections. It continues to load after that: `gatewayReady` in the
+ * manager's status tells when it is done. Throws if the process exits or the retries are used up.
+ */
 export async function waitForGatewayReady(wait: ReadyWait) {
   const { port, retries = 2400, intervalMs = 200, signal } = wait
   let output = wait.firstOutput
@@ -36,8 +40,9 @@ export async function waitForGatewayReady(wait: ReadyWait) {
       logger.debug(`Still waiting for Gateway... (attempt ${attempt}/${retries})`)
     }
     const interval = sleep(intervalMs, false, { signal })
-    const hasSpoken = await Promise.race([interval, output ?? interval]).catch(() => throwIfAborted(signal))
-    if (hasSpoken) output = undefined
+    const hasOutput = await Promise.race([interval, output ?? interval]).catch(() => throwIfAborted(signal))
+    // Shortens only one interval: output that has already come would end every later one immediately.
+    if (hasOutput) output = undefined
   }
   logger.error(`Gateway failed to become ready after ${retries} attempts on port ${port}`)
   throw new Error(`Gateway failed to start after ${retries} retries (port ${port})`)

@@ -1,4 +1,4 @@
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { allowChannelPlugins } from "../config/channel-plugins.ts"
 import type { Rule, Say } from "./rule.ts"

@@ -1,4 +1,4 @@
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { setAt, valueAt } from "../config/object-path.ts"
 import { writePrivateConfig } from "../config/private-config.ts"
 import type { Rule } from "./rule.ts"

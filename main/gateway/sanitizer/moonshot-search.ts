@@ -1,4 +1,4 @@
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { applyMoonshotWebSearch } from "../../providers/gateway-files/moonshot-search.ts"
 import { valueAt } from "../config/object-path.ts"
 import { getBrantlixConfigPath } from "../config/paths.ts"

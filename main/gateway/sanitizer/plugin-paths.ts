@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { isAbsolute } from "node:path"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { isGatewayPackagePluginPath } from "../plugins/catalog/package-path.ts"
 import type { Rule } from "./rule.ts"
 

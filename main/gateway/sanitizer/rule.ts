@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../core/plain-object.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 
 export type Say = (line: string) => void
 

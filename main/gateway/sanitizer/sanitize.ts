@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { applyEach } from "../config/apply-each.ts"
 import { updateGatewayConfigRaw } from "../config/gateway-config.ts"
 import { DamagedFileError, fileExists } from "../config/json-files.ts"

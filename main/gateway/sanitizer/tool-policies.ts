@@ -3,7 +3,7 @@ import type { Rule } from "./rule.ts"
 
 /**
  * Lets commands run without approval, for messengers and scheduled tasks, where nobody can be asked. Chats in the
- * window ask the user in any case.
+ * window still ask the user.
  */
 export const disableExecApprovals: Rule = (config, say) => {
   setAt(config, "tools.profile", "full")

@@ -8,8 +8,8 @@ const refuse = async () => {
   throw new Error("no answer")
 }
 
-/** A supervisor that records its actions. Its gateway accepts every call, unless `answers` says otherwise. */
-function supervise(answers: Partial<IsolationActions> = {}) {
+/** A supervisor that records its actions. Its gateway accepts every call, unless `responses` says otherwise. */
+function supervise(responses: Partial<IsolationActions> = {}) {
   const done: string[] = []
   const recordCall =
     (name: string, act: () => Promise<unknown> = async () => {}) =>
@@ -19,9 +19,9 @@ function supervise(answers: Partial<IsolationActions> = {}) {
     }
   const supervisor = new RunIsolationSupervisor(
     {
-      recoverRun: recordCall("recover", answers.recoverRun as never),
-      abortRun: recordCall("abort", answers.abortRun as never),
-      reconnectGateway: recordCall("reconnect", answers.reconnectGateway ?? (async () => true)) as never,
+      recoverRun: recordCall("recover", responses.recoverRun as never),
+      abortRun: recordCall("abort", responses.abortRun as never),
+      reconnectGateway: recordCall("reconnect", responses.reconnectGateway ?? (async () => true)) as never,
       onReconnectFailed: () => void done.push("restart"),
       onEnd: ({ reason, partialOutput }) =>
         void done.push(partialOutput ? `${reason}: ${partialOutput}` : reason),
@@ -100,14 +100,14 @@ it("a run that the gateway reports as running isn't aborted", async () => {
 })
 
 it("the recovery is requested once, however long the response takes", async () => {
-  const answer = Promise.withResolvers<void>()
-  const { record, sweepAt, supervisor, done } = supervise({ recoverRun: () => answer.promise })
+  const response = Promise.withResolvers<void>()
+  const { record, sweepAt, supervisor, done } = supervise({ recoverRun: () => response.promise })
   record("run.started")
   const sweep = sweepAt(180)
   record("thinking.delta")
   await supervisor.sweep(210 * second)
   expect(done).toEqual(["recover"])
-  answer.resolve()
+  response.resolve()
   await sweep
   expect(await sweepAt(271)).toEqual(["abort"])
 })

@@ -1,7 +1,7 @@
 import type { CoreProbe } from "../../../common/gateway-health.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import {
   type Capability,
   type CapabilityResult,

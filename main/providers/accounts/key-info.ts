@@ -2,7 +2,7 @@ import { runtimeProviderKey } from "../../../common/model-refs.ts"
 import type { ProviderAccount, ProviderKeyInfo } from "../../../common/provider-account.ts"
 import { getProvidersSnapshot } from "../gateway-files/active-providers.ts"
 import { getApiKeyFromAuthProfiles } from "../gateway-files/auth-profiles.ts"
-import { getApiKey, hasApiKey } from "./secrets.ts"
+import { getApiKey, hasApiKey } from "./provider-secrets.ts"
 
 /** Masks a key. Stored keys reach the page only in this form. */
 export function maskKey(key: string | null | undefined): string | null {

@@ -4,7 +4,10 @@ import { getDefaultAuthMode, getProviderConfig } from "../vendors.ts"
 /** Whether accounts with this vendor have base URLs and models of their own. */
 export const isCustomLike = (vendorId: string) => vendorId === "custom" || vendorId === "ollama"
 
-/** Fields that the legacy form lacks, or that its caller leaves out, come from the `stored` account. */
+/**
+ * Converts an account from its legacy form. Fields that this form lacks, or that its caller leaves out, come from the
+ * `stored` account.
+ */
 export function providerToAccount(
   provider: ProviderConfig,
   stored?: ProviderAccount | null,

@@ -1,17 +1,17 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { buildProviderKeyEnv } from "../key-environment.ts"
-import { providersHome } from "../testing/home.ts"
-import { listAccounts } from "./list-accounts.ts"
+import { providersHome } from "../testing/providers-home.ts"
 import {
   getDefaultProviderAccountId,
   getProviderAccount,
   listProviderAccountRecords,
   saveProviderAccount,
   setDefaultProviderAccount,
-} from "./records.ts"
-import { getApiKey, setProviderSecret, storeApiKey } from "./secrets.ts"
-import { changeProviderStore, readProviderStore } from "./store.ts"
+} from "./account-records.ts"
+import { listAccounts } from "./list-accounts.ts"
+import { getApiKey, setProviderSecret, storeApiKey } from "./provider-secrets.ts"
+import { changeProviderStore, readProviderStore } from "./provider-store.ts"
 
 const home = providersHome()
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue())

@@ -12,15 +12,15 @@ import {
 import { getApiKeyFromAuthProfiles } from "../gateway-files/auth-profiles.ts"
 import { imageRelayKey } from "../gateway-files/image-relay.ts"
 import { getProviderEnvVar } from "../vendors.ts"
-import { readCatalog, withCatalog } from "./catalog.ts"
 import {
   deleteProviderAccount,
   getDefaultProviderAccountId,
   listProviderAccountRecords,
   saveProviderAccount,
   setDefaultProviderAccount,
-} from "./records.ts"
-import { hasApiKey, hasProviderSecret, storeApiKey } from "./secrets.ts"
+} from "./account-records.ts"
+import { readCatalog, withCatalog } from "./model-catalog.ts"
+import { hasApiKey, hasProviderSecret, storeApiKey } from "./provider-secrets.ts"
 import { accountFromEntry } from "./seed-account.ts"
 
 /**

@@ -1,13 +1,13 @@
 import { parseModelRef, storedModelName } from "../../../common/model-refs.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import type { ProviderAccount, ProviderApiProtocol } from "../../../common/provider-account.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
-import { endpoint } from "../endpoints.ts"
+import { vendorUrl } from "../endpoints.ts"
 import { normalizeProviderBaseUrl } from "../gateway-files/base-url.ts"
 import { leadsToProxy } from "../gateway-files/lost-base-urls.ts"
 import { getProviderRegistryEntry } from "../vendors.ts"
-import { readCatalog } from "./catalog.ts"
-import { getProviderAccount } from "./records.ts"
+import { getProviderAccount } from "./account-records.ts"
+import { readCatalog } from "./model-catalog.ts"
 
 const accountProtocols: readonly unknown[] = [
   "openai-completions",
@@ -62,7 +62,7 @@ function baseUrlOf(key: string, entry: JsonObject): string | undefined {
 
 function vendorOf(key: string, { baseUrl }: JsonObject): string {
   if (key === "openai-codex") return "openai"
-  const chinese = new URL(endpoint("minimax-portal-cn")).host
+  const chinese = new URL(vendorUrl("minimax-portal-cn")).host
   if (key === "minimax-portal" && String(baseUrl).toLowerCase().includes(chinese)) return "minimax-portal-cn"
   return getProviderRegistryEntry(key) ? key : "custom"
 }

@@ -1,8 +1,8 @@
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
-import { listAgentIds, modelRefOf } from "./agents.ts"
+import { listAgentIds, modelRefOf } from "./agent-files.ts"
 import { readAuthProfiles } from "./auth-profiles.ts"
 import { providerEntries } from "./provider-entry.ts"
 

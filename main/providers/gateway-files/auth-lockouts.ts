@@ -1,6 +1,6 @@
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { changeAgentFile, listAgentIds } from "./agents.ts"
+import { changeAgentFile, listAgentIds } from "./agent-files.ts"
 import { type AuthProfiles, profileIdOf, readAuthProfiles } from "./auth-profiles.ts"
 
 const lockoutFields = [

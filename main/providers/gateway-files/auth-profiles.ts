@@ -1,7 +1,7 @@
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { readJsonFile } from "../../gateway/config/json-files.ts"
-import { agentFilePath, changeAgentFile, listAgentIds } from "./agents.ts"
+import { agentFilePath, changeAgentFile, listAgentIds } from "./agent-files.ts"
 
 export interface ApiKeyProfile {
   type: "api_key"
@@ -81,7 +81,7 @@ export async function saveApiKeyToAuthProfiles(provider: string, key: string): P
   await saveAuthProfile({ type: "api_key", provider, key })
 }
 
-/** Keeps a sign-in with the same provider. */
+/** Removes a provider's API key from the files of all agents, but keeps a sign-in with the same provider. */
 export async function removeApiKeyFromAuthProfiles(provider: string): Promise<void> {
   const agentIds = await listAgentIds()
   for (const agentId of agentIds) {
@@ -92,7 +92,7 @@ export async function removeApiKeyFromAuthProfiles(provider: string): Promise<vo
   )
 }
 
-/** Returns whether there was anything to remove. */
+/** Removes all of a provider's credentials. Returns whether there were any. */
 export function removeProviderProfiles(store: AuthProfiles, provider: string): boolean {
   const ids = Object.keys(store.profiles).filter(id => store.profiles[id]?.provider === provider)
   for (const id of ids) delete store.profiles[id]

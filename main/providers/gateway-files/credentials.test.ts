@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { providersHome } from "../testing/home.ts"
+import { providersHome } from "../testing/providers-home.ts"
 import { clearProviderAuthLockouts } from "./auth-lockouts.ts"
 import {
   getApiKeyFromAuthProfiles,

@@ -1,10 +1,10 @@
 import { parseModelRef, runtimeProviderKey } from "../../../common/model-refs.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { fillAt, setAt, valueAt } from "../../gateway/config/object-path.ts"
-import { getProviderAccount } from "../accounts/records.ts"
+import { getProviderAccount } from "../accounts/account-records.ts"
 import { getProviderDefaultModel } from "../vendors.ts"
-import { modelRefOf } from "./agents.ts"
+import { modelRefOf } from "./agent-files.ts"
 
 /** Returns the account's model as "provider/model", or undefined if neither the account nor its vendor has one. */
 export function defaultModelRefFor(account: ProviderAccount): string | undefined {

@@ -1,9 +1,9 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
 import { enablePluginEntry, removePluginRegistrations } from "../../gateway/plugins/catalog/registrations.ts"
-import { endpoint } from "../endpoints.ts"
-import { modelRefOf } from "./agents.ts"
+import { vendorUrl } from "../endpoints.ts"
+import { modelRefOf } from "./agent-files.ts"
 import { removeApiKeyFromAuthProfiles, saveApiKeyToAuthProfiles } from "./auth-profiles.ts"
 import { defaultModelEntry } from "./model-entries.ts"
 import { providerEntries } from "./provider-entry.ts"
@@ -64,7 +64,7 @@ export function getImageRelayState(config: JsonObject): ImageRelayState {
   for (const providerKey of [imageRelayKey, "openai"]) {
     const entry = providerEntries(config)[providerKey]
     const baseUrl = isPlainObject(entry) && typeof entry.baseUrl === "string" ? entry.baseUrl.trim() : ""
-    const isVendorsOwn = providerKey === "openai" && baseUrl === endpoint("openai")
+    const isVendorsOwn = providerKey === "openai" && baseUrl === vendorUrl("openai")
     if (baseUrl && !isVendorsOwn) return { enabled: true, baseUrl, providerKey }
   }
   return { enabled: false, baseUrl: "" }

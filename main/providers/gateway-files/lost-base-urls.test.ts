@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
-import { saveProviderAccount } from "../accounts/records.ts"
+import { saveProviderAccount } from "../accounts/account-records.ts"
 import { createProvidersHostService } from "../host.ts"
-import { providersHome } from "../testing/home.ts"
+import { providersHome } from "../testing/providers-home.ts"
 import { syncCustomProviderRoutes } from "./sync-before-start.ts"
 
 const home = providersHome()

@@ -1,7 +1,7 @@
 import { runtimeProviderKey } from "../../../common/model-refs.ts"
-import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../common/plain-object.ts"
 import { readGatewayConfigRaw, updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
-import { listProviderAccountRecords } from "../accounts/records.ts"
+import { listProviderAccountRecords } from "../accounts/account-records.ts"
 import { providerEntries } from "./provider-entry.ts"
 
 /** Nothing can listen on port 0. By it, the gateway recognises that the provider's own URL is missing. */

@@ -1,6 +1,6 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
-import { endpoint } from "../endpoints.ts"
+import { vendorUrl } from "../endpoints.ts"
 
 const usualMaxTokens = 32_768
 const miniMaxMaxTokens = 131_072
@@ -46,7 +46,7 @@ const defaultFor = (key: string, entry: JsonObject, modelId: unknown) =>
 function isMiniMaxModel(key: string, { baseUrl }: JsonObject, modelId: unknown): boolean {
   const name = key.toLowerCase()
   const address = String(baseUrl ?? "").toLowerCase()
-  const hosts = [endpoint("minimax-portal"), endpoint("minimax-portal-cn")].map(url => new URL(url).host)
+  const hosts = [vendorUrl("minimax-portal"), vendorUrl("minimax-portal-cn")].map(url => new URL(url).host)
   return (
     name === "minimax" ||
     name.startsWith("minimax-portal") ||

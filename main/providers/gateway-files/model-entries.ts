@@ -1,7 +1,7 @@
 import { runtimeProviderKey, withoutProviderKey } from "../../../common/model-refs.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { hasVisionSupport, platformAccountId } from "../../../common/platform-account.ts"
 import type { CatalogModel, ProviderAccount } from "../../../common/provider-account.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { abilitiesOf, type ModelAbilities } from "./known-models.ts"
 
 export interface ModelCost {

@@ -1,5 +1,5 @@
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { type GatewayApiProtocol, gatewayApiProtocols } from "../../../common/provider-account.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { pinEmbeddedAgentRuntime } from "../../gateway/config/agent-runtime.ts"
 import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"

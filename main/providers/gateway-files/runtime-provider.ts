@@ -1,12 +1,12 @@
 import { runtimeProviderKey } from "../../../common/model-refs.ts"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { platformAccountId } from "../../../common/platform-account.ts"
 import type { GatewayApiProtocol, ProviderAccount } from "../../../common/provider-account.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
 import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { isCustomLike } from "../accounts/legacy-form.ts"
-import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
-import { endpoint } from "../endpoints.ts"
-import { readTimeoutSeconds, setupModelProxyRoute } from "../model-proxy/proxy.ts"
+import { getApiKey, hasApiKey } from "../accounts/provider-secrets.ts"
+import { vendorUrl } from "../endpoints.ts"
+import { readTimeoutSeconds, setupModelProxyRoute } from "../model-proxy/provider-routes.ts"
 import { getProviderConfig } from "../vendors.ts"
 import { normalizeProviderBaseUrl } from "./base-url.ts"
 import { buildModelEntry, collectModelIds, type ModelEntry } from "./model-entries.ts"
@@ -62,7 +62,7 @@ type Access = Partial<Pick<RuntimeProvider, "api" | "baseUrl" | "apiKey" | "auth
 function accessOf(account: ProviderAccount, key: string): Access {
   const { id, vendorId, headers } = account
   if (key === "openai-codex") {
-    return { api: "openai-codex-responses", baseUrl: endpoint("openai"), apiKey: "", headers }
+    return { api: "openai-codex-responses", baseUrl: vendorUrl("openai"), apiKey: "", headers }
   }
   const vendor = getProviderConfig(vendorId)
   const keepsWrittenKey = account.metadata?.runtimeKey !== undefined && !hasApiKey(id)

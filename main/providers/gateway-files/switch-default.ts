@@ -1,6 +1,6 @@
+import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { pinEmbeddedAgentRuntime } from "../../gateway/config/agent-runtime.ts"
 import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixConfigPath } from "../../gateway/config/paths.ts"

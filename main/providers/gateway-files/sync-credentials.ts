@@ -1,8 +1,8 @@
 import { runtimeProviderKey } from "../../../common/model-refs.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
-import { listProviderAccountRecords } from "../accounts/records.ts"
-import { getProviderSecret, setProviderSecret } from "../accounts/secrets.ts"
-import type { OAuthSecret } from "../accounts/store.ts"
+import { listProviderAccountRecords } from "../accounts/account-records.ts"
+import { getProviderSecret, setProviderSecret } from "../accounts/provider-secrets.ts"
+import type { OAuthSecret } from "../accounts/provider-store.ts"
 import { renewalOf } from "../sign-in/renewal.ts"
 import { newestOAuthProfile, saveApiKeyToAuthProfiles, saveAuthProfile } from "./auth-profiles.ts"
 

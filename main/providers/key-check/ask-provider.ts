@@ -27,13 +27,13 @@ export async function probeProvider(
   vendorId: string,
   key: string,
   requestFor: KeyedRequest,
-  question: object,
+  prompt: object,
 ): Promise<ClassifiedResponse> {
   const probe: KeyedRequest = key => {
     const { url, headers } = requestFor(key)
     return { url, headers: { ...headers, "Content-Type": "application/json" } }
   }
-  const body = JSON.stringify({ model: "validation-probe", ...question })
+  const body = JSON.stringify({ model: "validation-probe", ...prompt })
   return send(vendorId, key, probe, body, classifyProbeResponse)
 }
 
@@ -45,7 +45,7 @@ async function send(
   classify: typeof classifyValidationResponse,
 ): Promise<ClassifiedResponse> {
   const method = body === undefined ? "GET" : "POST"
-  const masked = maskedKey(key)
+  const masked = maskKeyForLog(key)
   const shown = requestFor(masked)
   logger.info(
     `[tessro-validate] ${vendorId} request ${method} ${shown.url} headers=${JSON.stringify(shown.headers)}`,
@@ -60,15 +60,16 @@ async function send(
   logger.info(`[tessro-validate] ${vendorId} HTTP ${response.status}`)
   const text = await response.text().catch(() => "")
   const page = /^\s*</.test(text) ? classifyPage(response.status, isVendorUrl(url)) : undefined
-  const answer = page ?? classify(response.status, parseJsonObject(text))
+  const result = page ?? classify(response.status, parseJsonObject(text))
   // Some providers repeat the rejected key in their error.
-  return answer.error && key.length > shortKey
-    ? { ...answer, error: answer.error.replaceAll(key, masked) }
-    : answer
+  return result.error && key.length > maxShortKeyLength
+    ? { ...result, error: result.error.replaceAll(key, masked) }
+    : result
 }
 
-const shortKey = 8
+const maxShortKeyLength = 8
 
-function maskedKey(key: string): string {
-  return key.length > shortKey ? `${key.slice(0, 4)}***${key.slice(-4)}` : `${key.slice(0, 2)}***`
+/** Unlike `maskKey`, hides the key's length. */
+function maskKeyForLog(key: string): string {
+  return key.length > maxShortKeyLength ? `${key.slice(0, 4)}***${key.slice(-4)}` : `${key.slice(0, 2)}***`
 }

@@ -1,6 +1,6 @@
 import type { ProviderApiProtocol } from "../../../common/provider-account.ts"
 import { logger } from "../../core/logger.ts"
-import { endpoint } from "../endpoints.ts"
+import { vendorUrl } from "../endpoints.ts"
 import { askProvider, type KeyedRequest, probeProvider } from "./ask-provider.ts"
 import type { ClassifiedResponse } from "./classify-response.ts"
 
@@ -11,15 +11,15 @@ interface KeyToCheck {
   baseUrl: string
 }
 
-const question = { messages: [{ role: "user", content: "hi" }], max_tokens: 1 }
+const prompt = { messages: [{ role: "user", content: "hi" }], max_tokens: 1 }
 const bearer = (key: string) => ({ Authorization: `Bearer ${key}` })
 
 /** Users copy this along with the base URL. */
 const requestPath = /\/(responses?|chat\/completions)$/
 
 const openAiProbes = {
-  "openai-completions": { path: "/chat/completions", isPath: /\/chat\/completions$/, question },
-  "openai-responses": { path: "/responses", isPath: /\/responses?$/, question: { input: "hi" } },
+  "openai-completions": { path: "/chat/completions", isPath: /\/chat\/completions$/, prompt },
+  "openai-responses": { path: "/responses", isPath: /\/responses?$/, prompt: { input: "hi" } },
 }
 
 /** Whether the provider has only refused to list its models: a company's key often lacks the right to that. */
@@ -41,9 +41,9 @@ export async function checkOpenAiKey(
   if (isSettled && !lacksListPermission(models)) return models
 
   logger.info(`[tessro-validate] ${vendorId} /models returned ${status}, falling back to ${api} probe`)
-  const { path, isPath, question } = openAiProbes[api]
+  const { path, isPath, prompt } = openAiProbes[api]
   const url = isPath.test(baseUrl) ? baseUrl : root + path
-  return probeProvider(vendorId, key, key => ({ url, headers: bearer(key) }), question)
+  return probeProvider(vendorId, key, key => ({ url, headers: bearer(key) }), prompt)
 }
 
 export async function checkAnthropicKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<ClassifiedResponse> {
@@ -56,7 +56,7 @@ export async function checkAnthropicKey({ vendorId, key, baseUrl }: KeyToCheck):
   if (!isUnknown && !lacksListPermission(models)) return models
 
   logger.info(`[tessro-validate] ${vendorId} /models returned error, falling back to /messages probe`)
-  return probeProvider(vendorId, key, at("/messages"), question)
+  return probeProvider(vendorId, key, at("/messages"), prompt)
 }
 
 export function checkGoogleKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<ClassifiedResponse> {
@@ -69,7 +69,7 @@ export function checkGoogleKey({ vendorId, key, baseUrl }: KeyToCheck): Promise<
 /** Reads the key's own data: OpenRouter lists its models without a key, too. */
 export function checkOpenRouterKey({ vendorId, key }: KeyToCheck): Promise<ClassifiedResponse> {
   return askProvider(vendorId, key, key => ({
-    url: `${endpoint("openrouter")}/auth/key`,
+    url: `${vendorUrl("openrouter")}/auth/key`,
     headers: bearer(key),
   }))
 }

@@ -1,5 +1,5 @@
 import type { KeyCheck } from "../../../common/host/providers.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 
 export interface ClassifiedResponse extends KeyCheck {
   /** Undefined if no response came. */
@@ -37,15 +37,15 @@ const isOk = (status: number) => status >= 200 && status < 300
 
 /** Sets `authFailure` only if the provider rejects the key. One that reports a rate limit (429) has accepted it. */
 export function classifyValidationResponse(httpStatus: number, body: unknown): ClassifiedResponse {
-  const answer = isPlainObject(body) ? body : {}
+  const fields = isPlainObject(body) ? body : {}
   // LM Studio responds to an unknown path with status 200 and an error.
-  const status = isOk(httpStatus) && answer.error ? 404 : httpStatus
+  const status = isOk(httpStatus) && fields.error ? 404 : httpStatus
   if (isOk(status) || status === 429) return { valid: true, status }
-  const inner = isPlainObject(answer.error) ? answer.error : {}
-  const said = [inner.message, answer.message].find(text => typeof text === "string" && text) as
+  const inner = isPlainObject(fields.error) ? fields.error : {}
+  const said = [inner.message, fields.message].find(text => typeof text === "string" && text) as
     | string
     | undefined
-  const code = inner.code ?? answer.code
+  const code = inner.code ?? fields.code
   const refused = (error: string) => ({ valid: false, status, authFailure: true, error })
 
   if (status === 401 || status === 403) return refused(said ?? "Invalid API key")
@@ -78,9 +78,9 @@ const modelForbidden = /access (to )?(the |this )?model/i
  * accepted the key.
  */
 export function classifyProbeResponse(httpStatus: number, body: unknown): ClassifiedResponse {
-  const answer = classifyValidationResponse(httpStatus, body)
-  const { status, authFailure, error = "" } = answer
-  if (status === 404 && !ofModel.test(JSON.stringify(body))) return { ...answer, obstacle: "noService" }
+  const result = classifyValidationResponse(httpStatus, body)
+  const { status, authFailure, error = "" } = result
+  if (status === 404 && !ofModel.test(JSON.stringify(body))) return { ...result, obstacle: "noService" }
   const isOfModel = authFailure ? modelForbidden.test(error) : status === 400 || status === 404
-  return isOfModel ? { valid: true, status } : answer
+  return isOfModel ? { valid: true, status } : result
 }

@@ -21,13 +21,13 @@ test.each([
   ["openai", 401, { authFailure: true }],
   ["custom", 200, { obstacle: "webPage" }],
   ["custom", 403, { authFailure: true }],
-])("a web page from %s with status %d doesn't make a key valid", async (vendor, status, answer) => {
+])("a web page from %s with status %d doesn't make a key valid", async (vendor, status, result) => {
   provider.play(page(status))
   for (const name of ["OPENAI", "ANTHROPIC", "GOOGLE"]) vi.stubEnv(`TESSRO_${name}_URL`, provider.url)
   const own = { baseUrl: `${provider.url.replace("127.0.0.1", "localhost")}/v1` }
   const check = await validateApiKey(vendor, "sk-0123456789", vendor === "custom" ? own : {})
-  expect(check).toMatchObject({ valid: false, ...answer })
-  expect(Boolean(check.authFailure)).toBe("authFailure" in answer)
+  expect(check).toMatchObject({ valid: false, ...result })
+  expect(Boolean(check.authFailure)).toBe("authFailure" in result)
 })
 
 test("the gateway knows the hosts of all vendors", () => {

@@ -11,7 +11,7 @@ import { utilityProcess } from "../../../shell/fake-shell.ts"
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { ModelRequestProxy } from "./model-request-proxy.ts"
-import { keepModelProxyPort, setupModelProxyRoute, stopModelRequestProxy } from "./proxy.ts"
+import { keepModelProxyPort, setupModelProxyRoute, stopModelRequestProxy } from "./provider-routes.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-model-proxy-"))
 const open: { stop(): void }[] = []
@@ -213,7 +213,7 @@ test("a worker that doesn't start fails with its last output, and stopping ends 
   const worker = (code: string) => {
     const script = join(folder, "worker.mjs")
     writeFileSync(script, code)
-    const own = new ModelRequestProxy({ script, answerWithinMs: 1500 })
+    const own = new ModelRequestProxy({ script, responseTimeoutMs: 1500 })
     open.push(own)
     return own
   }

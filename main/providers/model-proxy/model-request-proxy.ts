@@ -9,7 +9,7 @@ interface Options {
   script: string
   /** The variables for the user's proxy, such as `https_proxy`. They override those of this process. */
   proxyEnv(): Promise<NodeJS.ProcessEnv>
-  answerWithinMs: number
+  responseTimeoutMs: number
 }
 
 interface WorkerState {
@@ -21,7 +21,7 @@ interface WorkerState {
 const defaults: Options = {
   script: join(import.meta.dirname, "../../../model-proxy/index.ts"),
   proxyEnv: currentProxyEnv,
-  answerWithinMs: 5000,
+  responseTimeoutMs: 5000,
 }
 
 /**
@@ -76,12 +76,12 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
   }
 
   async #start(state: WorkerState) {
-    const { script, proxyEnv, answerWithinMs } = this.#options
+    const { script, proxyEnv, responseTimeoutMs } = this.#options
     state.proxyEnv = await proxyEnv()
     const { ProxyWorker } = await import("./proxy-worker.ts")
     if (this.#state !== state) throw stopped()
     const env = { ...process.env, ...state.proxyEnv, [proxyPortVariable]: String(this.#lastPort) }
-    const worker = new ProxyWorker({ script, env, answerWithinMs })
+    const worker = new ProxyWorker({ script, env, responseTimeoutMs })
     state.worker = worker
     const port = await worker.started()
     this.#lastPort = port

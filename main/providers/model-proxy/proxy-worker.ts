@@ -6,7 +6,7 @@ import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { readStderrTail } from "../stderr-tail.ts"
 
-const tailLimit = 2000
+const maxTailLength = 2000
 /** Milliseconds. The last error output of a process can arrive shortly after its exit. */
 const outputGraceMs = 50
 
@@ -14,22 +14,24 @@ export interface ProxyWorkerOptions {
   script: string
   env: NodeJS.ProcessEnv
   /** Milliseconds, for the start and for each route. */
-  answerWithinMs: number
+  responseTimeoutMs: number
 }
 
 /** One process of the model-request proxy, from its start to its end. */
 export class ProxyWorker {
   readonly #child: UtilityProcess
-  readonly #answerWithinMs: number
+  readonly #responseTimeoutMs: number
   readonly #port = Promise.withResolvers<number>()
   readonly #pendingRoutes = new Map<string, PromiseWithResolvers<void>>()
   /** Rejects with the reason for the end, and never resolves. */
   readonly #end = Promise.withResolvers<never>()
-  readonly #stderr = readStderrTail(tailLimit, line => logger.warn("[model-proxy] Worker diagnostic:", line))
+  readonly #stderr = readStderrTail(maxTailLength, line =>
+    logger.warn("[model-proxy] Worker diagnostic:", line),
+  )
   #lastRequestId = 0
 
-  constructor({ script, env, answerWithinMs }: ProxyWorkerOptions) {
-    this.#answerWithinMs = answerWithinMs
+  constructor({ script, env, responseTimeoutMs }: ProxyWorkerOptions) {
+    this.#responseTimeoutMs = responseTimeoutMs
     this.#end.promise.catch(() => {})
     this.#child = utilityProcess.fork(script, [], { env, stdio: "pipe" })
     this.#child.stdout?.resume()
@@ -90,11 +92,11 @@ export class ProxyWorker {
     }
   }
 
-  async #withTimeout<T>(answer: Promise<T>, timeoutMessage: () => string): Promise<T> {
+  async #withTimeout<T>(response: Promise<T>, timeoutMessage: () => string): Promise<T> {
     const timeout = Promise.withResolvers<never>()
-    const timer = setTimeout(() => timeout.reject(new Error(timeoutMessage())), this.#answerWithinMs)
+    const timer = setTimeout(() => timeout.reject(new Error(timeoutMessage())), this.#responseTimeoutMs)
     try {
-      return await Promise.race([answer, this.#end.promise, timeout.promise])
+      return await Promise.race([response, this.#end.promise, timeout.promise])
     } finally {
       clearTimeout(timer)
     }

@@ -1,5 +1,5 @@
 import { openExternalLink } from "../../core/external-links.ts"
-import { getProviderAccount } from "../accounts/records.ts"
+import { getProviderAccount } from "../accounts/account-records.ts"
 import { oauthClientId } from "../endpoints.ts"
 import { callbackPath, startOAuthCallbackServer } from "./callback-server.ts"
 import type { SignInOptions } from "./events.ts"

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises"
 import { openExternalLink } from "../../core/external-links.ts"
-import { endpoint, oauthClientId } from "../endpoints.ts"
+import { oauthClientId, vendorUrl } from "../endpoints.ts"
 import { miniMaxBaseUrl } from "../gateway-files/base-url.ts"
 import { getProviderDefaultModel } from "../vendors.ts"
 import type { SignInOptions } from "./events.ts"
@@ -28,7 +28,7 @@ export class DeviceOAuth extends SignIn {
       }
       const clientId = oauthClientId("minimax")
       if (!clientId) throw new Error("Tessro is not registered with MiniMax yet")
-      const address = endpoint(region === "cn" ? "minimax-portal-cn" : provider)
+      const address = vendorUrl(region === "cn" ? "minimax-portal-cn" : provider)
       const tokens = await this.#obtainTokens(provider, { address, clientId, signal })
       return signedIn(provider, id, options.label, tokens)
     })
@@ -65,7 +65,7 @@ function signedIn(
     account: signedInAccount(id, isGlobal ? "MiniMax (Global)" : "MiniMax (CN)", {
       vendorId: provider,
       authMode: "oauth_device",
-      baseUrl: miniMaxBaseUrl(resourceUrl ?? endpoint(provider)),
+      baseUrl: miniMaxBaseUrl(resourceUrl ?? vendorUrl(provider)),
       model: getProviderDefaultModel(provider),
       ...(label && { label }),
     }),

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { parseJsonObject } from "../../core/parse-json.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { createPkce, randomText } from "./pkce.ts"
 import { postForm } from "./post-form.ts"
 
@@ -46,15 +46,15 @@ export async function requestMiniMaxDeviceCode(service: MiniMaxService): Promise
     },
   })
   if (!ok) throw new Error(`MiniMax OAuth authorization failed: ${text || statusText}`)
-  const answer = parseJsonObject(text) ?? {}
-  const { user_code: userCode, verification_uri: verificationUri, interval, expired_in: expiresAt } = answer
+  const response = parseJsonObject(text) ?? {}
+  const { user_code: userCode, verification_uri: verificationUri, interval, expired_in: expiresAt } = response
   if (typeof userCode !== "string" || !userCode || !isWebAddress(verificationUri)) {
     throw new Error(
-      (typeof answer.error === "string" && answer.error) ||
+      (typeof response.error === "string" && response.error) ||
         "MiniMax OAuth authorization returned an incomplete payload (missing user_code or verification_uri).",
     )
   }
-  if (answer.state !== state) {
+  if (response.state !== state) {
     throw new Error("MiniMax OAuth state mismatch: possible CSRF attack or session corruption.")
   }
   const code = { userCode, verificationUri, expiresAt: Number(expiresAt), verifier }
@@ -76,15 +76,15 @@ export async function pollMiniMaxDeviceToken(
       code_verifier: verifier,
     },
   })
-  const answer = parseJsonObject(text)
+  const response = parseJsonObject(text)
   if (!ok) {
-    const reason = isPlainObject(answer?.base_resp) && answer.base_resp.status_msg
+    const reason = isPlainObject(response?.base_resp) && response.base_resp.status_msg
     throw new Error((typeof reason === "string" && reason) || text || unreadable)
   }
-  if (!answer) throw new Error(unreadable)
-  if (answer.status === "error") throw new Error("An error occurred. Please try again later")
-  if (answer.status !== "success") return undefined
-  const { access_token: access, refresh_token: refresh, expired_in: expires, resource_url } = answer
+  if (!response) throw new Error(unreadable)
+  if (response.status === "error") throw new Error("An error occurred. Please try again later")
+  if (response.status !== "success") return undefined
+  const { access_token: access, refresh_token: refresh, expired_in: expires, resource_url } = response
   if (typeof access !== "string" || typeof refresh !== "string" || !access || !refresh || !expires) {
     throw new Error("MiniMax OAuth returned incomplete token payload.")
   }

@@ -1,7 +1,7 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { parseJsonObject } from "../../core/parse-json.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
-import { endpoint } from "../endpoints.ts"
+import { vendorUrl } from "../endpoints.ts"
 import { createPkce, randomText } from "./pkce.ts"
 import { postForm } from "./post-form.ts"
 
@@ -42,7 +42,7 @@ export function buildOpenAiAuthorizeRequest(clientId: string, redirectUri: strin
     originator: "codex_cli_rs",
   })
   return {
-    url: `${endpoint("openaiSignIn")}/oauth/authorize?${query}`,
+    url: `${vendorUrl("openaiSignIn")}/oauth/authorize?${query}`,
     clientId,
     redirectUri,
     state,
@@ -55,7 +55,7 @@ export async function exchangeOpenAiAuthorizationCode(
   { clientId, redirectUri, verifier }: AuthorizeRequest,
   signal: AbortSignal,
 ): Promise<OpenAiTokens> {
-  const { ok, status, text } = await postForm(`${endpoint("openaiSignIn")}/oauth/token`, {
+  const { ok, status, text } = await postForm(`${vendorUrl("openaiSignIn")}/oauth/token`, {
     signal,
     fields: {
       grant_type: "authorization_code",

@@ -5,9 +5,9 @@ import {
   saveProviderAccount,
   setDefaultProviderAccount,
   snapshotProviderAccount,
-} from "../accounts/records.ts"
-import { setProviderSecret } from "../accounts/secrets.ts"
-import type { OAuthSecret } from "../accounts/store.ts"
+} from "../accounts/account-records.ts"
+import { setProviderSecret } from "../accounts/provider-secrets.ts"
+import type { OAuthSecret } from "../accounts/provider-store.ts"
 import { requireGatewayConfig } from "../gateway-files/provider-entry.ts"
 import { reconcileProviderRuntime } from "../gateway-files/switch-default.ts"
 import { saveOAuthProfile } from "../gateway-files/sync-credentials.ts"

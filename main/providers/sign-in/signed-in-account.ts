@@ -1,5 +1,5 @@
 import type { ProviderAccount } from "../../../common/provider-account.ts"
-import { getProviderAccount } from "../accounts/records.ts"
+import { getProviderAccount } from "../accounts/account-records.ts"
 
 /** Returns the account of a sign-in. An existing one keeps what the user has changed in it, except for `fields`. */
 export function signedInAccount(

@@ -5,7 +5,7 @@ import { publicPlatformRequest } from "./public-request.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
 import { useCaptcha } from "./use-captcha.ts"
-import type { SignIn } from "./use-sign-in.ts"
+import type { SignIn } from "./use-platform-sign-in.ts"
 import { codeFault, useValidation } from "./use-validation.ts"
 
 interface AccountFormProps extends SignIn {

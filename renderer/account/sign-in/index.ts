@@ -1,7 +1,7 @@
-import type { Page } from "../../pages/page.ts"
+import type { PageDefinition } from "../../pages/page-definition.ts"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 
-export const signInPage: Page = {
+export const signInPage: PageDefinition = {
   path: "/api-key",
   load: async () => (await import("./sign-in-page.tsx")).PlatformLoginPage,
   outsideLayout: true,

@@ -1,19 +1,20 @@
 import { useState } from "react"
 import { toast } from "sonner"
+import type { JsonObject } from "../../../common/plain-object.ts"
 import { Button } from "../../ui/button.tsx"
 import { inChinese } from "../in-chinese.tsx"
-import { type Fields, publicPlatformRequest, textIn } from "./public-request.ts"
+import { publicPlatformRequest, textIn } from "./public-request.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
 import { useMessageCode } from "./use-message-code.ts"
-import type { SignIn } from "./use-sign-in.ts"
+import type { SignIn } from "./use-platform-sign-in.ts"
 import { codeFault, phoneFault, useValidation } from "./use-validation.ts"
 
 interface PhoneFormProps extends SignIn {
   /** "register" has more fields, and signs in with the same code. "bind" links a phone to a WeChat user. */
   purpose: "login" | "register" | "bind"
   /** What the platform has sent about the WeChat user. */
-  wechatUser?: Fields
+  wechatUser?: JsonObject
   phone: string
   onPhone: (phone: string) => void
 }
@@ -28,10 +29,10 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
   const isRegistering = purpose === "register"
   const authTicket = textIn(wechatUser.authTicket)
 
-  const logIn = (fields: Fields) =>
+  const logIn = (fields: JsonObject) =>
     tools.signIn(() => publicPlatformRequest("/phoneLogin", fields), "登录失败")
 
-  const register = (fields: Fields) =>
+  const register = (fields: JsonObject) =>
     tools.signIn(async () => {
       await publicPlatformRequest("/ai/user/registerByPhone", {
         type: 1,
@@ -47,7 +48,7 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
       return publicPlatformRequest("/phoneLogin", fields)
     }, "注册失败")
 
-  const bind = (fields: Fields) =>
+  const bind = (fields: JsonObject) =>
     tools.signIn(
       () =>
         publicPlatformRequest("/ai/auth/weixin/website/bindPhone", {

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useRef, useState } from "react"
+import type { JsonObject } from "../../../common/plain-object.ts"
+import { Callout } from "../../ui/callout.tsx"
 import { ChoiceCards } from "../../ui/choice-cards.tsx"
 import { LinkButton } from "../../ui/link-button.tsx"
-import { Notice } from "../../ui/notice.tsx"
 import { ToggleButtons } from "../../ui/toggle-buttons.tsx"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { AccountForm } from "./account-form.tsx"
 import { PhoneForm } from "./phone-form.tsx"
-import type { Fields } from "./public-request.ts"
-import { useSignIn } from "./use-sign-in.ts"
+import { usePlatformSignIn } from "./use-platform-sign-in.ts"
 import { WechatPanel } from "./wechat/wechat-panel.tsx"
 
 type Method = "account" | "phone" | "wechat"
@@ -31,12 +31,12 @@ const titles = {
  * kept.
  */
 export function SignInCard() {
-  const signIn = useSignIn()
+  const signIn = usePlatformSignIn()
   const offersWechat = usePlatformApiKeyStore(store => store.wechatLoginScript !== "")
   const [tab, setTab] = useState<"login" | "register">("login")
   const [method, setMethod] = useState<Method>("account")
-  const [wechatUser, setWechatUser] = useState<Fields | null>(null)
-  const [wechatCodes, setWechatCodes] = useState(0)
+  const [wechatUser, setWechatUser] = useState<JsonObject | null>(null)
+  const [wechatCodeCount, setWechatCodes] = useState(0)
   const [account, setAccount] = useState("")
   const [phone, setPhone] = useState("")
   const card = useRef<HTMLDivElement>(null)
@@ -62,11 +62,11 @@ export function SignInCard() {
     bind: () => <PhoneForm key="bind" {...phoneFields} purpose="bind" wechatUser={wechatUser ?? {}} />,
     wechat: () => (
       <WechatPanel
-        key={wechatCodes}
+        key={wechatCodeCount}
         {...signIn}
         onReload={() => {
           signIn.clearError()
-          setWechatCodes(wechatCodes + 1)
+          setWechatCodes(wechatCodeCount + 1)
         }}
         onBind={user => {
           signIn.clearError()
@@ -118,7 +118,7 @@ export function SignInCard() {
           </div>
         )}
         {forms[form]()}
-        {signIn.error && <Notice tone="danger" title={signIn.error} className="mt-3.5" />}
+        {signIn.error && <Callout tone="danger" title={signIn.error} className="mt-3.5" />}
         {form !== "wechat" && (
           <p className="mt-3.5 text-center text-[13px] text-muted">
             {tab === "login" ? "还没有账号？" : "已有账号？"}

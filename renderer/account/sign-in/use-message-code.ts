@@ -3,7 +3,7 @@ import { toast } from "sonner"
 import { inChinese } from "../in-chinese.tsx"
 import { payloadOf, publicPlatformRequest, textIn } from "./public-request.ts"
 import { useCountdown } from "./use-countdown.ts"
-import type { SignIn } from "./use-sign-in.ts"
+import type { SignIn } from "./use-platform-sign-in.ts"
 
 const resendSeconds = 120
 

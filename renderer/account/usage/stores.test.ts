@@ -2,8 +2,8 @@ import { afterAll, afterEach, beforeEach, expect, test } from "vitest"
 import type { PlatformRequest } from "../../../common/host/apiKey.ts"
 import { installTestHost } from "../../dev/test-host.ts"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
-import { useBillingStore } from "./billing/store.ts"
-import { useUsageStatsStore } from "./charges/store.ts"
+import { useBillingStore } from "./billing/billing-store.ts"
+import { useUsageStatsStore } from "./charges/usage-stats-store.ts"
 
 const host = installTestHost()
 afterAll(host.remove)
@@ -22,17 +22,17 @@ test("charges stay if the next request fails, and are cleared when another user 
     return host.call("apiKey", "proxy")
   }
   const early = await ask()
-  await (await ask()).answer(answer({ rows: [{ source: "new" }], total: 1 }))
-  await early.answer(answer({ rows: [{ source: "early" }] }))
+  await (await ask()).respond(answer({ rows: [{ source: "new" }], total: 1 }))
+  await early.respond(answer({ rows: [{ source: "early" }] }))
   expect(charges()).toMatchObject({ rows: [{ source: "new" }], total: 1, isLoading: false })
 
-  await (await ask()).answer(answer({ code: 500, msg: "Busy" }))
+  await (await ask()).respond(answer({ code: 500, msg: "Busy" }))
   expect(charges()).toMatchObject({ rows: [{ source: "new" }], error: { message: "Busy" }, isLoading: false })
 
   const late = await ask()
   signIn(43)
   expect(charges().rows).toBeNull()
-  await late.answer(answer({ rows: [{ source: "of 42" }] }))
+  await late.respond(answer({ rows: [{ source: "of 42" }] }))
   expect(charges().rows).toBeNull()
 })
 

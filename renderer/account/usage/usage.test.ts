@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { formatCoins } from "./charges/format-coins.ts"
-import { mediaFileName, mediaKind } from "./charges/media.ts"
+import { mediaFileName, mediaKind } from "./charges/media-urls.ts"
 import { sourceLabel, toModelOptions, toSourceOptions } from "./charges/source-options.ts"
 import { rangeOf } from "./records/date-range.ts"
 
@@ -22,8 +22,8 @@ test.each([
   ["https://made.example/", undefined, "download"],
   ["https://made.example/download?file=cat.png#1", "image", "download"],
   ["files/100%.pdf?x", undefined, "100%.pdf"],
-])("finds the kind and file name of the media URL %s", (address, kind, name) =>
-  expect([mediaKind(address), mediaFileName(address)]).toEqual([kind, name]),
+])("finds the kind and file name of the media URL %s", (url, kind, name) =>
+  expect([mediaKind(url), mediaFileName(url)]).toEqual([kind, name]),
 )
 
 test("a charge for a chat is labelled with its model, any other with its source", () => {

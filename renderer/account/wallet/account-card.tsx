@@ -14,7 +14,7 @@ export function AccountCard({ collapsed }: { collapsed: boolean }) {
   const info = usePlatformApiKeyStore(account => account.info)
   const [isAsking, setAsking] = useState(false)
   const { initial, avatar, primary, handle } = accountIdentity(info)
-  const ask = () => setAsking(true)
+  const openDialog = () => setAsking(true)
   return (
     <>
       {collapsed ? (
@@ -22,7 +22,7 @@ export function AccountCard({ collapsed }: { collapsed: boolean }) {
           lang="zh"
           data-testid="sidebar-user-card-collapsed"
           aria-label="退出登录"
-          onClick={ask}
+          onClick={openDialog}
           tooltip={
             <>
               <b>{primary}</b>
@@ -53,7 +53,7 @@ export function AccountCard({ collapsed }: { collapsed: boolean }) {
             icon={LogOut}
             label={t("account.logout")}
             data-testid="sidebar-user-logout"
-            onClick={ask}
+            onClick={openDialog}
           />
         </div>
       )}

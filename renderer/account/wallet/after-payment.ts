@@ -1,10 +1,8 @@
 import { platformAccountId } from "../../../common/platform-account.ts"
-import { getSession, setSession } from "../../acp/session/state.ts"
-import { forgetCreditErrors, lacksCredit } from "../../chat-state/credit.ts"
+import { getSession, setSession } from "../../acp/session/session-store.ts"
+import { clearLegacyCreditError, isCreditError } from "../../chat-state/credit-errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
-
-/** Undoes what the lack of credit has caused in the application. */
 
 /** Milliseconds. Orders that are paid within this time need only one restart. */
 const restartPauseMs = 60_000
@@ -20,12 +18,14 @@ export async function onCreditIncrease(): Promise<void> {
   await unlockPlatform().catch(warnOfGateway)
 }
 
+/** Removes the errors about missing credit from both chat pages. */
 export function clearBillingErrors(): void {
-  forgetCreditErrors()
+  clearLegacyCreditError()
   const { error, activeSessionKey } = getSession()
-  if (error && lacksCredit(error, activeSessionKey ?? "")) setSession({ error: null })
+  if (error && isCreditError(error, activeSessionKey ?? "")) setSession({ error: null })
 }
 
+/** Restarts the gateway after a payment, so that it uses the platform's models again. `key` identifies the order. */
 export async function refreshGatewayAfterRecharge(key: string): Promise<void> {
   if (key === lastRefresh.key || Date.now() - lastRefresh.at < restartPauseMs) {
     console.info("[wallet] skipped duplicate Gateway refresh after recharge:", key)
@@ -41,6 +41,7 @@ export async function refreshGatewayAfterRecharge(key: string): Promise<void> {
   }
 }
 
+/** Lets the next payment restart the gateway at once. */
 export function resetGatewayRefresh(): void {
   lastRefresh = { key: "", at: Number.NEGATIVE_INFINITY }
 }

@@ -3,8 +3,8 @@ import { useState } from "react"
 import { Button } from "../../ui/button.tsx"
 import { Input } from "../../ui/input.tsx"
 import { payableAmount } from "./price.ts"
-import { canBuy } from "./state.ts"
-import { useWalletStore } from "./store.ts"
+import { canBuy } from "./wallet-state.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 export function AmountField({ noteId }: { noteId: string }) {
   const amount = useWalletStore(wallet => wallet.customInput)

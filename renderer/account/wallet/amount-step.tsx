@@ -6,8 +6,8 @@ import { cx } from "../../ui/cx.ts"
 import { ignoreDoubleClick } from "../../ui/ignore-double-click.ts"
 import { AmountField } from "./amount-field.tsx"
 import { PaymentMethods } from "./payment-methods.tsx"
-import { canBuy, currentPrice } from "./state.ts"
-import { useWalletStore } from "./store.ts"
+import { canBuy, currentPrice } from "./wallet-state.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 export function AmountStep() {
   const minimumId = useId()

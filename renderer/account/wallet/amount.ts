@@ -1,6 +1,6 @@
 import { payableAmount, type Tier } from "./price.ts"
-import { getWallet, setWallet } from "./state.ts"
 import { requestCoinRate, requestMinimumRecharge, requestPackage } from "./wallet-requests.ts"
+import { getWallet, setWallet } from "./wallet-state.ts"
 
 /** The amount that the user buys, and the platform's offers. What can't be loaded stays as it is. */
 

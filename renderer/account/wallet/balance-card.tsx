@@ -5,8 +5,8 @@ import { Spinner } from "../../ui/spinner.tsx"
 import { WorkingButton } from "../../ui/working-button.tsx"
 import { Coin } from "./coin.tsx"
 import { RoundButton } from "./round-button.tsx"
-import { useWalletStore } from "./store.ts"
 import { useBalanceWatch } from "./use-balance-watch.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 /** The user's credit, with a button to buy more. */
 export function BalanceCard({ collapsed }: { collapsed: boolean }) {

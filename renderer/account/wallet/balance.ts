@@ -1,7 +1,7 @@
 import { currentUserId } from "../current-user.ts"
 import { onCreditIncrease } from "./after-payment.ts"
-import { getWallet, setWallet } from "./state.ts"
 import { requestBalance } from "./wallet-requests.ts"
+import { getWallet, setWallet } from "./wallet-state.ts"
 
 /** Milliseconds between two requests for the balance: several events can ask for it at the same moment (a throttle). */
 const minRequestIntervalMs = 3000

@@ -6,8 +6,8 @@ import { inChinese } from "../in-chinese.tsx"
 import { clearBillingErrors, refreshGatewayAfterRecharge } from "./after-payment.ts"
 import { fetchOrmiCoinRate } from "./amount.ts"
 import { refreshBalance } from "./balance.ts"
-import { canBuy, currentPrice, getWallet, setWallet, type WalletState } from "./state.ts"
 import { createOrder, type OrderOutcome, orderFailed, requestOrderOutcome } from "./wallet-requests.ts"
+import { canBuy, currentPrice, getWallet, setWallet, type WalletState } from "./wallet-state.ts"
 
 const pollMs = 5000
 

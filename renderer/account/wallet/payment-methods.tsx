@@ -1,7 +1,7 @@
 import { Landmark, MessageCircle, ScanLine } from "lucide-react"
 import { cx } from "../../ui/cx.ts"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
-import { useWalletStore } from "./store.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 const methods = [
   { value: "WeChat", label: "微信支付", icon: MessageCircle },

@@ -5,7 +5,7 @@ import { cx } from "../../ui/cx.ts"
 import { ignoreDoubleClick } from "../../ui/ignore-double-click.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
-import { useWalletStore } from "./store.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 /** As high as the step before, so that the dialog doesn't move. */
 const frame = "flex min-h-[211px] flex-col items-center justify-center"
@@ -39,13 +39,13 @@ export function PaymentStep() {
 }
 
 function PayCode() {
-  const address = useWalletStore(wallet => wallet.payCodeUrl)
+  const url = useWalletStore(wallet => wallet.payCodeUrl)
   const error = useWalletStore(wallet => wallet.orderError)
   return (
     <div className="flex size-[156px] items-center justify-center rounded-lg border border-line text-[13px]">
-      {address ? (
+      {url ? (
         // Dark on white in the dark theme, too: not every phone reads an inverted QR code.
-        <QRCodeSVG value={address} level="H" size={154} marginSize={3} className="rounded-lg" />
+        <QRCodeSVG value={url} level="H" size={154} marginSize={3} className="rounded-lg" />
       ) : error ? (
         <p role="alert" className="max-h-full overflow-y-auto p-3 text-center text-danger wrap-anywhere">
           {error}

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
-import { useWalletStore } from "./store.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 /** For errors about missing credit. */
 export function RechargeButton() {

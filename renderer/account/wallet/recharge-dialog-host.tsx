@@ -1,6 +1,6 @@
 import { useState } from "react"
 import { lazyComponent } from "../../files/lazy-load.tsx"
-import { useWalletStore } from "./store.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 const RechargeDialog = lazyComponent(() => import("./recharge-dialog.tsx"))
 

@@ -3,7 +3,7 @@ import { Dialog } from "../../ui/dialog.tsx"
 import { AmountStep, BuyLine } from "./amount-step.tsx"
 import { Coin } from "./coin.tsx"
 import { LeavePaymentButton, PaymentStep } from "./payment-step.tsx"
-import { useWalletStore } from "./store.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 /** Lets the user buy credit: first the amount, then the payment. */
 export default function RechargeDialog() {

@@ -3,7 +3,7 @@ import { isRunEnd } from "../../chat-state/runs/run-record.ts"
 import { hostEvents } from "../../core/host/host-events.ts"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
 import { refreshAfterReply } from "./balance.ts"
-import { useWalletStore } from "./store.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 /** Keeps the balance current: replies cost credit, and in other windows it can be bought. */
 export function useBalanceWatch(): void {

@@ -1,11 +1,11 @@
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import type { PlatformRequest } from "../../../common/host/apiKey.ts"
-import { getSession, setSession } from "../../acp/session/state.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { getSession, setSession } from "../../acp/session/session-store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { installTestHost } from "../../dev/test-host.ts"
 import { usePlatformApiKeyStore } from "../api-key-store.ts"
-import { useWalletStore } from "./store.ts"
 import { outcomeOf } from "./wallet-requests.ts"
+import { useWalletStore } from "./wallet-store.ts"
 
 vi.spyOn(console, "info").mockImplementation(() => {})
 const host = installTestHost()
@@ -41,7 +41,7 @@ async function nextRequest(path: string) {
 
 const loadBalance = async (balance: unknown) => {
   const loaded = wallet().refreshBalance()
-  await (await nextRequest("/ai/vip/balance?userId=42")).answer(body({ data: balance }))
+  await (await nextRequest("/ai/vip/balance?userId=42")).respond(body({ data: balance }))
   await loaded
 }
 
@@ -76,11 +76,11 @@ test("an order's expiry date is read in the platform's time zone", () => {
 test("clicking twice creates only one order", async () => {
   wallet().startBuy()
   wallet().startBuy()
-  const { payload, answer } = await nextRequest("/ai/order/createOrder")
+  const { payload, respond } = await nextRequest("/ai/order/createOrder")
   expect((payload as PlatformRequest).body).toMatchObject({
     ...{ userId: 42, allToken: 1000, tokenList: [1000], moneyList: ["100.00"], paymentMethod: "2" },
   })
-  await answer(order)
+  await respond(order)
   expect(host.waiting()).toEqual([])
   expect(wallet()).toMatchObject({ payCodeUrl: "weixin://pay", orderLoading: false })
 })
@@ -95,19 +95,19 @@ test("no order is created if the exchange rate can't be loaded", async () => {
 
 test("an order whose response arrives after the dialog was closed is ignored", async () => {
   wallet().startBuy()
-  const { answer } = await nextRequest("/ai/order/createOrder")
+  const { respond } = await nextRequest("/ai/order/createOrder")
   wallet().closeDialog()
-  await answer(order)
+  await respond(order)
   expect(wallet()).toMatchObject({ orderNo: null, payCodeUrl: null, dialogOpen: false })
 })
 
 test("a payment counts even if the dialog is closed before it is confirmed", async () => {
   failChats("insufficient_quota")
   wallet().startBuy()
-  await (await nextRequest("/ai/order/createOrder")).answer(order)
+  await (await nextRequest("/ai/order/createOrder")).respond(order)
   wallet().closeDialog()
-  await (await nextRequest("getOrderByOrderNo?orderNo=N1")).answer(body({ data: { orderStatus: "1" } }))
-  await (await nextRequest("/ai/vip/balance")).answer(body({ data: "1000" }))
+  await (await nextRequest("getOrderByOrderNo?orderNo=N1")).respond(body({ data: { orderStatus: "1" } }))
+  await (await nextRequest("/ai/vip/balance")).respond(body({ data: "1000" }))
   expect(wallet()).toMatchObject({ balance: 1000, orderResult: { type: "paid" } })
   expect(gatewayCalls).toEqual(["unlock lumarix-ai", "restart wallet_recharge_refresh"])
   expect([useChatStore.getState().runError, getSession().error]).toEqual([null, null])
@@ -137,9 +137,9 @@ test("a rising balance leaves other errors and running replies alone", async () 
 
 test("a balance that arrives after the sign-out is discarded", async () => {
   wallet().refreshBalance()
-  const { answer } = await nextRequest("/ai/vip/balance")
+  const { respond } = await nextRequest("/ai/vip/balance")
   usePlatformApiKeyStore.setState({ saved: false, info: null })
-  await answer(body({ data: 99 }))
+  await respond(body({ data: 99 }))
   expect(wallet()).toMatchObject({
     balance: 0,
     hasLoadedBalance: false,

@@ -38,7 +38,7 @@ export function isDelivered(timeline: AcpTimeline, key: string): boolean {
  * Locks the delivery for an attempt, and returns the attempt's id. Returns undefined if the images are shown already,
  * or being added. A named owner takes the lock over from any other.
  */
-export function reserve(timeline: AcpTimeline, key: string, owner?: string): string | undefined {
+export function lockDelivery(timeline: AcpTimeline, key: string, owner?: string): string | undefined {
   if (isDelivered(timeline, key)) return undefined
   if (!owner && deliveries.get(key)?.owner) return undefined
   const newOwner = owner ?? `${unnamed}${++counter}`
@@ -52,10 +52,10 @@ export function reserve(timeline: AcpTimeline, key: string, owner?: string): str
  */
 export const isDeliveryPending = (key: string) => Boolean(deliveries.get(key)?.owner?.startsWith(unnamed))
 
-export const isOwner = (key: string, owner: string) => deliveries.get(key)?.owner === owner
+export const ownsDelivery = (key: string, owner: string) => deliveries.get(key)?.owner === owner
 
-export function release(key: string, owner: string): void {
-  if (isOwner(key, owner)) change(key, { owner: undefined })
+export function unlockDelivery(key: string, owner: string): void {
+  if (ownsDelivery(key, owner)) change(key, { owner: undefined })
 }
 
 export const noteDelivered = (key: string, shownIn: string) => change(key, { owner: undefined, shownIn })

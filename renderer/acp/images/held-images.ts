@@ -1,7 +1,7 @@
-import { getSession, isShown } from "../session/state.ts"
+import { getSession, isShownAndLoaded } from "../session/session-store.ts"
+import { projectImageGenerationCompletion } from "./add-images.ts"
 import { type ImageGenerationEvidence, imageGenerationEvidenceKey } from "./evidence/evidence.ts"
-import { projectImageGenerationCompletion } from "./project.ts"
-import { namedTaskId, sessionOfTask } from "./tasks.ts"
+import { namedTaskId, sessionOfTask } from "./image-tasks.ts"
 
 /** Evidence for chats that aren't shown, by session key and evidence key. */
 const held = new Map<string, Map<string, ImageGenerationEvidence>>()
@@ -13,7 +13,7 @@ export async function addImageWhenShown(
 ): Promise<void> {
   const { generation, activeSessionKey } = getSession()
   const key = sessionKey ?? activeSessionKey ?? ""
-  if (!isShown(key, generation)) {
+  if (!isShownAndLoaded(key, generation)) {
     const others = held.get(key) ?? new Map()
     held.set(key, others.set(imageGenerationEvidenceKey(evidence), evidence))
     return

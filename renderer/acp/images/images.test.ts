@@ -1,7 +1,7 @@
 import i18next from "i18next"
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
-import { promptUpdate, replyUpdate, startPage, type TestPage } from "../session/testing/test-kit.ts"
+import { promptUpdate, replyUpdate, startTestPage, type TestPage } from "../session/testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -24,7 +24,7 @@ let images: typeof import("./index.ts")
 beforeAll(() => i18next.init({ lng: "cimode" }))
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["Date"] })
-  page = await startPage()
+  page = await startTestPage()
   images = await import("./index.ts")
   vi.stubGlobal("Image", Image)
   page.host.always("files", "resolveAttachment", ({ ref, name = "" }) =>
@@ -89,7 +89,7 @@ const message = (text: string) => ({
   content: [{ type: "text", text }],
 })
 const deliver = (text = "Generated image is ready.\nMEDIA:/m/lake.png") =>
-  images.handleChatMessage({
+  images.addImageOfChatEvent({
     runId: `image_generate:${task}`,
     sessionKey: a,
     state: "final",
@@ -186,7 +186,7 @@ test("an image that names no task or tool call belongs to the latest task, unles
   const details = { sourceReplySink: "internal-ui", sourceReply: { mediaUrl: "/m/lake.png" } }
   const event = { type: "tool.completed", runId: "r", sessionKey: a, name: "message", result: { details } }
   // The only task was replayed, and nothing says that the image belongs to it.
-  images.handleRuntimeEvent(event)
+  images.addImageOfRuntimeEvent(event)
   await page.host.settled()
   expect(page.shown()).toEqual(["tool:draw"])
 
@@ -199,11 +199,11 @@ test("an image that names no task or tool call belongs to the latest task, unles
   )
   page.host.frame()
   vi.setSystemTime(Date.now() + 196_000)
-  images.handleRuntimeEvent(event)
+  images.addImageOfRuntimeEvent(event)
   await page.host.settled()
   expect(page.shown()).toEqual(["tool:draw", "tool:again"])
   vi.setSystemTime(Date.now() - 2000)
-  images.handleRuntimeEvent(event)
+  images.addImageOfRuntimeEvent(event)
   await expectShown("tool:draw", "tool:again", ready)
 })
 

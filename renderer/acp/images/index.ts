@@ -1,8 +1,9 @@
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
-import { changeSession } from "../session/background.ts"
+import { changeSession } from "../session/background-sessions.ts"
 import { type ImageEvidenceSource, imageEvidence } from "../session/image-evidence.ts"
-import { getSession } from "../session/state.ts"
+import { getSession } from "../session/session-store.ts"
 import { trace } from "../session/trace.ts"
+import { projectImageGenerationCompletion } from "./add-images.ts"
 import { forgetDeliveries, isDelivered, isDeliveryPending } from "./deliveries.ts"
 import {
   type ImageGenerationEvidence,
@@ -12,22 +13,21 @@ import {
 import {
   imageGenerationEvidenceFromChatMessage,
   imageGenerationEvidenceFromRuntimeEvent,
-} from "./evidence/gateway-events.ts"
+} from "./evidence/from-gateway-events.ts"
 import {
   imageGenerationEvidenceFromUpdate,
   imageGenerationStartFromUpdate,
-} from "./evidence/session-updates.ts"
-import { imageGenerationFromTranscript } from "./evidence/transcript.ts"
+} from "./evidence/from-session-updates.ts"
+import { imageGenerationFromTranscript } from "./evidence/from-transcript.ts"
 import { addImageWhenShown, takeHeldImages } from "./held-images.ts"
-import { projectImageGenerationCompletion } from "./project.ts"
-import { forgetTasks, noteTask } from "./tasks.ts"
+import { forgetTasks, noteTask } from "./image-tasks.ts"
 
 /**
  * Adds images of background tasks to their chats. The agent requests an image and continues, and the gateway reports
- * the finished image in several ways. `evidence/` parses the reports, `tasks.ts` knows which chat requested an image,
- * and `project.ts` adds it there.
+ * the finished image in several ways. `evidence/` parses the reports, `image-tasks.ts` knows which chat requested an
+ * image, and `add-images.ts` adds it there.
  */
-const images: ImageEvidenceSource = {
+const evidenceSource: ImageEvidenceSource = {
   sessionStarted(sessionKey) {
     forgetTasks(sessionKey)
     forgetDeliveries(sessionKey)
@@ -40,10 +40,11 @@ const images: ImageEvidenceSource = {
     return activeSessionKey === sessionKey && pendingImageGenerationTaskIds.length > 0
   },
 }
-imageEvidence.source = images
+imageEvidence.source = evidenceSource
 
-export const handleChatMessage = (event: unknown) => addImage(imageGenerationEvidenceFromChatMessage(event))
-export const handleRuntimeEvent = (event: unknown) => addImage(imageGenerationEvidenceFromRuntimeEvent(event))
+export const addImageOfChatEvent = (event: unknown) => addImage(imageGenerationEvidenceFromChatMessage(event))
+export const addImageOfRuntimeEvent = (event: unknown) =>
+  addImage(imageGenerationEvidenceFromRuntimeEvent(event))
 
 function addImage(evidence: ImageGenerationEvidence | undefined): void {
   if (!evidence) return

@@ -2,11 +2,11 @@ import { ChatLayout } from "../../chat-view/page/chat-layout.tsx"
 import { QuestionDirectory } from "../../chat-view/page/question-directory.tsx"
 import { useStickToBottom } from "../../chat-view/page/use-stick-to-bottom.ts"
 import { subscribeAcpHostEvents } from "../session/events.ts"
-import { useAcpSessionStore } from "../session/store.ts"
-import { ChatView } from "./chat-view.tsx"
-import { PageComposer } from "./page-composer.tsx"
-import { PagePanel } from "./page-panel.tsx"
-import { noQuestions, questionEntries } from "./question-entries.ts"
+import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
+import { AcpChatView } from "./acp-chat-view.tsx"
+import { AcpPageComposer } from "./acp-page-composer.tsx"
+import { AcpPagePanel } from "./acp-page-panel.tsx"
+import { noEntries, questionEntries } from "./question-entries.ts"
 import { useChatPage } from "./use-chat-page.ts"
 
 subscribeAcpHostEvents()
@@ -16,8 +16,8 @@ export function AcpChatPage() {
   const page = useChatPage()
   const { sessionKey, session, phase } = page
   const scroll = useStickToBottom(`${sessionKey} ${phase === "shown"}`)
-  const questions = useAcpSessionStore(({ timeline }) =>
-    timeline.sessionId === sessionKey ? questionEntries(timeline) : noQuestions,
+  const entries = useAcpSessionStore(({ timeline }) =>
+    timeline.sessionId === sessionKey ? questionEntries(timeline) : noEntries,
   )
   return (
     <ChatLayout
@@ -25,11 +25,11 @@ export function AcpChatPage() {
       sessionKey={sessionKey}
       session={session}
       scroll={scroll}
-      view={transcript => <ChatView page={page} scroll={scroll} transcriptRef={transcript} />}
-      questionCount={questions.length}
-      directory={goToRow => <QuestionDirectory entries={questions} onSelect={goToRow} />}
-      composer={<PageComposer page={page} onTurnStart={scroll.scrollToBottom} />}
-      panel={container => <PagePanel page={page} containerRef={container} />}
+      view={transcript => <AcpChatView page={page} scroll={scroll} transcriptRef={transcript} />}
+      promptCount={entries.length}
+      directory={goToRow => <QuestionDirectory entries={entries} onSelect={goToRow} />}
+      composer={<AcpPageComposer page={page} onTurnStart={scroll.scrollToBottom} />}
+      panel={container => <AcpPagePanel page={page} containerRef={container} />}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { FolderX, TriangleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { RechargeButton } from "../../account/wallet/recharge-button.tsx"
-import { lacksCredit } from "../../chat-state/credit.ts"
+import { isCreditError } from "../../chat-state/credit-errors.ts"
 import { hasRuntime } from "../../chat-view/chat-runtimes.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
 import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
@@ -9,8 +9,8 @@ import { useSettingsStore } from "../../core/stores/settings.ts"
 import { translateMessage } from "../../core/translate-message.ts"
 import { Button } from "../../ui/button.tsx"
 import { promptAt } from "../session/prompt-outbox.ts"
-import { useAcpSessionStore } from "../session/store.ts"
-import { hasLoadFailed, isUnanswered } from "./load-session.ts"
+import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
+import { hasLoadFailed, isUnanswered } from "./load-chat.ts"
 
 export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; readOnly: boolean }) {
   const { t } = useTranslation("chat")
@@ -57,7 +57,7 @@ export function AcpErrorBanner({ sessionKey, isNew }: { sessionKey: string; isNe
       message={translateMessage(error)}
       onDismiss={clearError}
     >
-      {lacksCredit(error, sessionKey) && <RechargeButton />}
+      {isCreditError(error, sessionKey) && <RechargeButton />}
       {hasRuntime("legacy") && (
         <>
           <Button

@@ -1,37 +1,40 @@
 import i18next from "i18next"
 import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
-import type { QuestionEntry } from "../../chat-view/page/question-directory.tsx"
+import type { PromptEntry } from "../../chat-view/page/question-directory.tsx"
 import type { AcpMessageSegment, AcpTimeline } from "../timeline/types.ts"
 import { oneLine } from "../transcript/turn-steps.ts"
 
 const maxTitleLength = 64
-export const noQuestions: readonly QuestionEntry[] = []
+export const noEntries: readonly PromptEntry[] = []
 
 let last: {
   timeline?: AcpTimeline
-  questions: readonly AcpMessageSegment[]
+  prompts: readonly AcpMessageSegment[]
   language: string
-  entries: readonly QuestionEntry[]
-} = { questions: [], language: "", entries: noQuestions }
+  entries: readonly PromptEntry[]
+} = { prompts: [], language: "", entries: noEntries }
 
-/** Returns the user's messages, in order. Returns the same list while only replies change, which saves a rendering. */
-export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[] {
+/**
+ * Returns the entries of the question directory: the user's prompts, in order. While only replies change, returns the
+ * same list, which saves a rendering.
+ */
+export function questionEntries(timeline: AcpTimeline): readonly PromptEntry[] {
   const { language } = i18next
   // Called on each change of the session store, even if the timeline is the same.
   if (timeline === last.timeline && language === last.language) return last.entries
-  const questions: AcpMessageSegment[] = []
+  const prompts: AcpMessageSegment[] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
-    if (item?.kind === "message-segment" && item.role === "user" && !item.withdrawn) questions.push(item)
+    if (item?.kind === "message-segment" && item.role === "user" && !item.withdrawn) prompts.push(item)
   }
   const isSame =
     last.language === language &&
-    last.questions.length === questions.length &&
-    questions.every((question, index) => question === last.questions[index])
+    last.prompts.length === prompts.length &&
+    prompts.every((prompt, index) => prompt === last.prompts[index])
   const entries = isSame
     ? last.entries
-    : questions.map((question, index) => ({ key: question.id, title: titleOf(question, index + 1) }))
-  last = { timeline, questions, language, entries }
+    : prompts.map((prompt, index) => ({ key: prompt.id, title: titleOf(prompt, index + 1) }))
+  last = { timeline, prompts, language, entries }
   return entries
 }
 

@@ -1,10 +1,10 @@
+import { focusComposer } from "../../chat-view/composer/composer-focus.ts"
 import { clearDraft, getDraft, holdsSentText } from "../../chat-view/composer/draft.ts"
-import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { outbox } from "../session/prompt-outbox.ts"
-import { useAcpSessionStore } from "../session/store.ts"
+import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
 
 /** Retries a prompt that is shown as failed. */
-export function retryPrompt(messageId: string): void {
+export function retryFromPage(messageId: string): void {
   if (isInComposer(messageId)) clearDraft()
   // The focus would be lost with the pressed button.
   focusComposer()

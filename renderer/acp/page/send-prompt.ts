@@ -4,13 +4,13 @@ import { getEffectiveModelRefForSession } from "../../chat-state/effective-model
 import { mainChatOf } from "../../chat-state/main-chat.ts"
 import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { markSessionNotCreated } from "../../chat-state/sessions/change-session.ts"
-import { findSession } from "../../chat-state/sessions/entries.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { findSession } from "../../chat-state/sessions/chat-list-entries.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
-import { useAcpSessionStore } from "../session/store.ts"
 import type { PromptMedia } from "../session/types.ts"
-import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-session.ts"
+import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
+import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-chat.ts"
 
 type Attachments = Parameters<SendPrompt>[1]
 

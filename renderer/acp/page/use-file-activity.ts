@@ -1,4 +1,4 @@
-import { useAcpSessionStore } from "../session/store.ts"
+import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
 import { buildAcpFileActivity, noFileActivity } from "../timeline/file-activity/build-file-activity.ts"
 import type { AcpFileActivity } from "../timeline/file-activity/types.ts"
 import { realPath } from "./real-paths.ts"

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import { useAcpSessionStore } from "../session/store.ts"
+import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
 
 /**
  * Returns the id of the latest tool call, as of the last start or end of a turn. A new id means that there may be new

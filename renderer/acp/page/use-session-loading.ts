@@ -1,8 +1,8 @@
 import { useCallback, useEffect } from "react"
 import { sessionHooks } from "../../chat-state/session-hooks.ts"
-import { useChatStore } from "../../chat-state/store.ts"
-import { useAcpSessionStore } from "../session/store.ts"
-import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-session.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
+import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
+import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-chat.ts"
 import type { WorkspaceStatus } from "./use-workspace-check.ts"
 
 interface SessionOfPage extends Omit<ChatPlace, "withoutFolder"> {

@@ -46,7 +46,7 @@ export function useWorkspaceCheck(
     isSameFolder(last.executionCwd, executionCwd)
   const status = !isKnown ? "checking" : last.isAvailable ? "available" : "unavailable"
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer, which can be slow, is followed by a search.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each response, which can be slow, is followed by a search.
   useEffect(() => {
     if (status !== "unavailable") return
     const timer = setTimeout(() => setPollCount(count => count + 1), pollIntervalMs)

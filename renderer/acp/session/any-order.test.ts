@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest"
 import { SimulatedHost } from "./testing/simulated-host.ts"
-import { placeOf, startPage, type TestPage } from "./testing/test-kit.ts"
+import { placeOf, startTestPage, type TestPage } from "./testing/test-kit.ts"
 
 const chats = ["agent:main:a", "agent:main:b", "agent:main:c"]
 let page: TestPage
@@ -19,7 +19,7 @@ function createDice(seed: number) {
 test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
   "no random order of events loses a chat's text or shows it in another chat (seed %i)",
   async seed => {
-    page = await startPage()
+    page = await startTestPage()
     const host = new SimulatedHost(page)
     const roll = createDice(seed)
     const pick = <Item>(items: readonly Item[]) => items[roll(items.length)]

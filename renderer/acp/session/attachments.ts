@@ -10,7 +10,7 @@ import {
 } from "../timeline/attachments.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
 import { movePrompts } from "./prompt-outbox.ts"
-import { getSession, isShown, setSession } from "./state.ts"
+import { getSession, isShownAndLoaded, setSession } from "./session-store.ts"
 import type { AcpSessionState, SessionRef } from "./types.ts"
 
 const pendingResolutions = new Set<string>()
@@ -27,7 +27,7 @@ export function resolvePendingAttachments(session: SessionRef, entries: readonly
     resolveAttachment({ ...session, ...reference }, { name, mimeType, size })
       .then(result => {
         pendingResolutions.delete(key)
-        if (!isShown(sessionKey, generation)) return
+        if (!isShownAndLoaded(sessionKey, generation)) return
         const resolution = { attachmentId, expectedFingerprint, result }
         setSession({ timeline: applyAttachmentResolution(getSession().timeline, resolution) })
       })
@@ -41,7 +41,7 @@ interface AttachmentReference extends SessionRef {
   transcriptMessageId?: string
 }
 
-/** Never rejects: a missing file is a result as well. */
+/** Asks the host for the file of an attachment. Never rejects: a missing file is a result as well. */
 export async function resolveAttachment(
   { sessionKey, generation, uri, stagingId, transcriptMessageId }: AttachmentReference,
   details: { name: string; mimeType?: string; size?: number },

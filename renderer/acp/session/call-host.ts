@@ -6,14 +6,14 @@ import { promptsSaved } from "./prompt-outbox.ts"
  * Calls the host, and makes sure that a failure has a message. Applies pending events before it returns: the last words
  * of a reply arrive just ahead of the host's response.
  */
-export async function callHost<Answer extends { success: true } | AcpFailure>(
-  ask: () => Promise<Answer>,
+export async function callHost<Result extends { success: true } | AcpFailure>(
+  call: () => Promise<Result>,
   fallback: string,
-): Promise<Answer | AcpFailure> {
+): Promise<Result | AcpFailure> {
   // After a crash, a prompt must not be both in the composer and in the chat, so it is saved before the host gets it.
   // Other calls wait as well, which keeps their order.
   await promptsSaved
-  const response = await ask().catch(
+  const response = await call().catch(
     (error: unknown): AcpFailure => ({ success: false, error: exceptionText(error) }),
   )
   flushEvents()

@@ -2,7 +2,7 @@ import { sessionNotLoaded } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { callHost } from "./call-host.ts"
 import { sendQueuedPrompt } from "./prompts.ts"
-import { getSession, setSession } from "./state.ts"
+import { getSession, setSession } from "./session-store.ts"
 import { visit } from "./visit.ts"
 
 /** Asks the agent to stop. The reply stays in progress until the host reports its end. */

@@ -9,13 +9,13 @@ import { stageAgain } from "../../chat-view/composer/attachments/stage-again.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { adoptGeneration } from "./attachments.ts"
-import { changeTimelineOf } from "./background.ts"
+import { changeTimelineOf } from "./background-sessions.ts"
 import { callHost } from "./call-host.ts"
-import { endTurn, failTurn } from "./end-turn.ts"
+import { failPrompt, finishPrompt } from "./finish-prompt.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { changePrompt, keepPrompt, outbox, promptsOf } from "./prompt-outbox.ts"
 import { applyRun } from "./runs.ts"
-import { getSession, isShown, setSession } from "./state.ts"
+import { getSession, isShownAndLoaded, setSession } from "./session-store.ts"
 import type { OutboxPrompt, PromptMedia } from "./types.ts"
 import { withdrawPrompt } from "./withdrawn-prompts.ts"
 
@@ -58,11 +58,11 @@ function startAttempt(prompt: OutboxPrompt, generation: number): OutboxPrompt {
     isFromTranscript: false,
   })
   changeTimelineOf(sending, timeline => showPrompt(timeline, sending))
-  if (isShown(sessionKey, generation)) setSession({ error: null })
+  if (isShownAndLoaded(sessionKey, generation)) setSession({ error: null })
   return sending
 }
 
-/** Gives up on an earlier prompt: once the chat continues, it can't be answered any more. */
+/** Gives up on an earlier prompt: once the chat continues, that prompt can't be answered any more. */
 function abandonPrompt(prompt: OutboxPrompt, generation: number): void {
   const { messageId, stage, sentAt, isFromTranscript } = prompt
   if (stage === "sent") changePrompt(messageId, { stage: "unclear", run: undefined })
@@ -80,10 +80,10 @@ function send({ sessionKey, cwd, message, modelRef, media, messageId, promptAtte
 async function reopenSession({ sessionKey, generation = -1 }: OutboxPrompt): Promise<AcpLoadResult> {
   const refusal: AcpFailure = { success: false, error: sessionNotLoaded }
   const { workspaceRoot, cwd } = getSession()
-  if (!isShown(sessionKey, generation) || !workspaceRoot || !cwd) return refusal
+  if (!isShownAndLoaded(sessionKey, generation) || !workspaceRoot || !cwd) return refusal
   const ask = () => hostApi.chat.loadAcpSession({ sessionKey, workspaceRoot, cwd })
   const response = await callHost(ask, "ACP session load failed")
-  if (!isShown(sessionKey, generation)) return refusal
+  if (!isShownAndLoaded(sessionKey, generation)) return refusal
   if (response.success) adoptGeneration(response.generation)
   return response
 }
@@ -104,16 +104,16 @@ async function restageMedia({
   }
 }
 
-function applyResponse({ messageId, promptAttemptId }: OutboxPrompt, answer: AcpPromptResult): boolean {
+function applyResponse({ messageId, promptAttemptId }: OutboxPrompt, response: AcpPromptResult): boolean {
   const prompt = outbox.get(messageId)
-  if (!prompt || prompt.promptAttemptId !== promptAttemptId) return answer.success
+  if (!prompt || prompt.promptAttemptId !== promptAttemptId) return response.success
   changePrompt(messageId, { awaitsResponse: false })
   const { run, stage } = prompt
   if (stage === "waiting") return true
   // The run isn't over: recovery events will report its end.
-  if (run && run.state !== "terminal") return answer.success
-  if (!run && answer.success && answer.recovery) applyRun(prompt, answer.recovery)
-  else if (answer.success) endTurn(prompt)
-  else return failTurn(prompt, answer)
+  if (run && run.state !== "terminal") return response.success
+  if (!run && response.success && response.recovery) applyRun(prompt, response.recovery)
+  else if (response.success) finishPrompt(prompt)
+  else return failPrompt(prompt, response)
   return true
 }

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
 import type { RunRecord } from "../../chat-state/types.ts"
-import { promptUpdate, replyUpdate, startPage, type TestPage } from "./testing/test-kit.ts"
+import { promptUpdate, replyUpdate, startTestPage, type TestPage } from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 let page: TestPage
 let runEnds: (run: Partial<RunRecord>) => void
 
 beforeEach(async () => {
-  page = await startPage()
-  const { useChatStore } = await import("../../chat-state/store.ts")
+  page = await startTestPage()
+  const { useChatStore } = await import("../../chat-state/use-chat-store.ts")
   useChatStore.setState({ currentSessionKey: a })
   let count = 0
   runEnds = run => {
@@ -27,7 +27,7 @@ test("a messenger's run reloads the open chat, which stays visible meanwhile", a
   runEnds({ origin: "channel" })
   const call = await page.host.call("chat", "loadAcpSession")
   expect(page.shown()).toEqual(["old"])
-  await call.answer({
+  await call.respond({
     success: true,
     generation: 2,
     sessionUpdates: [replyUpdate(a, 2, "old"), promptUpdate(a, 2, "new")],
@@ -42,7 +42,7 @@ test("the reload after an external change waits for the pending prompt and doesn
   runEnds({ origin: "chat" })
   await page.host.settled()
   expect(page.host.waiting()).toEqual([])
-  await first.answer({ success: true, generation: 1 })
+  await first.respond({ success: true, generation: 1 })
   const load = await page.host.call("chat", "loadAcpSession")
   page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "second", messageId: "second" })
   await load.fail("no gateway")

@@ -1,9 +1,9 @@
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
-import { reloadSession } from "./load.ts"
+import { reloadSession } from "./load-session.ts"
 import { promptsOf } from "./prompt-outbox.ts"
 import { isReplyGoing } from "./prompt-view.ts"
-import { getSession, sessionStore } from "./state.ts"
+import { getSession, sessionStore } from "./session-store.ts"
 
 /**
  * Keys of chats that were written to from elsewhere: by a messenger, a task, or the other chat page. The agent reports

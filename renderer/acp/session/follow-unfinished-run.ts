@@ -24,7 +24,7 @@ export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void
   })
 
   for (let delay = 250; ; delay = Math.min(2 * delay, 30_000)) {
-    // The event for a run's end comes shortly before the host counts its prompt as answered.
+    // The event for a run's end comes shortly before the host counts its prompt as done.
     if (hasEnded) await sleep(250)
     else await Promise.race([ended, sleep(delay)])
     if (visit.id !== id || !outbox.get(messageId)?.awaitsResponse) return
@@ -37,7 +37,7 @@ export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void
     else changePrompt(messageId, { awaitsResponse: false })
     const waiting = promptAt(sessionKey, "waiting")
     if (waiting) changePrompt(waiting.messageId, { generation: undefined })
-    showLoadedSession(request, { answer: response })
+    showLoadedSession(request, { response })
     return
   }
 }

@@ -3,7 +3,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { callHost } from "./call-host.ts"
 import { removePrompt } from "./prompt-echo.ts"
 import { changePrompt, promptAt, returnedToComposer } from "./prompt-outbox.ts"
-import { getSession, setSession } from "./state.ts"
+import { getSession, setSession } from "./session-store.ts"
 import { visit } from "./visit.ts"
 
 export const requestLoad = (request: AcpLoadRequest) =>
@@ -16,8 +16,13 @@ export function failLoad({ sessionKey }: AcpLoadRequest, error: string): void {
   const { timeline } = getSession()
   setSession({
     timeline: returned ? removePrompt(timeline, returned) : timeline,
-    ...{ activeSessionKey: null, workspaceRoot: null, cwd: null },
-    ...{ loading: false, sending: false, recovering: false, recovery: null },
+    activeSessionKey: null,
+    workspaceRoot: null,
+    cwd: null,
+    loading: false,
+    sending: false,
+    recovering: false,
+    recovery: null,
     error,
   })
 }

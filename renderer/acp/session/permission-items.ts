@@ -45,7 +45,7 @@ export function changeOpenPermission(
   return item ? changeTimeline(timeline, draft => draft.put({ ...item, ...change })) : timeline
 }
 
-/** To be called when nobody waits for the answers any more. */
+/** Marks all open questions as cancelled. To be called when nobody waits for the answers any more. */
 export function cancelOpenPermissions(timeline: AcpTimeline): AcpTimeline {
   return changeTimeline(timeline, draft => {
     for (const id of timeline.itemOrder) {

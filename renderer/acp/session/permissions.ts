@@ -1,9 +1,9 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import type { AcpPermissionItem } from "../timeline/types.ts"
-import { changeTimelineOf } from "./background.ts"
+import { changeTimelineOf } from "./background-sessions.ts"
 import { callHost } from "./call-host.ts"
 import { changeOpenPermission, openPermission } from "./permission-items.ts"
-import { getSession, setSession } from "./state.ts"
+import { getSession, setSession } from "./session-store.ts"
 
 /** The option id for closing the question without a choice. */
 export const permissionCancelled = "__cancelled__"

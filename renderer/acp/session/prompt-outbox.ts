@@ -1,15 +1,15 @@
-import { sessionHooks } from "../../chat-state/session-hooks.ts"
-import { createPersistentMap } from "../../core/persistent-map.ts"
-import { viewOfPrompts } from "./prompt-view.ts"
-import { getSession, setSession } from "./state.ts"
-import type { OutboxPrompt, SentPrompt } from "./types.ts"
-import { endUnsentNotice } from "./unsent-notice.ts"
-
 /**
  * The outbox: holds every prompt from the moment it is submitted until the transcript has its reply, and withdrawn ones
  * forever. No other module stores a prompt's delivery state. Prompts survive a reload of the page, since the composer
  * no longer has their text, but are `unclear` afterwards, unless they were withdrawn.
  */
+
+import { sessionHooks } from "../../chat-state/session-hooks.ts"
+import { createPersistentMap } from "../../core/persistent-map.ts"
+import { viewOfPrompts } from "./prompt-view.ts"
+import { getSession, setSession } from "./session-store.ts"
+import type { OutboxPrompt, SentPrompt } from "./types.ts"
+import { dismissUnsentToast } from "./unsent-toast.ts"
 
 const {
   values: prompts,
@@ -61,7 +61,7 @@ sessionHooks.add({
   forget: sessionKeys => {
     for (const { messageId } of sessionKeys.flatMap(promptsOf)) {
       forgetPrompt(messageId)
-      endUnsentNotice(messageId)
+      dismissUnsentToast(messageId)
     }
   },
   isInUse: sessionKey => promptsOf(sessionKey).length > 0,

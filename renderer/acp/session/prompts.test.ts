@@ -4,7 +4,7 @@ import {
   promptUpdate,
   replyUpdate,
   runReport,
-  startPage,
+  startTestPage,
   type TestPage,
 } from "./testing/test-kit.ts"
 
@@ -15,7 +15,7 @@ const lost = { success: false, error: "ACP session is not loaded" } as const
 let page: TestPage
 
 beforeEach(async () => {
-  page = await startPage()
+  page = await startTestPage()
   await page.open(a, 1)
 })
 afterEach(() => page.host.remove())
@@ -33,11 +33,11 @@ describe("a prompt written during a reply", () => {
     page.host.frame()
     expect(page.shown()).toEqual(["> one", "answer", "> two (queued)"])
 
-    await call.answer(done)
+    await call.respond(done)
     const next = await page.host.call("chat", "sendAcpPrompt")
     expect(next.payload).toMatchObject({ messageId: "two" })
     page.host.send("chat:acp-session-update", replyUpdate(a, 1, "second answer", "2"))
-    await next.answer(done)
+    await next.respond(done)
     expect(page.shown()).toEqual(["> one", "answer", "> two", "second answer"])
   })
 
@@ -46,9 +46,9 @@ describe("a prompt written during a reply", () => {
     await queue("two")
     const stopped = page.session().cancel()
     const stop = await page.host.call("chat", "cancelAcpSession")
-    await call.answer(done)
+    await call.respond(done)
     expect(page.host.waiting()).toEqual([])
-    await stop.answer(done)
+    await stop.respond(done)
     await stopped
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
   })
@@ -57,7 +57,7 @@ describe("a prompt written during a reply", () => {
     const { call } = await page.send(a, "one")
     await queue("two")
     await page.open(b, 2)
-    await call.answer(done)
+    await call.respond(done)
     await page.open(a, 3, [replyUpdate(a, 3, "all")])
     await page.send(a, "three")
     await page.open(b, 4)
@@ -73,14 +73,14 @@ describe("a prompt written during a reply", () => {
     expect(await notices()).toEqual([])
     const other = await page.send(b, "three")
     await page.session().sendPrompt({ sessionKey: b, cwd: "/w", message: "four", messageId: "four" })
-    await call.answer(done)
+    await call.respond(done)
     expect(await notices()).toEqual(["two"])
     await page.open(a, 3, [replyUpdate(a, 3, "all")])
     expect(await notices()).toEqual([])
 
     const { deletingSessions } = await import("../../chat-state/sessions/session-tracking.ts")
     deletingSessions.add(b)
-    await other.call.answer(done)
+    await other.call.respond(done)
     expect(await notices()).toEqual([])
   })
 
@@ -88,7 +88,7 @@ describe("a prompt written during a reply", () => {
     const { call } = await page.send(a, "one")
     await queue("two")
     await page.open(b, 2)
-    await call.answer(done)
+    await call.respond(done)
     await page.open(a, 3, [replyUpdate(a, 3, "all")])
     expect(page.shown()).toEqual(["all", "> two (failed)"])
     await page.open(b, 4)
@@ -103,7 +103,7 @@ describe("a prompt written during a reply", () => {
   test("is shown as failed after the page was reloaded", async () => {
     await page.send(a, "one")
     await queue("two")
-    page = await startPage(page.storage)
+    page = await startTestPage(page.storage)
     await page.open(a, 2, [promptUpdate(a, 2, "one"), replyUpdate(a, 2, "answer")])
     expect(page.shown()).toEqual(["> one", "answer", "> two (failed)"])
   })
@@ -111,10 +111,10 @@ describe("a prompt written during a reply", () => {
   test("isn't lost if sending it fails while another chat is shown", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")
-    await call.answer(done)
+    await call.respond(done)
     const next = await page.host.call("chat", "sendAcpPrompt")
     await page.open(b, 2)
-    await next.answer({ success: false, error: "unreachable" })
+    await next.respond({ success: false, error: "unreachable" })
     await page.open(a, 3)
     expect(page.shown()).toEqual(["> two (failed)"])
   })
@@ -122,7 +122,7 @@ describe("a prompt written during a reply", () => {
 
 test("a rejected prompt is removed from the transcript and can't be retried", async () => {
   const { call, isAccepted } = await page.send(a, "one")
-  await call.answer({ success: false, error: "no model" })
+  await call.respond({ success: false, error: "no model" })
   expect(await isAccepted).toBe(false)
   expect(page.shown()).toEqual([])
   expect(page.session()).toMatchObject({ error: "no model", sending: false, turnTimingsByUserMessageId: {} })
@@ -131,9 +131,9 @@ test("a rejected prompt is removed from the transcript and can't be retried", as
 
 test("a rejected prompt doesn't reappear beside its corrected version, unless it has a reply", async () => {
   const { call } = await page.send(a, "to Miler")
-  await call.answer({ success: false, error: "no model" })
+  await call.respond({ success: false, error: "no model" })
   const corrected = await page.send(a, "to Miller")
-  await corrected.call.answer(done)
+  await corrected.call.respond(done)
   const transcript = (generation: number) => [
     promptUpdate(a, generation, "to Miler"),
     promptUpdate(a, generation, "to Miller"),
@@ -141,7 +141,7 @@ test("a rejected prompt doesn't reappear beside its corrected version, unless it
   ]
   await page.open(a, 2, transcript(2))
   expect(page.shown()).toEqual(["> to Miller", "Done"])
-  page = await startPage(page.storage)
+  page = await startTestPage(page.storage)
   await page.open(a, 3, transcript(3))
   expect(page.shown()).toEqual(["> to Miller", "Done"])
   // The gateway has answered the rejected prompt after all.
@@ -155,8 +155,8 @@ test("a rejected prompt doesn't reappear beside its corrected version, unless it
 
 test("a rejected prompt that reappears after a page reload is replaced by its correction", async () => {
   const { call } = await page.send(a, "to Miler")
-  await call.answer({ success: false, error: "no model" })
-  page = await startPage(page.storage)
+  await call.respond({ success: false, error: "no model" })
+  page = await startTestPage(page.storage)
   await page.open(a, 2, [promptUpdate(a, 2, "to Miler")])
   expect(page.shown()).toEqual(["> to Miler"])
   await page.send(a, "to Miller")
@@ -167,7 +167,7 @@ test("a rejected text that is sent again keeps its message id, another text gets
   const ask = async (message: string) => {
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message })
     const call = await page.host.call("chat", "sendAcpPrompt")
-    await call.answer({ success: false, error: "no model" })
+    await call.respond({ success: false, error: "no model" })
     return call.payload.messageId
   }
   const first = await ask("one")
@@ -180,41 +180,41 @@ test("a rejected prompt isn't shown as failed, even if its run was reported as l
   const { call } = await page.send(a, "one")
   page.host.send("chat:acp-session-update", promptUpdate(a, 1, "one"))
   page.host.send("chat:acp-run-recovery", runReport(a, 1, "one", "terminal", "connection lost"))
-  await call.answer({ success: false, error: "unreachable" })
+  await call.respond({ success: false, error: "unreachable" })
   expect(page.shown()).toEqual([])
 })
 
 test("a prompt that timed out can be retried with the same message id", async () => {
   const { call } = await page.send(a, "one")
-  await call.answer({ success: false, error: "x", errorCode: "upstream_timeout" })
+  await call.respond({ success: false, error: "x", errorCode: "upstream_timeout" })
   expect(page.shown()).toEqual(["> one (failed)"])
   expect(page.session().error).toBe("chat:acp.upstreamTimeout")
   page.session().retryPrompt("one")
   const again = await page.host.call("chat", "sendAcpPrompt")
   expect(again.payload).toMatchObject({ messageId: "one", message: "one" })
   expect(again.payload.promptAttemptId).not.toBe(call.payload.promptAttemptId)
-  await again.answer({ success: false, error: "unreachable" })
+  await again.respond({ success: false, error: "unreachable" })
   expect(page.shown()).toEqual(["> one (failed)"])
 })
 
 describe("if the agent's process has ended while idle", () => {
   test("the session is reopened and the prompt sent again", async () => {
     const { call, isAccepted } = await page.send(a, "one")
-    await call.answer(lost)
+    await call.respond(lost)
     const load = await page.host.call("chat", "loadAcpSession")
     expect(load.payload).toEqual(placeOf(a))
-    await load.answer({ success: true, generation: 2, sessionUpdates: [replyUpdate(a, 2, "replayed")] })
+    await load.respond({ success: true, generation: 2, sessionUpdates: [replyUpdate(a, 2, "replayed")] })
     const again = await page.host.call("chat", "sendAcpPrompt")
     expect(again.payload).toMatchObject({ messageId: "one" })
     page.host.send("chat:acp-session-update", replyUpdate(a, 2, "answer"))
-    await again.answer({ success: true, generation: 2 })
+    await again.respond({ success: true, generation: 2 })
     expect(await isAccepted).toBe(true)
     expect(page.shown()).toEqual(["> one", "answer"])
   })
 
   test("the prompt is rejected if the session can't be reopened", async () => {
     const { call, isAccepted } = await page.send(a, "one")
-    await call.answer(lost)
+    await call.respond(lost)
     await (await page.host.call("chat", "loadAcpSession")).fail("connection closed")
     expect(await isAccepted).toBe(false)
     expect(page.session()).toMatchObject({ error: "connection closed", sending: false })
@@ -223,9 +223,9 @@ describe("if the agent's process has ended while idle", () => {
 
   test("the prompt is retried only once", async () => {
     const { call, isAccepted } = await page.send(a, "one")
-    await call.answer(lost)
-    await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 2 })
-    await (await page.host.call("chat", "sendAcpPrompt")).answer(lost)
+    await call.respond(lost)
+    await (await page.host.call("chat", "loadAcpSession")).respond({ success: true, generation: 2 })
+    await (await page.host.call("chat", "sendAcpPrompt")).respond(lost)
     expect(await isAccepted).toBe(false)
     expect(page.host.waiting()).toEqual([])
     expect(page.session()).toMatchObject({ error: lost.error, sending: false })
@@ -245,18 +245,18 @@ describe("if the application was restarted since a file was attached", () => {
   async function retryWithFile() {
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "one", messageId: "one", media })
     await page.host.call("chat", "sendAcpPrompt")
-    page = await startPage(page.storage)
+    page = await startTestPage(page.storage)
     await page.open(a, 1)
     const isAccepted = page.session().retryPrompt("one")
     const refused = await page.host.call("chat", "sendAcpPrompt")
-    await refused.answer({ success: false, error: "Unknown ACP staged attachment" })
+    await refused.respond({ success: false, error: "Unknown ACP staged attachment" })
     return { isAccepted, staging: await page.host.call("files", "stagePaths") }
   }
 
   test("a retry attaches a new copy of the file", async () => {
     const { staging } = await retryWithFile()
     expect(staging.payload).toEqual({ filePaths: ["/old/1.csv"] })
-    await staging.answer([copy])
+    await staging.respond([copy])
     const { payload } = await page.host.call("chat", "sendAcpPrompt")
     expect(payload).toMatchObject({
       messageId: "one",
@@ -280,7 +280,7 @@ test("retrying a prompt waits for the response to the first attempt", async () =
   expect(page.shown()).toEqual(["> one (failed)"])
   page.session().retryPrompt("one")
   expect(page.shown()).toEqual(["> one (queued)"])
-  await first.call.answer({ success: false, error: "late" })
+  await first.call.respond({ success: false, error: "late" })
   await page.host.call("chat", "sendAcpPrompt")
   expect(page.session()).toMatchObject({ sending: true, error: null })
   expect(page.shown()).toEqual(["> one"])

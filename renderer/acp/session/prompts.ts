@@ -1,14 +1,14 @@
 import { deletingSessions } from "../../chat-state/sessions/session-tracking.ts"
 import { setTimeline } from "./attachments.ts"
-import { changeTimelineOf } from "./background.ts"
+import { changeTimelineOf } from "./background-sessions.ts"
 import { deliverPrompt } from "./deliver-prompt.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { changePrompt, forgetPrompt, keepPrompt, outbox, promptAt, promptsOf } from "./prompt-outbox.ts"
 import { isReplyGoing } from "./prompt-view.ts"
-import { getSession, setSession } from "./state.ts"
+import { getSession, setSession } from "./session-store.ts"
 import { trace } from "./trace.ts"
 import type { AcpPrompt, OutboxPrompt } from "./types.ts"
-import { notifyUnsent } from "./unsent-notice.ts"
+import { showUnsentToast } from "./unsent-toast.ts"
 
 export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
   const messageId =
@@ -53,7 +53,7 @@ async function submit(prompt: OutboxPrompt): Promise<boolean> {
   return true
 }
 
-/** Whether a reply is running, or the host has yet to answer a prompt. */
+/** Whether a reply is running, or the host has yet to respond to a prompt. */
 const isBusy = (sessionKey: string) =>
   promptsOf(sessionKey).some(one => one.awaitsResponse || isReplyGoing(one))
 
@@ -103,5 +103,5 @@ function failQueuedPrompt(sessionKey: string): void {
   if (deletingSessions.has(sessionKey)) return
   changeTimelineOf(prompt, timeline => showPrompt(timeline, prompt))
   changePrompt(prompt.messageId, { stage: "failed", error: "chat:acp.promptRetryFailed" })
-  notifyUnsent(prompt)
+  showUnsentToast(prompt)
 }

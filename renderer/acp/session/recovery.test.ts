@@ -1,5 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { permissionRequest, replyUpdate, runReport, startPage, type TestPage } from "./testing/test-kit.ts"
+import {
+  permissionRequest,
+  replyUpdate,
+  runReport,
+  startTestPage,
+  type TestPage,
+} from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -7,7 +13,7 @@ const done = { success: true, generation: 1 } as const
 let page: TestPage
 
 beforeEach(async () => {
-  page = await startPage()
+  page = await startTestPage()
   await page.open(a, 1)
 })
 afterEach(() => page.host.remove())
@@ -24,7 +30,7 @@ describe("a run whose connection was lost", () => {
     expect(page.session()).toMatchObject({ recovering: true, sending: true })
     report(a, 1, "one", "running")
     const recovery = runReport(a, 1, "one", "recovering", "ECONNRESET")
-    await call.answer({ success: true, recovering: true, recovery })
+    await call.respond({ success: true, recovering: true, recovery })
     expect(await isAccepted).toBe(true)
     expect(page.session()).toMatchObject({ recovering: false, sending: true })
     report(a, 1, "one", "terminal", "end_turn")
@@ -45,7 +51,7 @@ describe("a run whose connection was lost", () => {
 
   test("continues when the user confirms it", async () => {
     const { call } = await page.send(a, "one")
-    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
+    await call.respond({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     page.host.send("chat:acp-session-update", replyUpdate(a, 1, "I run"))
     report(a, 1, "one", "blocked", "recovery_unsafe")
     await page.host.settled()
@@ -55,14 +61,14 @@ describe("a run whose connection was lost", () => {
     expect(again.payload).toMatchObject({ message: "one", messageId: "one" })
     expect(page.session()).toMatchObject({ sending: true, recovery: null })
     page.host.send("chat:acp-session-update", replyUpdate(a, 1, " it."))
-    await again.answer(done)
+    await again.respond(done)
     expect(page.shown()).toEqual(["> one", "I run it."])
   })
 
   test("lets the next prompt be sent when it is blocked", async () => {
     const { call } = await page.send(a, "one")
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "two", messageId: "two" })
-    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
+    await call.respond({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     expect(page.host.waiting()).toEqual([])
     report(a, 1, "one", "blocked")
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
@@ -72,7 +78,7 @@ describe("a run whose connection was lost", () => {
     const { call } = await page.send(a, "one")
     await page.open(b, 2)
     const recovery = runReport(a, 1, "one", "recovering")
-    await call.answer({ success: true, recovering: true, recovery })
+    await call.respond({ success: true, recovering: true, recovery })
     await page.comeBack(a, 1)
     expect(page.session()).toMatchObject({ sending: true, recovering: true })
     report(a, 1, "one", "terminal")
@@ -90,7 +96,7 @@ describe("a run whose connection was lost", () => {
     ],
   ])("is retried if %s", async (_name, reason, messages) => {
     const { call } = await page.send(a, "one")
-    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
+    await call.respond({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     page.host.always("sessions", "history", () => ({ success: true, messages }))
     report(a, 1, "one", "blocked", reason)
     const again = await page.host.call("chat", "sendAcpPrompt")
@@ -101,7 +107,7 @@ describe("a run whose connection was lost", () => {
 
   test("isn't retried if the transcript has the whole reply", async () => {
     const { call } = await page.send(a, "one")
-    await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
+    await call.respond({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
     const messages = [question, { role: "assistant", stopReason: "stop" }]
     page.host.always("sessions", "history", () => ({ success: true, messages }))
     report(a, 1, "one", "blocked", "recovery_not_found")
@@ -113,7 +119,7 @@ describe("a run whose connection was lost", () => {
   test("is retried at most three times", async () => {
     let { call } = await page.send(a, "one")
     const loseRun = async () => {
-      await call.answer({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
+      await call.respond({ success: true, recovering: true, recovery: runReport(a, 1, "one", "recovering") })
       report(a, 1, "one", "blocked", "recovery_not_found")
     }
     for (let attempt = 0; attempt < 3; attempt++) {
@@ -127,11 +133,11 @@ describe("a run whose connection was lost", () => {
   test("can be stopped without another error if its process has ended", async () => {
     const { call } = await page.send(a, "one")
     const recovery = runReport(a, 1, "one", "recovering")
-    await call.answer({ success: true, recovering: true, recovery })
+    await call.respond({ success: true, recovering: true, recovery })
     const stopped = page.session().cancel()
     const stop = await page.host.call("chat", "cancelAcpSession")
     page.host.send("chat:acp-run-recovery", runReport(a, 1, "one", "terminal", "cancelled"))
-    await stop.answer({ success: false, error: "ACP session is not loaded" })
+    await stop.respond({ success: false, error: "ACP session is not loaded" })
     await stopped
     expect(page.session()).toMatchObject({ cancelling: false, sending: false, error: null })
     expect(page.shown()).toEqual(["> one (failed)"])
@@ -153,7 +159,7 @@ describe("a permission question", () => {
     expect(page.host.waiting()).toEqual([])
     expect(page.session().timeline.itemsById.get("permission:Delete")).toMatchObject({ answering: true })
     expect(response.payload.outcome).toEqual({ outcome: "selected", optionId: "yes" })
-    await response.answer(done)
+    await response.respond(done)
     expect(page.shown()).toEqual(["> one", "Delete? selected"])
   })
 
@@ -182,7 +188,7 @@ describe("a permission question", () => {
     const { call } = await page.send(a, "one")
     ask("Delete")
     page.host.send("chat:acp-session-update", replyUpdate(a, 1, "last words"))
-    await call.answer(done)
+    await call.respond(done)
     expect(page.shown()).toEqual(["> one", "Delete? cancelled", "last words"])
   })
 })

@@ -1,9 +1,9 @@
 import { setTimeline } from "./attachments.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { changePrompt, promptsOf } from "./prompt-outbox.ts"
-import { getSession } from "./state.ts"
+import { getSession } from "./session-store.ts"
 import type { OutboxPrompt } from "./types.ts"
-import { endUnsentNotice } from "./unsent-notice.ts"
+import { dismissUnsentToast } from "./unsent-toast.ts"
 import { hideWithdrawn } from "./withdrawn-prompts.ts"
 
 /**
@@ -14,7 +14,7 @@ export function restorePrompts(sessionKey: string): void {
   for (const prompt of promptsOf(sessionKey)) {
     const { messageId, stage, error, isFromTranscript } = prompt
     const isShown = getSession().timeline.segmentCounts.has(messageId)
-    endUnsentNotice(messageId)
+    dismissUnsentToast(messageId)
     if (stage === "withdrawn") setTimeline(hideWithdrawn(getSession().timeline, messageId))
     else if (isOfThisLoad(prompt)) {
       if (!isShown && stage !== "returned" && !isFromTranscript) showAgain(prompt)

@@ -7,6 +7,6 @@ export function isRunActive({ state }: AcpRunRecoveryEnvelope): boolean {
 /** Reasons that agents give for the normal end of a reply. */
 const normalEnds = new Set(["stop", "end_turn", "completed", "done"])
 
-export function isInterrupted({ state, reason }: AcpRunRecoveryEnvelope): boolean {
+export function isRunInterrupted({ state, reason }: AcpRunRecoveryEnvelope): boolean {
   return state === "terminal" && Boolean(reason) && !normalEnds.has(reason!.toLowerCase())
 }

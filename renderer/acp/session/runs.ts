@@ -1,13 +1,14 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
-import { changeSession, changeTimelineOf, forgetBackground } from "./background.ts"
+import { changeSession, changeTimelineOf, forgetBackground } from "./background-sessions.ts"
 import { cancelOpenPermissions } from "./permission-items.ts"
 import { changePrompt, forgetPrompt, outbox } from "./prompt-outbox.ts"
-import { isInterrupted, isRunActive } from "./run-state.ts"
-import { getSession, setSession } from "./state.ts"
+import { isRunActive, isRunInterrupted } from "./run-state.ts"
+import { getSession, setSession } from "./session-store.ts"
 import { trace } from "./trace.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
 import type { OutboxPrompt } from "./types.ts"
 
+/** Applies a report on the run of a prompt: it is being recovered, running, blocked or over. */
 export function applyRun({ messageId }: OutboxPrompt, run: AcpRunRecoveryEnvelope): void {
   const prompt = outbox.get(messageId)
   // A run that needs the user's confirmation doesn't continue automatically.
@@ -17,7 +18,7 @@ export function applyRun({ messageId }: OutboxPrompt, run: AcpRunRecoveryEnvelop
   // The host has withdrawn the run's questions. The agent repeats those that still matter.
   const shownWhere = run.state === "running" ? undefined : changeTimelineOf(prompt, cancelOpenPermissions)
   if (run.state === "terminal") endRun(prompt, run)
-  // If the host has yet to answer the prompt, `endTurn` does this.
+  // If the host has yet to respond to the prompt, `finishPrompt` does this.
   if (shownWhere === "shown" && !isRunActive(run) && !prompt.awaitsResponse) {
     supplementTurn({ sessionKey: prompt.sessionKey, generation: getSession().generation }, messageId)
   }
@@ -25,7 +26,7 @@ export function applyRun({ messageId }: OutboxPrompt, run: AcpRunRecoveryEnvelop
 
 function endRun(prompt: OutboxPrompt, run: AcpRunRecoveryEnvelope): void {
   const { sessionKey, messageId, awaitsResponse, onRunEnd } = prompt
-  if (isInterrupted(run)) {
+  if (isRunInterrupted(run)) {
     // Most reasons are codes, some are messages.
     const error = run.reason?.includes(" ") ? run.reason : "chat:acp.runCancelled"
     const { activeSessionKey, cancelling } = getSession()
@@ -34,7 +35,7 @@ function endRun(prompt: OutboxPrompt, run: AcpRunRecoveryEnvelope): void {
     // A user who has just stopped the reply needs no error.
     if (activeSessionKey === sessionKey && !cancelling) setSession({ error })
   } else if (!awaitsResponse) forgetPrompt(messageId)
-  // Until the host has answered the prompt, a load continues from the background copy.
+  // Until the host has responded to the prompt, a load continues from the background copy.
   if (!awaitsResponse) forgetBackground(prompt)
   onRunEnd?.()
 }

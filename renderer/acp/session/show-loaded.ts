@@ -3,21 +3,21 @@ import { listPendingAttachments } from "../timeline/attachments.ts"
 import { reduceAcpSessionUpdates, type SessionUpdate } from "../timeline/reducer.ts"
 import { createEmptyAcpTimeline } from "../timeline/timeline.ts"
 import { resolvePendingAttachments } from "./attachments.ts"
-import { backgroundSessions, contentOf, type SessionContent } from "./background.ts"
+import { backgroundSessions, contentOf, type SessionContent } from "./background-sessions.ts"
 import { applyEvents } from "./events.ts"
 import { imageEvidence } from "./image-evidence.ts"
 import { showPromptsOf } from "./prompt-outbox.ts"
 import { sendQueuedPrompt } from "./prompts.ts"
 import { restorePrompts } from "./restore-prompts.ts"
-import { getSession, setSession } from "./state.ts"
+import { getSession, setSession } from "./session-store.ts"
 import { supplementSession } from "./transcript/supplement.ts"
 import { adoptUnknownRun } from "./unknown-run.ts"
 import { visit } from "./visit.ts"
 
-type LoadAnswer = Extract<AcpLoadResult, { success: true }>
+type LoadResponse = Extract<AcpLoadResult, { success: true }>
 
 interface Loaded {
-  answer: LoadAnswer
+  response: LoadResponse
   /** What a scheduled task wrote, in case the agent doesn't know the session. */
   cronUpdates?: readonly SessionUpdate[]
 }
@@ -26,7 +26,7 @@ interface Loaded {
 export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void {
   const { sessionKey } = request
   const background = backgroundSessions.get(sessionKey)
-  const { answer } = loaded
+  const { response } = loaded
   const content = contentOfLoaded(sessionKey, loaded)
   backgroundSessions.delete(sessionKey)
   const { generation } = content
@@ -35,9 +35,9 @@ export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void
   if (background?.generation !== generation && !content.pendingImageGenerationTaskIds.length) {
     imageEvidence.source?.sessionStarted(sessionKey)
   }
-  imageEvidence.source?.updatesApplied(updatesOf(sessionKey, answer, generation))
+  imageEvidence.source?.updatesApplied(updatesOf(sessionKey, response, generation))
   imageEvidence.source?.sessionShown(sessionKey)
-  if (answer.resumedActivePrompt) adoptUnknownRun(sessionKey)
+  if (response.resumedActivePrompt) adoptUnknownRun(sessionKey)
   showPromptsOf(sessionKey)
   applyEvents(visit.heldEvents.splice(0))
   restorePrompts(sessionKey)
@@ -47,10 +47,10 @@ export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void
 }
 
 /** Builds the session's state from the response. If its reply is still running, continues from the background copy. */
-export function contentOfLoaded(sessionKey: string, { answer, cronUpdates = [] }: Loaded): SessionContent {
+export function contentOfLoaded(sessionKey: string, { response, cronUpdates = [] }: Loaded): SessionContent {
   const background = backgroundSessions.get(sessionKey)
-  const generation = answer.generation ?? background?.generation ?? getSession().generation
-  const isContinued = answer.resumedActivePrompt && background?.generation === generation
+  const generation = response.generation ?? background?.generation ?? getSession().generation
+  const isContinued = response.resumedActivePrompt && background?.generation === generation
   const before: SessionContent = isContinued
     ? contentOf(background)
     : {
@@ -59,10 +59,10 @@ export function contentOfLoaded(sessionKey: string, { answer, cronUpdates = [] }
         pendingImageGenerationTaskIds: background?.pendingImageGenerationTaskIds ?? [],
         turnTimingsByUserMessageId: {},
       }
-  const timeline = reduceAcpSessionUpdates(before.timeline, updatesOf(sessionKey, answer, generation))
+  const timeline = reduceAcpSessionUpdates(before.timeline, updatesOf(sessionKey, response, generation))
   const isEmpty = timeline.itemOrder.length === 0
   return { ...before, timeline: isEmpty ? reduceAcpSessionUpdates(timeline, cronUpdates) : timeline }
 }
 
-const updatesOf = (sessionKey: string, { sessionUpdates = [] }: LoadAnswer, generation: number) =>
+const updatesOf = (sessionKey: string, { sessionUpdates = [] }: LoadResponse, generation: number) =>
   sessionUpdates.filter(envelope => envelope.sessionKey === sessionKey && envelope.generation === generation)

@@ -63,7 +63,7 @@ export interface OutboxPrompt extends SentPrompt {
   /** New for each attempt. Undefined if the response goes to an earlier page. */
   promptAttemptId?: string
   startedAtMs?: number
-  /** The host has yet to answer it. */
+  /** Whether the host has yet to respond to it. */
   awaitsResponse?: boolean
   run?: AcpRunRecoveryEnvelope
   error?: string
@@ -80,6 +80,10 @@ export interface OutboxPrompt extends SentPrompt {
 
 /** The shown chat. */
 export interface AcpSessionState {
+  /**
+   * The chat that is loaded, or being loaded. Null after a failure. The chat store's `currentSessionKey` is the one
+   * that the user has opened.
+   */
   activeSessionKey: string | null
   workspaceRoot: string | null
   cwd: string | null
@@ -88,6 +92,7 @@ export interface AcpSessionState {
   generation: number
   loading: boolean
   sending: boolean
+  /** Whether the run is being recovered. The page itself reads `recovery`, which says more. */
   recovering: boolean
   recovery: AcpRunRecoveryEnvelope | null
   pendingImageGenerationTaskIds: readonly string[]
@@ -118,6 +123,7 @@ export interface AcpSessionActions {
   continueRun(): void
   cancel(): Promise<void>
   respondPermission(requestId: string, optionId: string): Promise<void>
+  // The page doesn't call these three: it applies the host's events in batches. See `subscribeAcpHostEvents`.
   applyRecoveryEnvelope(envelope: AcpRunRecoveryEnvelope): void
   applyUpdateEnvelope(envelope: AcpSessionUpdateEnvelope): void
   applyPermissionRequest(envelope: AcpPermissionRequestEnvelope): void

@@ -1,6 +1,6 @@
 import type { AcpMessageSegment } from "../timeline/types.ts"
 import { keepPrompt, outbox, promptAt } from "./prompt-outbox.ts"
-import { getSession } from "./state.ts"
+import { getSession } from "./session-store.ts"
 import type { OutboxPrompt } from "./types.ts"
 
 /** Marks the last prompt as sent: its reply is still running, but was requested before the page was reloaded. */
@@ -36,7 +36,11 @@ export function promptFromMessage(
   const texts = segment?.parts.flatMap(part => (part.kind === "markdown" ? [part.text] : []))
   const message = texts?.join("\n") ?? ""
   return {
-    ...{ sessionKey, cwd: getSession().cwd ?? "", message, messageId },
-    ...{ stage: "unclear", isFromTranscript: true },
+    sessionKey,
+    cwd: getSession().cwd ?? "",
+    message,
+    messageId,
+    stage: "unclear",
+    isFromTranscript: true,
   }
 }

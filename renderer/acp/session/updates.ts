@@ -1,10 +1,10 @@
 import type { AcpPermissionRequestEnvelope, AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import { reduceAcpSessionUpdates } from "../timeline/reducer.ts"
-import { changeTimelineOf } from "./background.ts"
+import { changeTimelineOf } from "./background-sessions.ts"
 import type { HostEvent } from "./event-queue.ts"
 import { imageEvidence } from "./image-evidence.ts"
 import { addPermissionItem } from "./permission-items.ts"
-import { getSession } from "./state.ts"
+import { getSession } from "./session-store.ts"
 import { visit } from "./visit.ts"
 
 type Updates = readonly AcpSessionUpdateEnvelope[]

@@ -1,6 +1,6 @@
 import { changeTimeline } from "../timeline/draft.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
-import { changeTimelineOf } from "./background.ts"
+import { changeTimelineOf } from "./background-sessions.ts"
 import { hasReply } from "./prompt-echo.ts"
 import { changePrompt } from "./prompt-outbox.ts"
 import type { OutboxPrompt } from "./types.ts"

@@ -1,10 +1,11 @@
 import { type DescribedFile, fileDataOf } from "../../../common/prompt-files.ts"
 import { attachedFileFromRef } from "../../chat-state/files/attached-files.ts"
 import { extractMediaAttachedMarkers } from "../../chat-state/files/media-markers.ts"
+import { nonBlankText } from "../../chat-state/message-text/message-content.ts"
 import { fileMarkers, withoutPatterns } from "../../chat-state/message-text/user-text.ts"
 import { createAttachmentPart } from "./attachments.ts"
+import { asList, asNumber, asRecord, asText } from "./typed-fields.ts"
 import type { AcpMessagePart } from "./types.ts"
-import { asFilledText, asList, asNumber, asRecord, asText } from "./values.ts"
 
 /** The position of a content block, and who wrote it. */
 export interface BlockContext {
@@ -112,15 +113,15 @@ function imagePart(block: Fields, context: BlockContext): AcpMessagePart {
 }
 
 function attachmentPart(fields: Fields, context: BlockContext, stagingId?: string): AcpMessagePart {
-  const uri = asFilledText(fields.uri) ?? ""
+  const uri = nonBlankText(fields.uri) ?? ""
   const { messageId, segmentIndex, blockIndex } = context
   return createAttachmentPart({
     messageId,
     segmentIndex,
     blockIndex,
     uri,
-    name: asFilledText(fields.name) ?? asFilledText(fields.title) ?? lastSegment(uri),
-    mimeType: asFilledText(fields.mimeType),
+    name: nonBlankText(fields.name) ?? nonBlankText(fields.title) ?? lastSegment(uri),
+    mimeType: nonBlankText(fields.mimeType),
     size: asNumber(fields.size),
     stagingId,
     unavailableReason: uri ? undefined : "invalidReference",

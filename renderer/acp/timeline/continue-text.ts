@@ -1,5 +1,5 @@
 import type { TimelineDraft } from "./draft.ts"
-import { isFallbackNotice } from "./tool-groups.ts"
+import { isFallbackCall } from "./tool-groups.ts"
 import type { AcpTimelineItem } from "./types.ts"
 
 const isSaid = (item: AcpTimelineItem | undefined) => item?.kind === "message-segment" && !item.compat
@@ -17,9 +17,9 @@ export function continueText(draft: TimelineDraft, messageId: string): void {
   let thought = draft.item(order[textIndex - 1])
   for (const id of order.slice(textIndex + 1)) {
     const item = draft.item(id)
-    // A completed call is the notice of a pause, which is over. The new message's own calls have no result before its
+    // A completed call only shows a pause, which is over. The new message's own calls have no result before its
     // text.
-    if (item?.kind === "tool-call" && item.status === "completed" && !isFallbackNotice(item)) draft.remove(id)
+    if (item?.kind === "tool-call" && item.status === "completed" && !isFallbackCall(item)) draft.remove(id)
     if (item?.kind !== "thought" || thought?.kind !== "thought") continue
     // Joins new reasoning with that above the text. Below the growing text, it would push the text out of view.
     thought = { ...thought, parts: [...thought.parts, ...item.parts] }

@@ -1,6 +1,6 @@
 import { changeTimeline } from "./draft.ts"
+import { isWithdrawn } from "./group-turns.ts"
 import { mapParts, partsOf } from "./item-parts.ts"
-import { isWithdrawn } from "./turns.ts"
 import type { AcpAttachmentPart, AcpMessagePart, AcpTimeline, AcpTimelineItem } from "./types.ts"
 
 /**
@@ -9,19 +9,20 @@ import type { AcpAttachmentPart, AcpMessagePart, AcpTimeline, AcpTimelineItem } 
  */
 export function dedupeTimelineAttachments(timeline: AcpTimeline): AcpTimeline {
   const repeated = new Set<AcpMessagePart>()
-  let run: AcpTimelineItem[] = []
+  /** Consecutive items of one side. */
+  let section: AcpTimelineItem[] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
     // A withdrawn message is hidden, so its files don't count as shown: the message that replaced it mostly has the
     // same ones.
     if (!item || isWithdrawn(item)) continue
-    if (run.length > 0 && isUserSide(run[0]!) !== isUserSide(item)) {
-      findRepeated(run, repeated)
-      run = []
+    if (section.length > 0 && isUserSide(section[0]!) !== isUserSide(item)) {
+      findRepeated(section, repeated)
+      section = []
     }
-    run.push(item)
+    section.push(item)
   }
-  findRepeated(run, repeated)
+  findRepeated(section, repeated)
   if (repeated.size === 0) return timeline
   return changeTimeline(timeline, draft => {
     for (const id of timeline.itemOrder) {
@@ -35,8 +36,8 @@ function isUserSide(item: AcpTimelineItem): boolean {
   return item.kind === "message-segment" && item.role === "user"
 }
 
-function findRepeated(run: readonly AcpTimelineItem[], repeated: Set<AcpMessagePart>): void {
-  const parts = run.flatMap(partsOf)
+function findRepeated(section: readonly AcpTimelineItem[], repeated: Set<AcpMessagePart>): void {
+  const parts = section.flatMap(partsOf)
   const images = new Set(parts.map(part => part.kind === "image" && part.mediaIdentity))
   const kept = new Map<string, AcpAttachmentPart>()
   for (const part of parts) {

@@ -1,4 +1,4 @@
-import { asRecord, asText } from "./values.ts"
+import { asRecord, asText } from "./typed-fields.ts"
 
 const named = new Map([
   ["\0", "\\0"],

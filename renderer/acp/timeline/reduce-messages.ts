@@ -15,8 +15,8 @@ import {
   hasLaterPrompt,
   mergeConfirmedParts,
 } from "./segments.ts"
+import { asList, asText } from "./typed-fields.ts"
 import type { AcpMessageSegment } from "./types.ts"
-import { asList, asText } from "./values.ts"
 
 type Role = AcpMessageSegment["role"]
 type Update = Record<string, unknown>

@@ -1,8 +1,8 @@
 import { acpToolContentsToParts, acpToolContentToPart } from "./content-parts.ts"
 import type { TimelineDraft } from "./draft.ts"
 import { removeTextToolCall } from "./text-tool-call.ts"
+import { asList, asRecord, asText } from "./typed-fields.ts"
 import type { AcpMessagePart, AcpToolCallItem, AcpToolStatus } from "./types.ts"
-import { asList, asRecord, asText } from "./values.ts"
 
 type Update = Record<string, unknown>
 

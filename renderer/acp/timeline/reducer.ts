@@ -2,8 +2,8 @@ import type { Note } from "../../chat-state/types.ts"
 import { changeTimeline, type TimelineDraft } from "./draft.ts"
 import { addMessageChunk, addThought, setWholeMessage } from "./reduce-messages.ts"
 import { addToolContent, setToolCall } from "./reduce-tools.ts"
+import { asList, asText } from "./typed-fields.ts"
 import type { AcpTimeline } from "./types.ts"
-import { asList, asText } from "./values.ts"
 
 /**
  * An update of the agent's protocol, or one that the gateway has added to it. Each field is validated, whatever the
@@ -15,6 +15,7 @@ export interface SessionUpdate {
   historical?: boolean
 }
 
+/** Applies a single update, as in tests. The page applies them in batches, with `reduceAcpSessionUpdates`. */
 export function reduceAcpSessionUpdate(
   timeline: AcpTimeline,
   notification: SessionUpdate["notification"],

@@ -14,10 +14,12 @@ export function createEmptyAcpTimeline(sessionId: string, loadGeneration: number
   }
 }
 
+/** Adds or replaces an item. For single changes, as in tests: `changeTimeline` makes several in one batch. */
 export function upsertTimelineItem(timeline: AcpTimeline, item: AcpTimelineItem): AcpTimeline {
   return changeTimeline(timeline, draft => draft.put(item))
 }
 
+/** Like `closeSegments` of a draft, for code without one. There is none so far. */
 export function closeOpenSegments(timeline: AcpTimeline): AcpTimeline {
   return changeTimeline(timeline, draft => draft.closeSegments())
 }

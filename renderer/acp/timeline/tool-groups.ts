@@ -14,28 +14,28 @@ export function groupConsecutiveToolCalls(
   items: readonly AcpTimelineItem[],
 ): (AcpTimelineItem | ToolCallGroup)[] {
   const result: (AcpTimelineItem | ToolCallGroup)[] = []
-  let run: AcpToolCallItem[] = []
-  const closeRun = () => {
-    if (run.length > 0) result.push(run.length > 1 ? groupOf(run) : run[0]!)
-    run = []
+  let calls: AcpToolCallItem[] = []
+  const closeGroup = () => {
+    if (calls.length > 0) result.push(calls.length > 1 ? groupOf(calls) : calls[0]!)
+    calls = []
   }
   for (const item of items) {
-    if (item.kind === "tool-call" && !isFallbackNotice(item)) {
-      run.push(item)
+    if (item.kind === "tool-call" && !isFallbackCall(item)) {
+      calls.push(item)
       continue
     }
-    closeRun()
+    closeGroup()
     result.push(item)
   }
-  closeRun()
+  closeGroup()
   return result
 }
 
 /**
- * Whether the item says that another model answers now. It is never folded away, since it names the provider that now
- * gets the chat. The title comes from `tellStandIn` in the gateway.
+ * Whether the call only shows that a fallback model takes over. It is never folded away, since it names the provider
+ * that now gets the chat. The title comes from `notifyFallback` in the gateway.
  */
-export const isFallbackNotice = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
+export const isFallbackCall = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
 
 function groupOf(items: readonly AcpToolCallItem[]): ToolCallGroup {
   const first = items[0]!

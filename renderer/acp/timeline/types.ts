@@ -17,6 +17,7 @@ export interface AcpTimeline {
   segmentCounts: ReadonlyMap<string, number>
 }
 
+/** What the agent has reported about the session. Nothing of it is shown so far. */
 export interface AcpTimelineMetadata {
   title?: unknown
   updatedAt?: unknown
@@ -69,6 +70,7 @@ export interface AcpToolCallItem {
   input?: unknown
   output?: unknown
   outputParts: readonly AcpMessagePart[]
+  /** The files that the call concerns. Not shown so far. */
   locations: readonly unknown[]
   error?: string
   historical: boolean
@@ -120,8 +122,8 @@ export interface AcpImagePart {
   fileRef?: AttachmentFileRef
   /** Pixels. The size of `source`, which reserves the image's space before it has loaded. */
   size?: { width: number; height: number }
-  /** Set if the URL comes from the agent's text: it isn't requested before the user wants to see the image. */
-  waits?: boolean
+  /** Set if the URL comes from the agent's text: it isn't requested before the user has agreed. */
+  needsConsent?: boolean
   mimeType?: string
   alt?: string
   mediaIdentity?: string

@@ -9,7 +9,7 @@ test.each([
   ["a question appears long after the last answer", 2000, 2001, true],
 ])("an answer is accepted only if the question could be read: %s", async (_, shownAt, now, isTaken) => {
   vi.resetModules()
-  const { acceptAnswer } = await import("./double-click-guard.ts")
+  const { tryAcceptAnswer: acceptAnswer } = await import("./double-click-guard.ts")
   expect(acceptAnswer(999, 1000)).toBe(true)
   expect(acceptAnswer(shownAt, now)).toBe(isTaken)
 })

@@ -6,13 +6,14 @@ const nextQuestionMs = 1000
 let answeredAt = Number.NEGATIVE_INFINITY
 
 /**
- * Whether to accept an answer. Returns false if it may be the second half of a slow double click on the previous
- * question. Times are those of `performance.now()`.
+ * Accepts an answer, and records its time. Returns false if it may be the second half of a slow double click on the
+ * previous question. To be called once for each click. Times are those of `performance.now()`.
  */
-export function acceptAnswer(shownAt: number, now = performance.now()): boolean {
+export function tryAcceptAnswer(shownAt: number, now = performance.now()): boolean {
+  const isNextQuestion = shownAt < answeredAt + nextQuestionMs
   // A question that was visible before has moved up when the one above it was answered.
-  const unreadFor = now - Math.max(shownAt, answeredAt)
-  if (shownAt - answeredAt < nextQuestionMs && unreadFor < minReadingMs) return false
+  const readableSince = Math.max(shownAt, answeredAt)
+  if (isNextQuestion && now < readableSince + minReadingMs) return false
   answeredAt = now
   return true
 }

@@ -1,8 +1,8 @@
+/** What is open or folded in the transcript. */
+
 import { createContext, useContext, useEffect, useState } from "react"
 import { useExpandedOverride } from "../../chat-view/expanded-state.ts"
 import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
-
-/** What is open or folded in the transcript. */
 
 export const foldDelayMs = 1000
 

@@ -42,7 +42,7 @@ export function imagesByCall(
     for (const request of requests) images.delete(request)
     if (above) images.set(last, above)
   }
-  return { items: others, imagesOf: imagesOf }
+  return { items: others, imagesOf }
 }
 
 const hasStartedImageTask = (item: AcpTimelineItem) =>

@@ -10,7 +10,11 @@ function render(text: string, isGrowing: boolean): string {
   return pieces
     .map((piece, index) =>
       renderToStaticMarkup(
-        <AcpMarkdown text={piece.text} addresses={piece.addresses} isGrowing={isGrowing && index === last} />,
+        <AcpMarkdown
+          text={piece.text}
+          linkDefinitions={piece.linkDefinitions}
+          isGrowing={isGrowing && index === last}
+        />,
       ),
     )
     .join("")

@@ -1,10 +1,10 @@
 import type { Components } from "react-markdown"
-import { baseElements } from "../../chat-view/markdown/elements.tsx"
-import { ImageView } from "../../chat-view/markdown/image.tsx"
+import { baseElements } from "../../chat-view/markdown/base-elements.tsx"
+import { ImageView } from "../../chat-view/markdown/image-view.tsx"
 import { MarkdownView, type MarkdownViewProps } from "../../chat-view/markdown/markdown-view.tsx"
 import { imageTypeOf } from "../../chat-view/media/image-name.ts"
 import { fileUrlToPath } from "../../core/file-urls.ts"
-import { AcpGeneratedImagePart } from "../files/generated-image.tsx"
+import { AcpGeneratedImagePart } from "../files/image-part.tsx"
 
 const elements: Components = {
   ...baseElements,

@@ -1,7 +1,7 @@
 import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { UserBubble } from "../../chat-view/transcript/user-bubble.tsx"
 import { AcpAttachmentCard } from "../files/attachment-card.tsx"
-import { AcpGeneratedImagePart } from "../files/generated-image.tsx"
+import { AcpGeneratedImagePart } from "../files/image-part.tsx"
 import { UnsupportedContent } from "../files/unsupported-content.tsx"
 import type { AcpMessagePart } from "../timeline/types.ts"
 import { AcpMarkdown, type MarkdownProps } from "./markdown.tsx"

@@ -1,7 +1,10 @@
 import i18next, { type TFunction } from "i18next"
 
-/** Finds the names that the gateway gives its options (`optionsFor`, `allowanceFor` and `allowanceForFiles` there). */
-const known = [
+/**
+ * Finds the names that the gateway gives its options (`optionsFor`, `permissionForCall` and `permissionForFiles`
+ * there).
+ */
+const gatewayOptions = [
   ["once", /^Allow once$/],
   ["reject", /^Reject$/],
   ["this", /^Allow this in this chat$/],
@@ -12,7 +15,7 @@ const known = [
 
 /** Translates an option of the gateway. Those of other agents stay as they are. */
 export function optionName(name: string, t: TFunction<"chat">): string {
-  for (const [key, pattern] of known) {
+  for (const [key, pattern] of gatewayOptions) {
     const found = pattern.exec(name)
     if (found) return t(`acp.answers.${key}`, { what: key === "writing" ? listed(found[1]!) : found[1] })
   }

@@ -5,13 +5,13 @@ export interface PartPiece extends Omit<TextPiece, "text"> {
   part: AcpMarkdownPart
 }
 
-const known = new WeakMap<AcpMarkdownPart, PartPiece[]>()
+const pieceCache = new WeakMap<AcpMarkdownPart, PartPiece[]>()
 
 /** Splits an agent's text into pieces, one for each row. */
 export function partPieces(part: AcpMarkdownPart): PartPiece[] {
   const pieces =
-    known.get(part) ??
+    pieceCache.get(part) ??
     replyPieces(part.text).map(({ text, ...piece }) => ({ part: { kind: "markdown", text }, ...piece }))
-  known.set(part, pieces)
+  pieceCache.set(part, pieces)
   return pieces
 }

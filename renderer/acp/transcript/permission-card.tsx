@@ -33,7 +33,7 @@ const prominentOption = (options: readonly AcpPermissionOption[]) =>
 
 interface PermissionCardProps {
   item: AcpPermissionItem
-  /** `shownAt` is when the question appeared, as in `acceptAnswer`. */
+  /** `shownAt` is when the question appeared, as in `tryAcceptAnswer`. */
   onSelect?: (requestId: string, optionId: string, shownAt: number) => void
 }
 

@@ -6,14 +6,13 @@ import type { AcpPlanItem } from "../timeline/types.ts"
 
 type Entry = Record<string, unknown>
 
-const states: Record<string, { key: PlanText; tone: BadgeProps["tone"]; icon: LucideIcon; colour: string }> =
-  {
-    in_progress: { key: "acp.running", tone: "accent", icon: CircleDotDashed, colour: "text-accent" },
-    pending: { key: "acp.pending", tone: "warn", icon: Circle, colour: "text-faint" },
-    completed: { key: "acp.completed", tone: "ok", icon: Check, colour: "text-ok" },
-    failed: { key: "acp.failed", tone: "danger", icon: X, colour: "text-danger" },
-    cancelled: { key: "acp.cancelled", tone: "danger", icon: X, colour: "text-danger" },
-  }
+const states: Record<string, { key: PlanText; tone: BadgeProps["tone"]; icon: LucideIcon; color: string }> = {
+  in_progress: { key: "acp.running", tone: "accent", icon: CircleDotDashed, color: "text-accent" },
+  pending: { key: "acp.pending", tone: "warn", icon: Circle, color: "text-faint" },
+  completed: { key: "acp.completed", tone: "ok", icon: Check, color: "text-ok" },
+  failed: { key: "acp.failed", tone: "danger", icon: X, color: "text-danger" },
+  cancelled: { key: "acp.cancelled", tone: "danger", icon: X, color: "text-danger" },
+}
 type PlanText = "acp.running" | "acp.pending" | "acp.completed" | "acp.failed" | "acp.cancelled"
 
 export function AcpPlanCard({ item }: { item: AcpPlanItem }) {
@@ -40,7 +39,7 @@ function PlanEntry({ entry }: { entry: Entry }) {
   const Icon = state?.icon ?? Circle
   return (
     <li className="flex items-start gap-2.5 px-3 py-1">
-      <Icon size={13} aria-hidden className={cx("mt-[3.5px] shrink-0", state?.colour ?? "text-faint")} />
+      <Icon size={13} aria-hidden className={cx("mt-[3.5px] shrink-0", state?.color ?? "text-faint")} />
       <span className={cx("min-w-0 flex-1 wrap-anywhere", entry.status === "completed" && "text-muted")}>
         {entryText(entry) ?? t("acp.plan")}
       </span>

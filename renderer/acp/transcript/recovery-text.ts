@@ -1,5 +1,5 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
-import type { AcpTurnGroup } from "../timeline/turns.ts"
+import type { AcpTurnGroup } from "../timeline/group-turns.ts"
 
 export type RecoveryText = "recovery.recovering" | "recovery.blocked" | "acp.runCancelled"
 

@@ -31,13 +31,13 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
       return <RecoveryLine text={row.text} />
     case "turn-head":
       return <TurnHead row={row} />
-    case "answer":
+    case "reply":
       return (
         <>
           <div data-testid="acp-assistant-message">
             <AcpMessagePartView
               part={row.part}
-              addresses={row.addresses}
+              linkDefinitions={row.linkDefinitions}
               tone="assistant"
               isContinued={row.isContinued}
               isGrowing={row.isGrowing}

@@ -14,7 +14,7 @@ function spaceAbove(row: TranscriptRow): string {
       return "pt-1.5"
     case "turn-head":
       return hasGraph(row) ? "pt-[20px]" : "pt-[8px]"
-    case "answer":
+    case "reply":
       return row.isContinued ? "" : "pt-[12px]"
     case "tool-group":
       return row.from === 0 ? "pt-[12px]" : ""
@@ -49,5 +49,5 @@ export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {
 
 function itemIdOf(row: TranscriptRow): string | undefined {
   if ("item" in row) return row.item.id
-  return row.kind === "answer" ? row.itemId : undefined
+  return row.kind === "reply" ? row.itemId : undefined
 }

@@ -3,12 +3,12 @@ import type { RunRecord } from "../../chat-state/types.ts"
 import { isPassingAdmission } from "../../chat-view/admission-text.ts"
 import type { PromptDelivery, TurnTiming } from "../session/types.ts"
 import type { TurnFileSummary } from "../timeline/file-activity/types.ts"
+import type { AcpAssistantTurn, AcpTurnGroup, AcpUserGroup } from "../timeline/group-turns.ts"
 import {
   groupConsecutiveToolCalls,
   shouldCollapseToolGroup,
   type ToolCallGroup,
 } from "../timeline/tool-groups.ts"
-import type { AcpAssistantTurn, AcpTurnGroup, AcpUserGroup } from "../timeline/turns.ts"
 import type {
   AcpAttachmentPart,
   AcpMessagePart,
@@ -49,11 +49,11 @@ export type RowContent =
       admission?: ChatAdmission
     }
   | {
-      kind: "answer"
+      kind: "reply"
       itemId: string
       part: AcpMessagePart
       /** Link definitions from other pieces of the same text, such as `[manual]: https://…`. */
-      addresses?: string
+      linkDefinitions?: string
       /** Whether the row continues the text of the row above. */
       isContinued: boolean
       isGrowing: boolean
@@ -106,8 +106,11 @@ export function buildRows({ admission, ...sources }: RowSources): TranscriptRow[
       : groups.find(group => group.kind === "assistant-turn" && group.userMessageId === admission?.runId)
   const rows = groups.flatMap((group, index) => {
     const next = groups[index + 1]
-    const answeredId = next?.kind === "assistant-turn" ? next.userMessageId : undefined
-    return rowsOf(group, sources, { admission: group === concerned ? admission : undefined, answeredId })
+    const answeredPromptId = next?.kind === "assistant-turn" ? next.userMessageId : undefined
+    return rowsOf(group, sources, {
+      admission: group === concerned ? admission : undefined,
+      answeredPromptId,
+    })
   })
   // The agent waits for the answers, so open questions come last: files and queued prompts would push them out of view.
   const questions = rows.filter(isOpenQuestion)
@@ -125,13 +128,13 @@ const known = new WeakMap<AcpTurnGroup, { parts: unknown[]; rows: TranscriptRow[
 interface GroupPlace {
   admission?: ChatAdmission
   /** The id of the prompt that the next group answers. */
-  answeredId?: string
+  answeredPromptId?: string
 }
 
 function rowsOf(
   group: AcpTurnGroup,
   sources: Omit<RowSources, "admission">,
-  { admission, answeredId }: GroupPlace,
+  { admission, answeredPromptId }: GroupPlace,
 ): TranscriptRow[] {
   const { timings, deliveries, isGroupFolded } = sources
   const run = sources.run?.groupId === group.id ? sources.run.record : undefined
@@ -140,13 +143,13 @@ function rowsOf(
   const promptId = group.kind === "user" ? undefined : group.userMessageId
   const delivery = deliveries[promptId ?? ""]
   const state = group.kind === "user" ? deliveries : timings[promptId ?? ""]
-  const parts = [state, delivery, answeredId, isGroupFolded, run, recovery, admission, changedFiles]
+  const parts = [state, delivery, answeredPromptId, isGroupFolded, run, recovery, admission, changedFiles]
   const before = known.get(group)
   if (before?.parts.every((part, index) => part === parts[index])) return before.rows
 
   const contents =
     group.kind === "user"
-      ? promptRows(group, { deliveries, answeredId, admission, recovery })
+      ? promptRows(group, { deliveries, answeredPromptId, admission, recovery })
       : turnRows(group, { timings, delivery, isGroupFolded, run, admission, recovery, changedFiles })
   const rows = contents.map(([key, content]) => ({ key, groupId: group.id, ...content }))
   known.set(group, { parts, rows })
@@ -164,14 +167,14 @@ interface PromptSources extends Pick<RowSources, "deliveries">, GroupPlace {
 
 function promptRows(
   { id, items, attachments }: AcpUserGroup,
-  { deliveries, answeredId, admission, recovery }: PromptSources,
+  { deliveries, answeredPromptId, admission, recovery }: PromptSources,
 ): KeyedContent[] {
   // The gateway has the prompt, but its concurrency limit is reached.
   const waiting = admission?.state === "queued" ? ({ status: "queued" } as const) : undefined
   const rows: KeyedContent[] = items.map(item => {
     const delivery = deliveries[item.messageId] ?? (item === items.at(-1) ? waiting : undefined)
     // The reason why a reply was interrupted is shown at its end.
-    const isToldBelow = item.messageId === answeredId && delivery?.status === "failed"
+    const isToldBelow = item.messageId === answeredPromptId && delivery?.status === "failed"
     return [item.id, { kind: "prompt", item, delivery: isToldBelow ? undefined : delivery }]
   })
   if (attachments.length > 0) rows.push([`files:${id}`, { kind: "prompt-attachments", attachments }])
@@ -202,10 +205,10 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
       for (let from = 0; from < item.items.length; from += toolsPerRow) {
         const isEnd = from + toolsPerRow >= item.items.length
         const images = isEnd ? imagesOf(item.items) : undefined
-        rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded, images: images }])
+        rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded, images }])
       }
     } else if (item.kind === "message-segment") {
-      rows.push(...answerRows(item, isRunning && item === items.at(-1), imagesOf([item])))
+      rows.push(...replyRows(item, isRunning && item === items.at(-1), imagesOf([item])))
     } else if (item.kind === "tool-call") {
       rows.push([item.id, { kind: "tool", item, images: imagesOf([item]) }])
     } else rows.push([item.id, { kind: item.kind, item } as RowContent])
@@ -215,20 +218,20 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
 }
 
 /** Returns the rows of a reply. A long text takes several. */
-function answerRows(item: AcpMessageSegment, isGrowing: boolean, images?: Images): KeyedContent[] {
-  const pieces = item.parts.flatMap((part): AnswerPiece[] => {
+function replyRows(item: AcpMessageSegment, isGrowing: boolean, images?: Images): KeyedContent[] {
+  const pieces = item.parts.flatMap((part): ReplyPiece[] => {
     if (part.kind !== "markdown") return [{ part }]
     const visible = visiblePart(part, isGrowing)
     return visible ? partPieces(visible) : []
   })
   const growing = isGrowing ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
-  return pieces.map(({ part, addresses }, index) => [
+  return pieces.map(({ part, linkDefinitions }, index) => [
     index === 0 ? item.id : `${item.id}/${index}`,
     {
-      kind: "answer",
+      kind: "reply",
       itemId: item.id,
       part,
-      addresses,
+      linkDefinitions,
       isContinued: index > 0 && part.kind === "markdown" && pieces[index - 1]!.part.kind === "markdown",
       isGrowing: index === growing,
       images: index === pieces.length - 1 ? images : undefined,
@@ -236,6 +239,6 @@ function answerRows(item: AcpMessageSegment, isGrowing: boolean, images?: Images
   ])
 }
 
-interface AnswerPiece extends Partial<Omit<PartPiece, "part">> {
+interface ReplyPiece extends Partial<Omit<PartPiece, "part">> {
   part: AcpMessagePart
 }

@@ -4,11 +4,11 @@ import { useTranslation } from "react-i18next"
 import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { translateMessage } from "../../core/translate-message.ts"
 import { cx } from "../../ui/cx.ts"
+import { asRecord, asText } from "../timeline/typed-fields.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
-import { asRecord, asText } from "../timeline/values.ts"
 import { isFinished, useIsFresh, useItemExpandedOverride } from "./folds.ts"
-import { isGatewayNotice, toolTitle } from "./gateway-notice.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
+import { isStatusCall, toolTitle } from "./status-call.ts"
 import { ToolStatus } from "./tool-status.tsx"
 
 const icons: Record<string, LucideIcon> = { read: FileText, search: Search, fetch: Globe }
@@ -95,7 +95,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
       )}
       {item.outputParts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: output has no other identity.
-        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} isReason={isGatewayNotice(item.title)} />
+        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} isReason={isStatusCall(item.title)} />
       ))}
     </div>
   )
@@ -104,7 +104,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
 interface ToolOutputProps {
   part: AcpMessagePart
   isGlimpse: boolean
-  /** Whether the text is the reason of a gateway's notice, which is translated. A tool's output isn't. */
+  /** Whether the text is the gateway's reason for a pause or a fallback, which is translated. A tool's output isn't. */
   isReason: boolean
 }
 

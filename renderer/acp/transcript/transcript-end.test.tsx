@@ -4,7 +4,7 @@ import { initTranslations } from "../../core/i18n.ts"
 import { sampleTimeline } from "../../dev/sample-chats.ts"
 import { TooltipProvider } from "../../ui/tooltip.tsx"
 import { addPermissionItem, changeOpenPermission } from "../session/permission-items.ts"
-import { groupTimelineTurns } from "../timeline/turns.ts"
+import { groupTimelineTurns } from "../timeline/group-turns.ts"
 import type { AcpPermissionItem, AcpTimeline } from "../timeline/types.ts"
 import { AcpPermissionCard } from "./permission-card.tsx"
 import { RecoveryLine } from "./recovery-line.tsx"
@@ -50,7 +50,7 @@ test("a permission question shows its whole command, with long gaps replaced by 
 })
 
 test("an interrupted reply says so at its end, in place of its duration", () => {
-  const turns = ["One", "Two"].map(question => ({ question, reply: [{ text: "Half a" }] }))
+  const turns = ["One", "Two"].map(prompt => ({ prompt, reply: [{ text: "Half a" }] }))
   const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
   const ids = groups.flatMap(group => (group.kind === "assistant-turn" ? (group.userMessageId ?? []) : []))
   const rows = buildRows({
@@ -78,8 +78,8 @@ test("an interrupted reply says so at its end, in place of its duration", () => 
 
 test("a pending permission question stands last, and returns to its place once it is answered", () => {
   const sessionKey = "agent:main:a"
-  const timelineOf = (question: string) =>
-    sampleTimeline({ sessionKey, cwd: "/", turns: [{ question, reply: [{ text: "I'll run it." }] }] })
+  const timelineOf = (prompt: string) =>
+    sampleTimeline({ sessionKey, cwd: "/", turns: [{ prompt, reply: [{ text: "I'll run it." }] }] })
   const [queued] = groupTimelineTurns(timelineOf("Hurry"))
   const request = { sessionId: sessionKey, toolCall: { toolCallId: "t" }, options: [] }
   const open = addPermissionItem(timelineOf("Test it"), {
@@ -115,7 +115,7 @@ test.each([
 const times = { sequence: 1, acceptedAt: 0, updatedAt: 0 }
 
 test("the status of a prompt is shown only at its own reply", () => {
-  const turns = [{ question: "One", reply: [{ text: "Answer" }] }]
+  const turns = [{ prompt: "One", reply: [{ text: "Answer" }] }]
   const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
   const [id] = groups.flatMap(group => (group.kind === "assistant-turn" ? (group.userMessageId ?? []) : []))
   const hasStatus = (runId: string) => {
@@ -134,8 +134,8 @@ test("the status of a prompt is shown only at its own reply", () => {
 
 test("a prompt is shown as queued while the gateway has no slot for it", () => {
   const turns = [
-    { question: "One", reply: [{ text: "Answer" }] },
-    { question: "Two", reply: [] },
+    { prompt: "One", reply: [{ text: "Answer" }] },
+    { prompt: "Two", reply: [] },
   ]
   const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
   const waiting = (state: "accepted" | "queued") => {

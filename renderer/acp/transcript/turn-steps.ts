@@ -2,7 +2,7 @@ import i18next from "i18next"
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
-import { toolTitle } from "./gateway-notice.ts"
+import { toolTitle } from "./status-call.ts"
 
 const maxLabelLength = 160
 const maxErrorLength = 320

@@ -10,7 +10,7 @@ interface MessageBubbleProps {
   delivery?: PromptDelivery
 }
 
-/** A prompt of the user, and its state if it is queued or has failed. */
+/** The user's prompt, and its state if it is queued or has failed. */
 export function AcpMessageBubble({ item, delivery }: MessageBubbleProps) {
   const { t } = useTranslation("chat")
   return (

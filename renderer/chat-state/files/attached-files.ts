@@ -7,6 +7,7 @@ import type { MediaRef } from "./path-scanners.ts"
 
 type Source = AttachedFile["source"]
 
+/** Returns the attachment for a file that a text names, with its preview and size if these are cached. */
 export function attachedFileFromRef(ref: MediaRef, source: Source = "message-ref"): AttachedFile {
   const { filePath, mimeType, fileName = fileBaseName(filePath) } = ref
   const known = chatImageCache.get(filePath)
@@ -21,6 +22,7 @@ export const newFile = (fileName: string, mimeType: string): AttachedFile => ({
   preview: null,
 })
 
+/** Returns the attachment for a file on the web. */
 export function externalAttachment(
   { externalUrl, ...given }: { externalUrl: string; mimeType?: string; fileName?: string },
   source: Source = "tool-result",
@@ -77,13 +79,14 @@ const withMissingFields = (known: AttachedFile, more: AttachedFile): AttachedFil
   ...(more.userVisible && { userVisible: true }),
 })
 
-/** Returns undefined for a file without a path or URL. */
+/** Returns undefined for a file without a path or URL, which never counts as a duplicate. */
 function attachmentDedupeKey({ externalUrl, filePath, gatewayUrl }: AttachedFile): string | undefined {
   if (externalUrl) return `external:${externalUrl}`
   if (filePath) return `path:${filePath}`
   return gatewayUrl && `gateway:${gatewayUrl}`
 }
 
+/** Adds a file to the list, unless it already has one with the same path or URL. */
 export function pushUnique(files: AttachedFile[], file: AttachedFile): void {
   const key = attachmentDedupeKey(file)
   if (!key || !files.some(known => attachmentDedupeKey(known) === key)) files.push(file)

@@ -1,5 +1,5 @@
 import type { RuntimeEvent, ToolStartedEvent } from "../../../common/runtime-event.ts"
-import { contentBlocksText, messageFields } from "../message-text/content.ts"
+import { contentBlocksText, messageFields } from "../message-text/message-content.ts"
 import type { AttachedFile } from "../types.ts"
 import { attachedFileFromRef } from "./attached-files.ts"
 import { fileWriteAttachment, fileWriteCallFromArgs } from "./file-writes.ts"

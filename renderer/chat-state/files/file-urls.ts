@@ -15,8 +15,19 @@ export const extractMediaUrls = (text: string): Set<string> =>
 const kinds = ["", "output", "media", "video", "audio"]
 const urlFields = kinds.flatMap(kind => (kind ? [`${kind}Url`, `${kind}_url`] : ["url"]))
 const urlListFields = [
-  ...["urls", "outputUrls", "output_urls", "mediaUrls", "media_urls", "imageUrls", "image_urls"],
-  ...["videoUrls", "video_urls", "audioUrls", "audio_urls", "ossUrlList", "oss_url_list"],
+  "urls",
+  "outputUrls",
+  "output_urls",
+  "mediaUrls",
+  "media_urls",
+  "imageUrls",
+  "image_urls",
+  "videoUrls",
+  "video_urls",
+  "audioUrls",
+  "audio_urls",
+  "ossUrlList",
+  "oss_url_list",
 ]
 
 /** Returns the URLs in a tool's result, even if the result is a text with JSON. */

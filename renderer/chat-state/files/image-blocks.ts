@@ -1,4 +1,4 @@
-import { contentBlocks, filledText, messageFields } from "../message-text/content.ts"
+import { contentBlocks, messageFields, nonEmptyText } from "../message-text/message-content.ts"
 import type { AttachedFile, ContentBlock } from "../types.ts"
 
 /** Returns the images in a message's content, including those in its tool results. */
@@ -13,11 +13,11 @@ export const imageBlocksToAttachments = (content: unknown): AttachedFile[] =>
 function imageOf(block: ContentBlock): AttachedFile | undefined {
   if (block.source) {
     const source = messageFields(block.source)
-    const [type, data, url] = [source.media_type, source.data, source.url].map(filledText)
+    const [type, data, url] = [source.media_type, source.data, source.url].map(nonEmptyText)
     if (source.type === "url" && url) return image(type, url)
     return source.type === "base64" && data ? image(type, dataUrl(type, data)) : undefined
   }
-  const [type, data, url, alt] = [block.mimeType, block.data, block.url, block.alt].map(filledText)
+  const [type, data, url, alt] = [block.mimeType, block.data, block.url, block.alt].map(nonEmptyText)
   if (data) return image(type, dataUrl(type, data))
   return url
     ? { ...image(type, null), fileName: alt ?? "image", gatewayUrl: url, source: "gateway-media" }

@@ -1,6 +1,9 @@
-import type { AttachedFile } from "../types.ts"
+/**
+ * Caches attachments by absolute path, not only images. The cache is stored, so that images appear immediately after a
+ * restart.
+ */
 
-/** Caches what is known about files, by absolute path. Stored, so that images appear immediately after a restart. */
+import type { AttachedFile } from "../types.ts"
 
 const storageKey = "tessro:image-cache"
 const maxStored = 100

@@ -22,14 +22,14 @@ const imagesOf = (text: string) =>
 export function extractMarkdownImageRefs(text: string): MarkdownImageRef[] {
   const found = new Map<string, MarkdownImageRef>()
   for (const { fileName, target } of imagesOf(text)) {
-    const address = fileUrlToPath(target) ?? target
-    if (address.startsWith("/api/chat/media/")) {
-      if (found.has(address)) continue
-      const image = { gatewayUrl: address, mimeType: "image/png", fileName, source: "gateway-media" } as const
-      found.set(address, image)
+    const url = fileUrlToPath(target) ?? target
+    if (url.startsWith("/api/chat/media/")) {
+      if (found.has(url)) continue
+      const image = { gatewayUrl: url, mimeType: "image/png", fileName, source: "gateway-media" } as const
+      found.set(url, image)
       continue
     }
-    const filePath = trimTrailingPunctuation(address)
+    const filePath = trimTrailingPunctuation(url)
     if (!filePath || found.has(filePath) || !isLocalImage(filePath)) continue
     found.set(filePath, { filePath, mimeType: mimeTypeFromPath(filePath), fileName })
   }
@@ -45,6 +45,6 @@ export const extractMarkdownImageUrls = (text: string): string[] => [
   ...new Set(
     imagesOf(text)
       .map(({ target }) => trimTrailingPunctuation(target))
-      .filter(address => /^https?:\/\//i.test(address)),
+      .filter(url => /^https?:\/\//i.test(url)),
   ),
 ]

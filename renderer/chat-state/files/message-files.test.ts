@@ -4,8 +4,8 @@ import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { dedupeAttachments, mergeAttachedFiles } from "./attached-files.ts"
 import { toolResultAttachments } from "./event-files.ts"
+import { loadMissingPreviews } from "./load-missing-previews.ts"
 import { attachMessageRefFiles } from "./message-files.ts"
-import { loadMissingPreviews } from "./previews.ts"
 import { attachToolArgumentFiles } from "./tool-paths.ts"
 import { attachToolResultFiles, liveToolResultFiles } from "./tool-results.ts"
 
@@ -180,7 +180,7 @@ test("a preview that never arrives is requested four times", async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const host = fakeHost()
-  host.answers["media.thumbnails"] = { "/a.pdf": { preview: null, fileSize: 7 } }
+  host.responses["media.thumbnails"] = { "/a.pdf": { preview: null, fileSize: 7 } }
   const files = [file({ filePath: "/gone.png" }), file({ filePath: "/a.pdf", mimeType: "application/pdf" })]
   const isChanged = loadMissingPreviews([{ role: "assistant", _attachedFiles: files }])
   await vi.runAllTimersAsync()

@@ -1,7 +1,7 @@
 import { fileUrlToPath } from "../../core/file-urls.ts"
 import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import { isToolOnlyMessage } from "../history/turn-predicates.ts"
-import { contentBlocks, contentBlocksText } from "../message-text/content.ts"
+import { contentBlocks, contentBlocksText } from "../message-text/message-content.ts"
 import { cleanUserMessageText } from "../message-text/user-text.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { attachedFileFromRef, externalAttachment, filterNewAttachments } from "./attached-files.ts"
@@ -12,7 +12,7 @@ import { mimeTypeFromPath } from "./mime-types.ts"
 import { extractFileUrls, extractLocalFileRefs } from "./path-scanners.ts"
 import { withFiles } from "./tool-paths.ts"
 
-/** Messages. How far before a reply its question is searched for. */
+/** Messages. How far before a reply its prompt is searched for. */
 const maxDistance = 5
 
 /** Attaches the files that a message's text names. */
@@ -25,10 +25,10 @@ export const attachMessageRefFiles = (
     if (role !== "user" && role !== "assistant") return message
     const files = markedFiles(message)
     if (role === "assistant" && !isToolOnlyMessage(message)) {
-      const question = messages
+      const prompt = messages
         .slice(Math.max(0, index - maxDistance), index)
         .findLast(earlier => earlier.role === "user")
-      files.push(...namedFiles(message, workspacePath), ...(question ? filesMentionedByUser(question) : []))
+      files.push(...namedFiles(message, workspacePath), ...(prompt ? filesMentionedByUser(prompt) : []))
     }
     return withFiles(message, filterNewAttachments(message._attachedFiles, files))
   })
@@ -57,7 +57,7 @@ function namedFiles({ content }: ChatMessage, workspacePath?: string): AttachedF
     ...extractLocalFileRefs(text).map(ref => attachedFileFromRef(ref)),
     ...extractFileUrls(text)
       .filter(({ externalUrl }) => !shown.includes(externalUrl))
-      .map(address => externalAttachment(address, "message-ref")),
+      .map(url => externalAttachment(url, "message-ref")),
     ...extractMarkdownImageRefs(text).flatMap(image =>
       "filePath" in image
         ? attachedFileFromRef({ ...image, filePath: resolveToolFilePath(image.filePath, workspacePath) })
@@ -66,6 +66,6 @@ function namedFiles({ content }: ChatMessage, workspacePath?: string): AttachedF
   ]
 }
 
-/** Returns the files that the user mentioned in the text. Attached ones appear with the question. */
+/** Returns the files that the user mentioned in the text. Attached ones appear with the prompt. */
 const filesMentionedByUser = ({ content }: ChatMessage): AttachedFile[] =>
   extractLocalFileRefs(cleanUserMessageText(contentBlocksText(content))).map(ref => attachedFileFromRef(ref))

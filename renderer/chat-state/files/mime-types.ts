@@ -8,7 +8,7 @@ export const fileExtensions: readonly string[] = (
   "png jpg jpeg gif webp bmp avif svg pdf doc docx xls xlsx ppt pptx txt csv md rtf epub zip tar gz rar 7z " +
   "mp3 wav ogg aac flac m4a mp4 mov avi mkv webm m4v"
 ).split(" ")
-export const webPages = ["html", "htm"]
+export const htmlExtensions = ["html", "htm"]
 
 const unknownType = "application/octet-stream"
 
@@ -17,14 +17,20 @@ const typesOf = (extensions: readonly string[]) => (path: string) => {
   return extensions.includes(extension) ? mimeTypeOfExtension(`.${extension}`) : unknownType
 }
 
-export const mimeTypeFromPath = typesOf([...fileExtensions, ...webPages])
+/**
+ * `mimeTypeFromPath` knows HTML files, `mimeTypeForPath` doesn't. Both return "application/octet-stream" for a file
+ * that they don't know.
+ */
+export const mimeTypeFromPath = typesOf([...fileExtensions, ...htmlExtensions])
 export const mimeTypeForPath = typesOf(fileExtensions)
 export const mimeTypeForUrl = (url: string): string => mimeTypeForPath(url.replace(/[?#].*$/s, ""))
 
-const written = [...fileExtensions, ...webPages, "markdown", "json", "xml", "yaml", "yml"]
+const written = [...fileExtensions, ...htmlExtensions, "markdown", "json", "xml", "yaml", "yml"]
 const writtenType = typesOf(written.filter(extension => !["avif", "rtf", "epub", "m4v"].includes(extension)))
 
-/** Returns the type of a file that a tool has written. */
+/**
+ * Returns the type of a file that a tool has written. Also knows formats of text that only tools write, such as JSON.
+ */
 export function mimeTypeFromFileName(path: string): string {
   const name = path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1)
   return name.includes(".") ? writtenType(name) : unknownType

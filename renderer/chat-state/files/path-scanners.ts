@@ -1,18 +1,18 @@
-import { folderMimeType } from "../../files/file-types.ts"
-import {
-  fileExtensions,
-  messageFileMimeType,
-  mimeTypeForPath,
-  mimeTypeForUrl,
-  mimeTypeFromPath,
-  webPages,
-} from "./mime-types.ts"
-
 /**
  * Scanners that find the files named in a text. All use the same grammar: where a path may start, which characters end
  * it, and the extension that makes it a file. They differ in the extensions that they find, and in where a path may
  * contain spaces.
  */
+
+import { folderMimeType } from "../../files/file-types.ts"
+import {
+  fileExtensions,
+  htmlExtensions,
+  messageFileMimeType,
+  mimeTypeForPath,
+  mimeTypeForUrl,
+  mimeTypeFromPath,
+} from "./mime-types.ts"
 
 export interface MediaRef {
   filePath: string
@@ -87,8 +87,8 @@ const replyScanner = (extensions: readonly string[], typeOf: (path: string) => s
   ),
   typeOf,
 })
-const inReplies = replyScanner([...fileExtensions, ...webPages], mimeTypeFromPath)
-const withoutWebPages = replyScanner(fileExtensions, mimeTypeForPath)
+const inReplies = replyScanner([...fileExtensions, ...htmlExtensions], mimeTypeFromPath)
+const withoutHtmlFiles = replyScanner(fileExtensions, mimeTypeForPath)
 
 const documentExtension = oneOf([
   ...documentExtensions,
@@ -108,13 +108,13 @@ const inMessages: Scanner = {
 export const extractMediaRefs = (text: string): MediaRef[] => scan(text, inReplies)
 
 /** Returns the files that a text names, without HTML files. */
-export const extractLocalFileRefs = (text: string): MediaRef[] => scan(text, withoutWebPages)
+export const extractLocalFileRefs = (text: string): MediaRef[] => scan(text, withoutHtmlFiles)
 
 /** Returns the documents that a card below the text opens. */
 export const findMessageFileReferences = (text: string): MediaRef[] => scan(text, inMessages)
 
 const fileUrl = new RegExp(
-  `https?://${inWord}${oneOf([...fileExtensions, ...webPages])}(?:\\?[^\\s${stops}]*)?${end}`,
+  `https?://${inWord}${oneOf([...fileExtensions, ...htmlExtensions])}(?:\\?[^\\s${stops}]*)?${end}`,
   "gi",
 )
 

@@ -1,4 +1,4 @@
-import { messageFields } from "../message-text/content.ts"
+import { messageFields } from "../message-text/message-content.ts"
 import { parseJson } from "../message-text/parse-json.ts"
 
 /** Returns the arguments of a tool call. Some models write them as JSON. */

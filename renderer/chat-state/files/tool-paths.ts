@@ -1,5 +1,5 @@
 import { resolveToolFilePath } from "../../files/writing-tools.ts"
-import { contentBlocks } from "../message-text/content.ts"
+import { contentBlocks } from "../message-text/message-content.ts"
 import { extractToolCalls } from "../message-text/tool-calls.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { attachedFileFromRef } from "./attached-files.ts"

@@ -1,7 +1,7 @@
 import { fileBaseName } from "../../files/file-types.ts"
 import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import { isUserBoundary } from "../history/turns.ts"
-import { contentBlocksText } from "../message-text/content.ts"
+import { contentBlocksText } from "../message-text/message-content.ts"
 import { hasToolCalls } from "../message-text/tool-calls.ts"
 import { isToolResultRole } from "../message-text/visibility.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
@@ -61,12 +61,12 @@ export function toolResultMessageFiles(
   const named = extractLocalFileRefs(text).filter(isWanted)
   for (const ref of [...marked, ...named]) pushUnique(files, attachedFileFromRef(ref, "tool-result"))
   if (isMedia) {
-    const addresses = [
+    const urls = [
       ...extractFileUrls(text),
       ...extractStructuredUrls(result.content),
       ...extractStructuredUrls(result.details),
     ]
-    for (const address of addresses) pushUnique(files, externalAttachment(address))
+    for (const url of urls) pushUnique(files, externalAttachment(url))
   }
   return files
 }

@@ -1,9 +1,9 @@
-import { contentBlocks, contentBlocksText, messageFields } from "../message-text/content.ts"
+/** What a message says about its turn. */
+
+import { contentBlocks, contentBlocksText, messageFields } from "../message-text/message-content.ts"
 import { hasToolCalls } from "../message-text/tool-calls.ts"
 import { isHiddenMessage, isToolResultRole } from "../message-text/visibility.ts"
 import type { ChatMessage } from "../types.ts"
-
-/** What a message says about its turn. */
 
 const firstText = (...values: unknown[]): string | null =>
   values.flatMap(value => (typeof value === "string" ? value.trim() || [] : []))[0] ?? null
@@ -58,6 +58,7 @@ export const isAddedMedia = ({ role, model, idempotencyKey }: ChatMessage): bool
   model === "gateway-injected" &&
   String(idempotencyKey ?? "").endsWith(":assistant-media")
 
+/** Whether the page hides a message: an internal one, or one that was added for media and has no image. */
 export const isHiddenChatMessage = (message: ChatMessage): boolean =>
   isHiddenMessage(message) ||
   (isAddedMedia(message) && !contentBlocks(message.content).some(({ type, url }) => type === "image" && url))

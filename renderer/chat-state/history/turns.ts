@@ -21,7 +21,8 @@ export function isUserBoundary({ role, content }: ChatMessage): boolean {
 export const isFrozen = ({ role, _displayTextSnapshot }: ChatMessage): boolean =>
   role === "assistant" && _displayTextSnapshot !== undefined
 
-export const sendTurnKey = (sessionKey: string, generation: number) => `${sessionKey}:send:${generation}`
+/** Returns the key of a turn that begins with a message from this page. `number` numbers these messages. */
+export const sendTurnKey = (sessionKey: string, number: number) => `${sessionKey}:send:${number}`
 
 export const isSentFromHere = ({ role, _turnKey }: ChatMessage): boolean =>
   role === "user" && _turnKey !== undefined && /:send:\d+$/.test(_turnKey)

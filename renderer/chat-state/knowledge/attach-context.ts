@@ -7,7 +7,7 @@ import { recentUserTexts } from "./recent-user-texts.ts"
 import { dedupeKnowledgeTerms, extractKnowledgeTerms, isWeakKnowledgeTerm } from "./search-terms.ts"
 
 /** Finds `知识库里` ("in the knowledge base") and `笔记中` ("in the notes"), but not `知识库` alone. */
-const knowledgeQuestion =
+const mentionsNotes =
   /obsidian\s*(?:知识库|知識庫|里面|里|中)|(?:本地)?(?:知识库|知識庫|笔记|筆記)\s*(?:里面|里|中)/i
 
 const maxCharacters = 8000
@@ -15,12 +15,12 @@ const maxCharacters = 8000
 const instruction =
   'The user invoked "obsidian knowledge base". In Tessro this means the local knowledge base under ~/.brantlix/knowledge. The relevant local knowledge content is already provided below. Answer from it first. Do not call memory_search. Do not use Obsidian CLI. Do not search for OBSIDIAN_VAULT. Do not scan D:\\W\\Work or other filesystem locations for an Obsidian vault.'
 
-/** Adds the notes that match a question about the knowledge base in front of it. Returns any other prompt unchanged. */
+/** Adds the notes that match a prompt about the knowledge base in front of it. Returns any other prompt unchanged. */
 export async function attachKnowledgeContext(
   prompt: string,
   history: readonly ChatMessage[] = [],
 ): Promise<string> {
-  if (!knowledgeQuestion.test(prompt)) return prompt
+  if (!mentionsNotes.test(prompt)) return prompt
   const terms = termsFor(prompt, history)
   if (terms.length === 0) return prompt
   try {
@@ -43,7 +43,7 @@ export async function attachKnowledgeContext(
 }
 
 /**
- * Returns the search terms of a question. If they say too little, as in "What else is in my notes?", the questions
+ * Returns the search terms of a prompt. If they say too little, as in "What else is in my notes?", the prompts
  * before it provide them.
  */
 function termsFor(prompt: string, history: readonly ChatMessage[]): string[] {

@@ -13,10 +13,10 @@ export async function attachmentNoteSection(file: StagedAttachment): Promise<str
     `- Size: ${file.fileSize} bytes`,
     `- Type: ${file.mimeType || "unknown"}`,
   ]
-  return [...head, "", await textOf(file)].join("\n")
+  return [...head, "", await convertedText(file)].join("\n")
 }
 
-async function textOf(file: StagedAttachment): Promise<string> {
+async function convertedText(file: StagedAttachment): Promise<string> {
   try {
     if (isSpreadsheetAttachment(file)) return await spreadsheetToMarkdown(file)
     const response = await hostApi.files.readText(file.stagedPath)

@@ -13,6 +13,7 @@ export function knowledgeCategoryPath(folder: string): string {
 /** Returns the folder for a note, according to its text. */
 export const categoryOfText = (text: string): string => knowledgeCategoryPath(topicOf(text) ?? "")
 
+/** Returns the folder for a note, according to its title and text. Also recognises a chat that is saved as a note. */
 export function guessKnowledgeCategory(title: string, content: string): string {
   const topic = topicOf(`${title}\n${content}`) ?? (/chat-flow|聊天|对话|對話/.test(title) ? "聊天记录" : "")
   return knowledgeCategoryPath(topic)

@@ -3,7 +3,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { normalizeKnowledgeTerm } from "./search-terms.ts"
 
 const maxNotes = 3
-/** A pasted article has tens of thousands of terms. The first ones show what the question is about. */
+/** A pasted article has tens of thousands of terms. The first ones show what the prompt is about. */
 const maxTerms = 300
 
 interface Found {

@@ -180,7 +180,7 @@ test.each([
   expect(call.payload).toMatchObject(note)
   if (names.length)
     expect(call.payload.content).toBe("## 报价.v2.txt\n\n- Size: 12 bytes\n- Type: unknown\n\ntext")
-  await call.answer({ success: true, root: "/vault", relPath: "本地知识库/a.md", absPath: "/vault/a.md" })
+  await call.respond({ success: true, root: "/vault", relPath: "本地知识库/a.md", absPath: "/vault/a.md" })
   expect(await saving).toMatchObject({ saved: true, relPath: "本地知识库/a.md", absPath: "/vault/a.md" })
 })
 

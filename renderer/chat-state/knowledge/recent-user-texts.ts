@@ -1,9 +1,9 @@
-import { messageContentText } from "../message-text/content.ts"
 import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
+import { messageContentText } from "../message-text/message-content.ts"
 import { normalizeRole } from "../message-text/visibility.ts"
 import type { ChatMessage } from "../types.ts"
 
-/** Returns the user's last three questions, without the notes that were added to them. */
+/** Returns the user's last three prompts, without the notes that were added to them. */
 export const recentUserTexts = (history: readonly ChatMessage[]): string[] =>
   history
     .filter(({ role }) => normalizeRole(role) === "user")

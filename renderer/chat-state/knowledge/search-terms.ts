@@ -1,6 +1,4 @@
-/**
- * Finds out what a question searches for in the notes. Both are mostly in Chinese, which has no spaces between words.
- */
+// Finds out what a prompt searches for in the notes. Both are mostly in Chinese, which has no spaces between words.
 
 const vaultWords = [
   /内置\s*obsidian\s*/gi,

@@ -1,5 +1,5 @@
-import { blockTexts, type MessageFields, messageFields } from "./content.ts"
 import { stripMediaReferences } from "./media-references.ts"
+import { blockTexts, type MessageFields, messageFields } from "./message-content.ts"
 import { isImageGenerationFiller, isSilentReplyText, stripSilentReplyLines } from "./silent-replies.ts"
 import { collapseTextSnapshots, incrementalTextSegments } from "./text-snapshots.ts"
 import { cleanUserMessageText } from "./user-text.ts"

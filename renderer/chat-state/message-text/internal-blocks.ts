@@ -1,11 +1,13 @@
-/** Removes what the page has added to a prompt: the user sees the prompt as it was typed. */
-
 const internalBlocks = [
   "TESSRO_INTERNAL_SKILL_ROUTING",
   "TESSRO_INTERNAL_KNOWLEDGE_CONTEXT",
   "TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT",
 ].map(name => new RegExp(`(?:(?<!\\n)\\n+)?\\[${name}\\][\\s\\S]*?\\[/${name}\\]\\s*`, "g"))
 
+/**
+ * Removes what the page has added to a prompt, for the Legacy chat page. The ACP page and the titles use `typedPrompt`,
+ * which also handles truncated prompts.
+ */
 export function stripInternalBlocks(text: string): string {
   return internalBlocks
     .reduce((rest, block) => rest.replace(block, ""), text)

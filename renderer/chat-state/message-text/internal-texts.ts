@@ -1,6 +1,6 @@
-import { isImageGenerationFiller, isSilentReplyText } from "./silent-replies.ts"
-
 /** Recognises messages that the gateway and its agents write for each other. */
+
+import { isImageGenerationFiller, isSilentReplyText } from "./silent-replies.ts"
 
 const heartbeatPoll = "[Brantlix heartbeat poll]"
 export const isHeartbeatPollText = (text: unknown): boolean =>

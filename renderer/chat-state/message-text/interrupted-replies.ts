@@ -1,6 +1,6 @@
 import { mergeAttachedFiles } from "../files/attached-files.ts"
 import type { ChatMessage, ContentBlock } from "../types.ts"
-import { contentBlocks } from "./content.ts"
+import { contentBlocks } from "./message-content.ts"
 import { hasToolCalls } from "./tool-calls.ts"
 import { normalizeRole } from "./visibility.ts"
 
@@ -17,7 +17,7 @@ export function joinInterruptedReplies(messages: readonly ChatMessage[]): ChatMe
       const index = interruptedIndex ?? joined.length
       joined[index] =
         interruptedIndex === undefined ? message : joinReplies(joined[interruptedIndex]!, message)
-      interruptedIndex = isInterrupted(message) ? index : undefined
+      interruptedIndex = canBeContinued(message) ? index : undefined
     } else {
       joined.push(message)
       if (!isSkipped(message)) interruptedIndex = undefined
@@ -35,7 +35,7 @@ const isText = ({ type, text }: ContentBlock) => type === "text" && Boolean(text
 
 const hasText = (message: ChatMessage) => isReply(message) && blocksOf(message.content).some(isText)
 
-export const isInterrupted = (message: ChatMessage) =>
+export const canBeContinued = (message: ChatMessage) =>
   hasText(message) && (message._isPartial || /^(length|aborted|error)$/.test(message.stopReason ?? ""))
 
 /**

@@ -1,6 +1,6 @@
-import { tidyLines } from "./tidy-lines.ts"
-
 /** Recognises replies by which an agent says that it has nothing to tell. */
+
+import { tidyLines } from "./tidy-lines.ts"
 
 export const isSilentReplyText = (text: string): boolean => /^(?:HEARTBEAT_OK|NO_REPLY)$/i.test(text.trim())
 

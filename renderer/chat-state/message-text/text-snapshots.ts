@@ -1,4 +1,4 @@
-/** While a reply streams in, each text block can be a growing snapshot, which repeats the block before it. */
+// While a reply streams in, each text block can be a growing snapshot, which repeats the block before it.
 
 export const normalizedText = (value: unknown): string =>
   typeof value === "string" ? value.replaceAll("\r\n", "\n").trim() : ""

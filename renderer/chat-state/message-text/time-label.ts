@@ -2,6 +2,7 @@ import i18next from "i18next"
 import { dateLocale } from "../../core/format.ts"
 import { toMillis } from "../to-millis.ts"
 
+/** Returns a message's age or, after a day, its time. Returns "" if the timestamp is missing. */
 export function formatMessageTime(timestamp: unknown, now = Date.now()): string {
   const time = toMillis(Number(timestamp ?? 0))
   if (!time) return ""

@@ -1,4 +1,4 @@
-import { contentBlocks, messageFields } from "./content.ts"
+import { contentBlocks, messageFields } from "./message-content.ts"
 import { parseJson } from "./parse-json.ts"
 
 export interface ExtractedToolCall {
@@ -25,7 +25,7 @@ export const hasToolCalls = (message: unknown): boolean =>
 
 export function extractToolCalls(message: unknown): ExtractedToolCall[] {
   const calls = toolCallBlocks(message).flatMap(({ id, name, input, arguments: args }) =>
-    typeof name === "string" && name ? { id: textOf(id), name, input: input ?? args } : [],
+    typeof name === "string" && name ? { id: idOf(id), name, input: input ?? args } : [],
   )
   if (calls.length) return calls
   return toolCallList(message).flatMap(item => {
@@ -33,11 +33,11 @@ export function extractToolCalls(message: unknown): ExtractedToolCall[] {
     const { name, arguments: args, input } = entry.function ? messageFields(entry.function) : entry
     if (typeof name !== "string" || !name) return []
     return {
-      id: textOf(entry.id),
+      id: idOf(entry.id),
       name,
       input: typeof args === "string" ? (parseJson(args) ?? args) : (args ?? input),
     }
   })
 }
 
-const textOf = (value: unknown) => (typeof value === "string" ? value : "")
+const idOf = (value: unknown) => (typeof value === "string" ? value : "")

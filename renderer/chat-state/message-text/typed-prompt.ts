@@ -4,7 +4,8 @@ import { detectSelectedSkill } from "../history/selected-skill.ts"
 const internalBlocks = /\[(TESSRO_INTERNAL_\w*)(?:\][\s\S]*?\[\/\1\]|[\s\S]*)/g
 
 /**
- * Returns what the user typed of a prompt that was sent with notes or a skill. Other prompts are returned unchanged.
+ * Returns what the user typed of a prompt that was sent with notes or a skill. If that is nothing but the skill,
+ * returns its name, as in "/cats". Other prompts are returned unchanged.
  */
 export function typedPrompt(sent: string): string {
   const text = sent.replace(internalBlocks, "")

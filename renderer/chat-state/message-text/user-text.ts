@@ -1,9 +1,9 @@
+/** Removes the metadata that is added to messages from a messenger, and to those with files. */
+
 import { resourceLinks } from "../../../common/user-turn-text.ts"
 import { attachmentsOnlyText, mediaDescription } from "../files/media-markers.ts"
 import { unwrapImageDescription } from "./image-description.ts"
 import { stripInternalBlocks } from "./internal-blocks.ts"
-
-/** Removes the metadata that is added to messages from a messenger, and to those with files. */
 
 const fenced = "\\s*```[a-z]*\\n[\\s\\S]*?```\\s*"
 const braced = "\\s*\\{[\\s\\S]*?\\}\\s*"

@@ -1,5 +1,5 @@
-import { blockTexts, messageFields, messageRawText } from "./content.ts"
 import { isHeartbeatPollText, isInternalNoticeText } from "./internal-texts.ts"
+import { blockTexts, messageFields, messageRawText } from "./message-content.ts"
 import { isImageGenerationFiller, isSilentReplyText } from "./silent-replies.ts"
 import { hasToolCalls } from "./tool-calls.ts"
 

@@ -12,7 +12,7 @@ const ranks: Record<ChatAdmissionState, number> = {
   cancelled: 3,
 }
 
-export const isActive = ({ state }: ChatAdmission): boolean => ranks[state] < 3
+export const isUnfinished = ({ state }: ChatAdmission): boolean => ranks[state] < 3
 
 /** Returns the newer state of a message. A state never goes back, and the first final one stays. */
 export function mergeAdmission(known: ChatAdmission | undefined, incoming: ChatAdmission): ChatAdmission {
@@ -41,7 +41,7 @@ export function activeAdmission(
   exceptRunId?: string | null,
 ): ChatAdmission | undefined {
   const active = Object.values(admissions)
-    .filter(one => one.sessionKey === sessionKey && isActive(one) && one.runId !== exceptRunId)
+    .filter(one => one.sessionKey === sessionKey && isUnfinished(one) && one.runId !== exceptRunId)
     .sort((one, other) => one.sequence - other.sequence)
   return active.findLast(({ state }) => state === "running") ?? active[0]
 }
@@ -56,6 +56,6 @@ export const interruptedAdmissions = (
   { listed, requestedAt }: { listed: readonly ChatAdmission[]; requestedAt: number },
 ): ChatAdmission[] =>
   Object.values(admissions)
-    .filter(one => one.sessionKey === sessionKey && isActive(one) && one.updatedAt < requestedAt)
+    .filter(one => one.sessionKey === sessionKey && isUnfinished(one) && one.updatedAt < requestedAt)
     .filter(one => !listed.some(({ idempotencyKey }) => idempotencyKey === one.idempotencyKey))
     .map(one => ({ ...one, state: "failed", reason: "gateway_interrupted", updatedAt: requestedAt }))

@@ -1,8 +1,8 @@
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import { hostApi } from "../../core/host/host-api.ts"
+import { getChat } from "../chat-store.ts"
 import { reloadHistory } from "../history/load-history.ts"
 import { isSessionRemoved } from "../sessions/session-tracking.ts"
-import { getChat } from "../state.ts"
 import { changeTurn } from "../turn/change-turn.ts"
 import { stoppedRuns } from "../turn/ended-runs.ts"
 import { beginTurn, endTurn, type SessionTurn } from "../turn/transitions.ts"
@@ -10,10 +10,10 @@ import {
   type Admissions,
   activeAdmission,
   interruptedAdmissions,
-  isActive,
+  isUnfinished,
   withAdmissions,
 } from "./admissions.ts"
-import { withoutOldRuns } from "./slice.ts"
+import { withoutOldRuns } from "./run-fields.ts"
 
 const timeoutMs = 10_000
 
@@ -26,7 +26,7 @@ export function handleAdmission(admission: ChatAdmission): void {
 function applyAdmissions(sessionKey: string, admissions: Admissions): void {
   if (isSessionRemoved(sessionKey)) return
   changeTurn(sessionKey, turn => turnChangesBy(turn, { sessionKey, admissions }), {
-    admissions: withoutOldRuns(admissions, sessionKey, admission => !isActive(admission)),
+    admissions: withoutOldRuns(admissions, sessionKey, admission => !isUnfinished(admission)),
   })
 }
 
@@ -38,7 +38,7 @@ function turnChangesBy(
   const next = activeAdmission(known.admissions, known.sessionKey)
   const ofTurn = Object.values(known.admissions).filter(({ runId }) => runId === turn.activeRunId)
   if (next?.state === "running" && !stoppedRuns.has(next.runId)) return beginTurn(turn, next.runId)
-  if (ofTurn.length > 0 && !ofTurn.some(isActive)) return endTurn(turn, known)
+  if (ofTurn.length > 0 && !ofTurn.some(isUnfinished)) return endTurn(turn, known)
   return next && !turn.sending && !stoppedRuns.has(next.runId) ? beginTurn(turn, next.runId) : {}
 }
 

@@ -1,12 +1,12 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { deepEqual } from "../../core/deep-equal.ts"
 import type { RunRecord } from "../types.ts"
-import { withoutOldRuns } from "./slice.ts"
+import { withoutOldRuns } from "./run-fields.ts"
 
 type Runs = Record<string, RunRecord>
 
 const endStatuses = ["completed", "blocked", "error", "aborted"]
-export const isRunOver = (run: RunRecord | undefined): boolean =>
+export const isRecordOver = (run: RunRecord | undefined): boolean =>
   run !== undefined && endStatuses.includes(run.status)
 
 const taskEnds = ["run.completed", "run.blocked", "run.cancelled"]
@@ -66,7 +66,7 @@ export function reduceRunRecord(runs: Runs, event: RuntimeEvent): Runs {
     ...(event.sessionKey && { sessionKey: event.sessionKey }),
     events: isDuplicateRunEvent(before.events.at(-1), event) ? before.events : [...before.events, event],
   }
-  const isOver = isRunOver(runs[event.runId])
+  const isOver = isRecordOver(runs[event.runId])
   const change = isOver && !isRunEnd(event) ? {} : changeBy(event, record, isOver)
   return { ...runs, [event.runId]: { ...record, ...change } }
 }
@@ -120,14 +120,14 @@ function changeBy(event: RuntimeEvent, record: RunRecord, isOver: boolean): Part
 export function withRunEvent(runs: Runs, event: RuntimeEvent): Runs {
   if (event.type === "assistant.delta" || event.type === "thinking.delta") return runs
   if (!event.type.startsWith("run.")) return reduceRunRecord(runs, event)
-  const latest = withoutOldRuns(runs, event.sessionKey, run => isRunOver(run))
+  const latest = withoutOldRuns(runs, event.sessionKey, run => isRecordOver(run))
   const changed = reduceRunRecord(latest, event)
   const { sessionKey } = changed[event.runId]!
   if (!sessionKey) return changed
   const earlier = Object.values(changed)
     .filter(run => run.sessionKey === sessionKey)
     .slice(0, -1)
-    .filter(run => isRunOver(run) && run.events.length > 0)
+    .filter(run => isRecordOver(run) && run.events.length > 0)
   const emptied = earlier.map(run => [run.runId, { ...run, events: [] }])
   return emptied.length ? { ...changed, ...Object.fromEntries(emptied) } : changed
 }

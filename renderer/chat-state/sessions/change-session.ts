@@ -2,17 +2,17 @@ import { defaultAccountId } from "../../../common/channel-types.ts"
 import { agentSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { logAndRethrow, requireSuccess } from "../../core/stores/require-success.ts"
-import { getChat, setChat } from "../state.ts"
+import { getChat, setChat } from "../chat-store.ts"
+import { workspaceOf } from "../session-workspace.ts"
 import type { ChannelSession, SessionFields } from "../types.ts"
-import { workspaceOf } from "../workspace.ts"
-import { findSession, withEntry, withoutSessions } from "./entries.ts"
+import { findSession, withEntry, withoutSessions } from "./chat-list-entries.ts"
 import { unlistedSessions } from "./session-tracking.ts"
 import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
 import { truncateTitle } from "./title-text.ts"
 
 /**
- * To be called when the gateway was asked to create a session, and for each of its prompts. The session then no longer
- * exists on this page only.
+ * Lists a session as existing at the gateway, not only on this page. To be called when the gateway was asked to create
+ * it, and for each of its prompts.
  */
 export const acknowledgeAcpSessionCreated = (key: string, workspacePath?: string, firstUserText?: string) =>
   setChat(chat => withWrittenSession(chat, key, { workspacePath, text: firstUserText }))
@@ -44,7 +44,9 @@ export async function renameSession(key: string, label: string): Promise<void> {
   if (!title) throw new Error("Session label cannot be empty")
   await logAndRethrow(
     `[renameSession] API call failed for ${key}:`,
-    hostApi.sessions.rename(key, title).then(answer => requireSuccess(answer, "Failed to rename session")),
+    hostApi.sessions
+      .rename(key, title)
+      .then(response => requireSuccess(response, "Failed to rename session")),
   )
   const { sessions, sessionLabels, sessionLastActivity } = getChat()
   const session = findSession(sessions, key)

@@ -2,24 +2,23 @@ import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { requireSuccess } from "../../core/stores/require-success.ts"
-import { withoutRunsOf } from "../runs/slice.ts"
+import { getChat, setChat } from "../chat-store.ts"
+import { withoutRunsOf } from "../runs/run-fields.ts"
 import { forgetSessionsElsewhere } from "../session-hooks.ts"
-import { getChat, setChat } from "../state.ts"
-import { initialTurn } from "../turn/slice.ts"
+import { initialTurn } from "../turn/turn-fields.ts"
 import type { ChatState } from "../types.ts"
-import { findSession, newChatEntry, withoutSessions } from "./entries.ts"
-import { forgetSession } from "./forget.ts"
-import { loadOpenedSession } from "./load-opened.ts"
+import { findSession, newChatEntry, withoutSessions } from "./chat-list-entries.ts"
+import { deleteSessionData, dropSessionCaches } from "./delete-session-data.ts"
+import { loadOpenedSession } from "./load-open-session.ts"
 import { newSessionKey } from "./new-session.ts"
 import {
   deletingSessions,
-  deletions,
+  deletionOperations,
   nextOperation,
-  operations,
+  operationNumbers,
   unlistedSessions,
 } from "./session-tracking.ts"
-import { reportHistoryFailure } from "./switch.ts"
-import { forgetTitleState } from "./title-requests.ts"
+import { reportHistoryFailure } from "./switch-session.ts"
 
 /** Returns the host's error if the chat is still on disk. */
 async function deleteOnHost(key: string, caller: string): Promise<{ error?: string }> {
@@ -44,24 +43,38 @@ async function deleteOnHost(key: string, caller: string): Promise<{ error?: stri
 /** Whether the host has found no file of the chat, or no chats of its agent at all. */
 const isFileMissing = (reason: string) => /^Cannot resolve file|ENOENT/.test(reason)
 
-/** Removes the chat from the list in any case. If it is still on disk, the next list may contain it again. */
+/**
+ * Deletes a chat, and removes it from the list even if the host can't delete it. The next list then contains it again,
+ * and its unanswered messages are still there. The list stays as it is if the account has changed meanwhile, or the
+ * user has written in the chat.
+ */
 export async function deleteSession(key: string): Promise<{ error?: string }> {
   const operation = nextOperation()
-  deletions.set(key, operation)
+  deletionOperations.set(key, operation)
   const response = await deleteOnHost(key, "deleteSession")
-  if (operation < operations.accountSince || deletions.get(key) !== operation) return response
-  if (response.error) deletions.delete(key)
-  else deletions.set(key, nextOperation())
-  forget([key])
-  if (showRemaining([key])) loadOpenedSession().catch(reportHistoryFailure)
+  if (operation < operationNumbers.lastAccountChange || deletionOperations.get(key) !== operation)
+    return response
+  if (response.error) {
+    deletionOperations.delete(key)
+    dropSessionCaches(key)
+  } else {
+    // Lists that were requested before now may still contain the chat.
+    deletionOperations.set(key, nextOperation())
+    deleteDataOf([key])
+  }
+  if (removeFromList([key]).needsLoad) loadOpenedSession().catch(reportHistoryFailure)
   return response
 }
 
+/**
+ * Deletes several chats. Unlike `deleteSession`, keeps those in the list that the host can't delete, since the caller
+ * tells the user how many are left.
+ */
 export async function deleteSessions(
   keys: string[],
 ): Promise<{ deletedKeys: string[]; failedKeys: string[] }> {
-  const { accountSince } = operations
-  const isSameAccount = () => operations.accountSince === accountSince
+  const { lastAccountChange } = operationNumbers
+  const isSameAccount = () => operationNumbers.lastAccountChange === lastAccountChange
   const deletedKeys: string[] = []
   const failedKeys: string[] = []
   for (const key of new Set(keys.filter(Boolean))) {
@@ -71,45 +84,43 @@ export async function deleteSessions(
   }
   if (!deletedKeys.length || !isSameAccount()) return { deletedKeys, failedKeys }
   const operation = nextOperation()
-  for (const key of deletedKeys) deletions.set(key, operation)
-  forget(deletedKeys)
-  if (showRemaining(deletedKeys)) await loadOpenedSession()
+  for (const key of deletedKeys) deletionOperations.set(key, operation)
+  deleteDataOf(deletedKeys)
+  if (removeFromList(deletedKeys).needsLoad) await loadOpenedSession()
   return { deletedKeys, failedKeys }
 }
 
-/** To be called when an agent and its chats were deleted. The host has ended their runs. */
-export function forgetAgent(agentId: string): void {
+/** Removes the chats of a deleted agent from the list, and what is stored about them. The host has ended their runs. */
+export function removeAgentSessions(agentId: string): void {
   const { sessions, currentSessionKey } = getChat()
   const keys = new Set([currentSessionKey, ...sessions.map(({ key }) => key)])
   const own = [...keys].filter(key => agentIdFromSessionKey(key).toLowerCase() === agentId.toLowerCase())
   const operation = nextOperation()
-  for (const key of own) deletions.set(key, operation)
-  forget(own)
+  for (const key of own) deletionOperations.set(key, operation)
+  deleteDataOf(own)
   // A new chat with the deleted agent would recreate the agent.
-  if (showRemaining(own, "main")) loadOpenedSession().catch(reportHistoryFailure)
+  if (removeFromList(own, "main").needsLoad) loadOpenedSession().catch(reportHistoryFailure)
 }
 
-function forget(keys: readonly string[]): void {
-  for (const key of keys) {
-    forgetSession(key)
-    forgetTitleState(key)
-  }
+function deleteDataOf(keys: readonly string[]): void {
+  for (const key of keys) deleteSessionData(key)
   forgetSessionsElsewhere(keys)
 }
 
 /**
- * Removes the sessions from the list. Returns true if one of them was open, and another existing one was opened
- * instead.
+ * Removes the sessions from the list. If the open one is among them, opens the first remaining one, which then has to
+ * be loaded, or else a new one with `agent`.
  */
-function showRemaining(keys: readonly string[], agent?: string): boolean {
+function removeFromList(keys: readonly string[], agent?: string): { needsLoad: boolean } {
   const state = getChat()
   const remaining = { ...withoutSessions(state, keys), ...withoutRunsOf(state, keys) }
-  const isShown = keys.includes(state.currentSessionKey)
-  setChat(isShown ? { ...remaining, ...firstOf(remaining.sessions, agent) } : remaining)
-  return isShown && remaining.sessions.length > 0
+  const isOpen = keys.includes(state.currentSessionKey)
+  setChat(isOpen ? { ...remaining, ...openFirst(remaining.sessions, agent) } : remaining)
+  return { needsLoad: isOpen && remaining.sessions.length > 0 }
 }
 
-function firstOf(sessions: ChatState["sessions"], agent?: string): Partial<ChatState> {
+/** Returns the fields that open the first session, or a new one if there is none. */
+function openFirst(sessions: ChatState["sessions"], agent?: string): Partial<ChatState> {
   const key = sessions[0]?.key ?? newSessionKey(agent)
   return {
     ...(!sessions.length && { sessions: [newChatEntry(key)] }),

@@ -1,18 +1,18 @@
 import { agentIdFromSessionKey, isAgentSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { getChat, setChat } from "../state.ts"
-import { reconcileRunState } from "../turn/missed-end.ts"
+import { getChat, setChat } from "../chat-store.ts"
+import { endTurnOfIdleSession } from "../turn/missed-end.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
-import { findSession, newChatEntry } from "./entries.ts"
+import { findSession, newChatEntry } from "./chat-list-entries.ts"
 import { pickFallbackSessionKey } from "./fallback-session.ts"
-import { loadOpenedSession } from "./load-opened.ts"
+import { loadOpenedSession } from "./load-open-session.ts"
 import { mergeSessions } from "./merge-list.ts"
-import { readSessionRecords, sessionAliases } from "./read-records.ts"
-import { deletions, nextOperation, operations, unlistedSessions } from "./session-tracking.ts"
-import { defaultSessionKey } from "./slice.ts"
-import { classifyHeartbeatOnlySessions } from "./summaries.ts"
-import { openSession } from "./switch.ts"
+import { keysByShortName, readChatList } from "./read-chat-list.ts"
+import { defaultSessionKey } from "./session-fields.ts"
+import { deletionOperations, nextOperation, operationNumbers, unlistedSessions } from "./session-tracking.ts"
+import { showSession } from "./switch-session.ts"
 import { resolveTitles, seedSessionLabels } from "./titles.ts"
+import { classifyHeartbeatOnlySessions } from "./transcript-summaries.ts"
 import { unansweredChats } from "./unanswered-chats.ts"
 
 const throttleMs = 1200
@@ -21,6 +21,7 @@ let pendingLoad: Promise<void> | null = null
 let lastReadAt = 0
 let trailingLoad: ReturnType<typeof setTimeout> | undefined
 
+/** Loads the list of chats. Unless forced, does so later if the list was loaded just before. */
 export function loadSessions(force = false): Promise<void> {
   if (pendingLoad || (!force && Date.now() - lastReadAt < throttleMs)) {
     // The caller may know of a chat that is newer than the current list, so the list is loaded again later.
@@ -40,7 +41,7 @@ export function loadSessions(force = false): Promise<void> {
 }
 
 /** Makes the next call request a new list, even if a request is pending. */
-export function forgetSessionLoads(): void {
+export function resetListRequests(): void {
   pendingLoad = null
   lastReadAt = 0
   clearTimeout(trailingLoad)
@@ -53,18 +54,18 @@ async function readSessions(): Promise<void> {
     includeDerivedTitles: true,
     includeLastMessage: true,
   })
-  const records = readSessionRecords(response)
+  const records = readChatList(response)
   const heartbeats = await classifyHeartbeatOnlySessions(records)
   const unanswered = await unansweredChats()
-  if (operation < operations.accountSince) return
+  if (operation < operationNumbers.lastAccountChange) return
   // Only a list that was read delays the next request: the gateway may become ready a moment after a failure.
   lastReadAt = Date.now()
-  const isGone = (key: string) => heartbeats.has(key) || (deletions.get(key) ?? 0) > operation
+  const isGone = (key: string) => heartbeats.has(key) || (deletionOperations.get(key) ?? 0) > operation
   const before = getChat().currentSessionKey
   const listed = records.filter(({ key }) => !isGone(key))
-  for (const { key } of listed) deletions.delete(key)
+  for (const { key } of listed) deletionOperations.delete(key)
   applyList(listed, unanswered, heartbeats)
-  reconcileRunState()
+  endTurnOfIdleSession()
   // Unanswered messages can serve as titles, since the gateway may have ended before it gave the chat one.
   seedSessionLabels([...unanswered, ...getChat().sessions])
   resolveTitles().catch(error => console.error("Failed to find titles for the chats:", error))
@@ -86,7 +87,7 @@ function applyList(
   const sessions = findSession(merged, key)
     ? merged
     : [...merged, findSession(state.sessions, key) ?? newChatEntry(key)]
-  if (key !== state.currentSessionKey) openSession(key)
+  if (key !== state.currentSessionKey) showSession(key)
   setChat({
     sessions,
     sessionsListed: true,
@@ -103,7 +104,7 @@ function chooseSession(
 ): string {
   const alias = isAgentSessionKey(currentSessionKey)
     ? undefined
-    : sessionAliases(merged).get(currentSessionKey)
+    : keysByShortName(merged).get(currentSessionKey)
   const key = heartbeats.has(currentSessionKey) ? defaultSessionKey : (alias ?? currentSessionKey)
   // A chat that was opened or created before the first list arrived has an entry, and stays open.
   const isFirstChoice = !sessionsListed && !findSession(sessions, currentSessionKey)

@@ -1,13 +1,13 @@
 import { agentIdFromSessionKey, agentSessionKey, isAgentSessionKey } from "../../../common/session-keys.ts"
-import { getChat } from "../state.ts"
-import { newChatEntry } from "./entries.ts"
+import { getChat } from "../chat-store.ts"
+import { newChatEntry } from "./chat-list-entries.ts"
 import { createdAt } from "./session-tracking.ts"
-import { openSession } from "./switch.ts"
+import { showSession } from "./switch-session.ts"
 
 /** Opens a new chat with the current agent. The gateway gets to know it with the first prompt. */
 export function newSession(): void {
   const key = newSessionKey()
-  openSession(key, newChatEntry(key))
+  showSession(key, newChatEntry(key))
 }
 
 function currentAgent(): string {

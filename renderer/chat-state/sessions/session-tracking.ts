@@ -1,10 +1,12 @@
-/** What is stored about sessions outside of the store's fields. */
-
+/** Milliseconds since 1970. When chats were created on this page, by session key. */
 export const createdAt = new Map<string, number>()
 /** Sessions that the gateway hasn't listed since they were created here or last written in. */
 export const unlistedSessions = new Set<string>()
-/** The operation that deleted a session. Lists that were requested earlier still contain it. */
-export const deletions = new Map<string, number>()
+/**
+ * The numbers of the operations that deleted sessions, by session key. Lists that were requested before still contain
+ * the session.
+ */
+export const deletionOperations = new Map<string, number>()
 
 /** Sessions that the host is deleting. */
 export const deletingSessions = new Set<string>()
@@ -13,11 +15,11 @@ export const deletingSessions = new Set<string>()
  * Whether a session was deleted, so that late events about it are ignored. The session is back once the gateway lists
  * it again, or the user writes in it.
  */
-export const isSessionRemoved = (key: string): boolean => deletions.has(key)
+export const isSessionRemoved = (key: string): boolean => deletionOperations.has(key)
 
 /**
- * Numbers all deletions, loads and changes of the account, to recognise stale responses. `accountSince` is the number
- * of the last change of the account.
+ * Numbers all deletions, loads and changes of the account, to recognise stale responses. `last` is the latest number,
+ * and `lastAccountChange` that of the latest change of the account.
  */
-export const operations = { last: 0, accountSince: 0 }
-export const nextOperation = () => ++operations.last
+export const operationNumbers = { last: 0, lastAccountChange: 0 }
+export const nextOperation = () => ++operationNumbers.last

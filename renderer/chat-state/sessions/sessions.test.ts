@@ -4,9 +4,11 @@ import { fakeHost } from "../../core/stores/testing/fake-host.ts"
 import common from "../../locales/en/common.json" with { type: "json" }
 import { resetChatStateForAccountSwitch } from "../account-switch.ts"
 import { sessionHooks } from "../session-hooks.ts"
-import { useChatStore } from "../store.ts"
-import { syncCachedSessionRunIdle } from "../turn/background.ts"
-import { forgetAgent } from "./delete-sessions.ts"
+import { syncCachedSessionRunIdle } from "../turn/background-turns.ts"
+import { outboxMessagesOf, putIntoOutbox } from "../turn/send/message-outbox.ts"
+import { userMessage } from "../turn/send/user-message.ts"
+import { useChatStore } from "../use-chat-store.ts"
+import { removeAgentSessions } from "./delete-sessions.ts"
 
 const host = fakeHost()
 const chat = useChatStore.getState
@@ -16,7 +18,7 @@ const session = (name: string, fields = {}) => ({ key: `agent:main:${name}`, upd
 
 /** Makes the gateway list these sessions, and reloads the list. */
 function list(...sessions: object[]) {
-  host.answers["gateway.rpc"] = { sessions }
+  host.responses["gateway.rpc"] = { sessions }
   return chat().loadSessions(true)
 }
 
@@ -27,8 +29,8 @@ beforeEach(() => {
   loadHistory.mockClear()
   sessionHooks.clear()
   sessionHooks.add({ load: loadHistory })
-  host.answers["sessions.summaries"] = { success: true, summaries: [] }
-  host.answers["sessions.delete"] = { success: true }
+  host.responses["sessions.summaries"] = { success: true, summaries: [] }
+  host.responses["sessions.delete"] = { success: true }
   for (const method of ["warn", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {})
 })
 afterEach(() => {
@@ -45,10 +47,10 @@ test("the first list opens the latest chat, but never a scheduled task's", async
 })
 
 test("a failed list request doesn't count as an empty list, and can be repeated immediately", async () => {
-  host.answers["gateway.rpc"] = new Error("Gateway not connected")
+  host.responses["gateway.rpc"] = new Error("Gateway not connected")
   await chat().loadSessions()
   expect(chat()).toMatchObject({ sessions: [], sessionsListed: false })
-  host.answers["gateway.rpc"] = { sessions: [session("kept")] }
+  host.responses["gateway.rpc"] = { sessions: [session("kept")] }
   await chat().loadSessions()
   expect(chat().currentSessionKey).toBe("agent:main:kept")
 })
@@ -68,7 +70,7 @@ test("a chat with an unanswered message is listed by its text, even if the gatew
   })
   expect(chat().currentSessionKey).toBe("agent:main:unheard")
   // This chat has no file.
-  host.answers["sessions.delete"] = { success: false, error: "Cannot resolve file" }
+  host.responses["sessions.delete"] = { success: false, error: "Cannot resolve file" }
   expect(await chat().deleteSession("agent:main:unheard")).toEqual({})
   expect(keys()).not.toContain("agent:main:unheard")
 })
@@ -84,7 +86,7 @@ test("a chat begun before the first list was loaded stays open", async () => {
 
 test("concurrent loads are merged, and repeated ones are throttled", async () => {
   const requestCount = () => host.sent("gateway.rpc").length
-  host.answers["gateway.rpc"] = { sessions: [] }
+  host.responses["gateway.rpc"] = { sessions: [] }
   const before = requestCount()
   await Promise.all([chat().loadSessions(), chat().loadSessions()])
   vi.advanceTimersByTime(1000)
@@ -97,7 +99,7 @@ test("concurrent loads are merged, and repeated ones are throttled", async () =>
 
 test("a chat that begins while loads are throttled is listed shortly afterwards", async () => {
   await list(session("first"))
-  host.answers["gateway.rpc"] = { sessions: [session("first"), session("second")] }
+  host.responses["gateway.rpc"] = { sessions: [session("first"), session("second")] }
   await chat().loadSessions()
   expect(keys()).toEqual(["agent:main:first"])
   await vi.advanceTimersByTimeAsync(1200)
@@ -121,7 +123,7 @@ test("a created chat stays until the gateway has listed it once", async () => {
 
 test("duplicate keys and sessions with only heartbeat polls are left out", async () => {
   const lastMessagePreview = " [Brantlix heartbeat poll] "
-  host.answers["sessions.summaries"] = {
+  host.responses["sessions.summaries"] = {
     success: true,
     summaries: [{ sessionKey: "agent:main:polled", heartbeatOnly: true }],
   }
@@ -182,7 +184,7 @@ test.each([
 test("a deleted chat doesn't reappear from a list that was requested before", async () => {
   await list(session("one"), session("two"))
   let answer = (_: object) => {}
-  host.answers["gateway.rpc"] = new Promise(resolve => {
+  host.responses["gateway.rpc"] = new Promise(resolve => {
     answer = resolve
   })
   const loading = chat().loadSessions(true)
@@ -193,20 +195,31 @@ test("a deleted chat doesn't reappear from a list that was requested before", as
   expect(keys()).toEqual(["agent:main:two"])
 })
 
-test("a chat that couldn't be deleted reappears with the next list", async () => {
+test("a chat that couldn't be deleted reappears with the next list, and keeps its unsent messages", async () => {
   await list(session("one"), session("two"))
-  host.answers["sessions.delete"] = { success: false, error: "busy" }
-  expect(await chat().deleteSession("agent:main:two")).toEqual({ error: "busy" })
+  const key = "agent:main:two"
+  const hooks = { forget: vi.fn() }
+  sessionHooks.add(hooks)
+  putIntoOutbox({ sessionKey: key, message: userMessage(key, "Hello", []), typed: "Hello", attachments: [] })
+  host.responses["sessions.delete"] = { success: false, error: "busy" }
+  expect(await chat().deleteSession(key)).toEqual({ error: "busy" })
   expect(keys()).toEqual(["agent:main:one"])
   await list(session("one"), session("two"))
-  expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
+  expect(keys()).toEqual(["agent:main:one", key])
+  expect(outboxMessagesOf(key)).toMatchObject([{ typed: "Hello" }])
+  expect(hooks.forget).not.toHaveBeenCalled()
+
+  host.responses["sessions.delete"] = { success: true }
+  await chat().deleteSession(key)
+  expect(outboxMessagesOf(key)).toEqual([])
+  expect(hooks.forget).toHaveBeenCalledWith([key])
 })
 
 test.each(["one", "new"])("deleting the used chat %s reports the host's error", async name => {
   await list(session("one"), session("two"))
   const key = `agent:main:${name}`
   chat().acknowledgeAcpSessionCreated(key)
-  host.answers["sessions.delete"] = { success: false, error: "busy" }
+  host.responses["sessions.delete"] = { success: false, error: "busy" }
   expect(await chat().deleteSession(key)).toEqual({ error: "busy" })
 })
 
@@ -214,7 +227,7 @@ test("deleting several chats removes only those that the host has deleted or nev
   await list(session("one"), session("two"))
   chat().newSession()
   const unsent = chat().currentSessionKey
-  host.answers["sessions.delete"] = new Error("locked")
+  host.responses["sessions.delete"] = new Error("locked")
   const response = await chat().deleteSessions([unsent, "agent:main:one", unsent, ""])
   expect(response).toEqual({ deletedKeys: [unsent], failedKeys: ["agent:main:one"] })
   expect(chat()).toMatchObject({ currentSessionKey: "agent:main:one" })
@@ -231,7 +244,7 @@ test("deleting the last chat opens an empty one with a new key", async () => {
 
 test("titles come from the gateway's list, or else from the first message", async () => {
   const own = "{Draft} Sender: all that the northern region has ordered"
-  host.answers["sessions.summaries"] = {
+  host.responses["sessions.summaries"] = {
     success: true,
     summaries: [{ sessionKey: "agent:main:auto", firstUserText: "Plan a week", lastTimestamp: 1e12 }],
   }
@@ -255,10 +268,10 @@ test("titles come from the gateway's list, or else from the first message", asyn
 })
 
 test("loading titles is retried while the gateway starts", async () => {
-  host.answers["sessions.summaries"] = new Error("Sessions are unavailable during gateway startup")
+  host.responses["sessions.summaries"] = new Error("Sessions are unavailable during gateway startup")
   await list(session("early"))
   const summaries = [{ sessionKey: "agent:main:early", firstUserText: "Later", lastTimestamp: null }]
-  host.answers["sessions.summaries"] = { success: true, summaries }
+  host.responses["sessions.summaries"] = { success: true, summaries }
   await vi.advanceTimersByTimeAsync(2000)
   expect(chat().sessionLabels).toEqual({ "agent:main:early": "Later" })
 })
@@ -266,9 +279,9 @@ test("loading titles is retried while the gateway starts", async () => {
 test("renaming a chat requires a title, and fails if the host rejects it", async () => {
   await list(session("one", { label: "Old" }))
   await expect(chat().renameSession("agent:main:one", " ")).rejects.toThrow("Session label cannot be empty")
-  host.answers["sessions.rename"] = { success: false }
+  host.responses["sessions.rename"] = { success: false }
   await expect(chat().renameSession("agent:main:one", "New")).rejects.toThrow("Failed to rename session")
-  host.answers["sessions.rename"] = { success: true }
+  host.responses["sessions.rename"] = { success: true }
   await chat().renameSession("agent:main:one", " New ")
   expect(chat().sessionLabels).toEqual({ "agent:main:one": "New" })
 })
@@ -290,7 +303,7 @@ test("a messaging account has a chat with its agent, which is removed with the a
 })
 
 test("after an account switch, a list that was requested before is ignored", async () => {
-  host.answers["gateway.rpc"] = { sessions: [session("foreign")] }
+  host.responses["gateway.rpc"] = { sessions: [session("foreign")] }
   const loading = chat().loadSessions(true)
   resetChatStateForAccountSwitch()
   await loading
@@ -311,6 +324,6 @@ test("a new chat that is in use elsewhere isn't removed as unused", async () => 
 
 test("the chats of a deleted agent are removed, and the next chat is another agent's", async () => {
   await list({ key: "agent:sales:main", updatedAt: 1e12 })
-  forgetAgent("Sales")
+  removeAgentSessions("Sales")
   expect(keys()).toEqual([expect.stringMatching(/^agent:main:session-/)])
 })

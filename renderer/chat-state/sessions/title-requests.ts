@@ -1,8 +1,8 @@
+/** Tracks the requests for titles: there is only one for each version of a session. */
+
 import { isMainSessionKey } from "../../../common/session-keys.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
 import { listedTitle } from "./title-text.ts"
-
-/** Tracks the requests for titles: there is only one for each version of a session. */
 
 export type TitleOutcome = "labeled" | "empty" | "error" | "backend-label"
 
@@ -11,7 +11,9 @@ export interface TitleRequest {
   version: string
 }
 
+/** The versions for which a title is being requested, by session key. */
 const inFlight = new Map<string, string>()
+/** The versions whose title was requested, by session key. Nothing reads the outcomes so far. */
 const outcomes = new Map<string, { version: string; outcome: TitleOutcome }>()
 
 type Activity = ChatState["sessionLastActivity"]
@@ -21,7 +23,7 @@ export function titleVersion(session: ChatSessionSummary, activity: Activity): s
   return `${session.updatedAt ?? activity[session.key] ?? "none"}|${title ?? ""}`
 }
 
-const isSettled = ({ sessionKey, version }: TitleRequest) =>
+const wasRequested = ({ sessionKey, version }: TitleRequest) =>
   inFlight.get(sessionKey) === version || outcomes.get(sessionKey)?.version === version
 
 /** Returns the request for a session's title, or null if there is no need for one. */
@@ -38,11 +40,11 @@ export function titleCandidate(
     recordTitleOutcome(request, "backend-label")
     return null
   }
-  return isSettled(request) ? null : request
+  return wasRequested(request) ? null : request
 }
 
 export function beginTitleRequest(request: TitleRequest): boolean {
-  if (isSettled(request)) return false
+  if (wasRequested(request)) return false
   inFlight.set(request.sessionKey, request.version)
   return true
 }

@@ -1,8 +1,7 @@
 import { sleep } from "../../core/sleep.ts"
+import { getChat, setChat } from "../chat-store.ts"
 import { classifyHistoryError } from "../history/load/error-kinds.ts"
-import { getChat, setChat } from "../state.ts"
 import type { ChatSessionSummary } from "../types.ts"
-import { applySessionSummaries, fetchSessionSummaries } from "./summaries.ts"
 import {
   beginTitleRequest,
   recordTitleOutcome,
@@ -11,6 +10,7 @@ import {
   titleCandidate,
 } from "./title-requests.ts"
 import { listedTitle, truncateTitle } from "./title-text.ts"
+import { applySessionSummaries, fetchSessionSummaries } from "./transcript-summaries.ts"
 
 const retryDelaysMs = [2000, 5000, 10_000]
 

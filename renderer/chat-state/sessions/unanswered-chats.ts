@@ -11,7 +11,9 @@ export async function unansweredChats(): Promise<ChatSessionSummary[]> {
   const texts = await (ownsMessages() ? unansweredMessages() : unansweredElsewhere())
   const first = new Map(texts.toReversed().map(text => [text.sessionKey, text]))
   return [...first.values()].map(({ sessionKey, text, sentAt, workspacePath }) => ({
-    ...{ key: sessionKey, derivedTitle: text, updatedAt: sentAt },
+    key: sessionKey,
+    derivedTitle: text,
+    updatedAt: sentAt,
     ...(workspacePath && { workspacePath }),
   }))
 }

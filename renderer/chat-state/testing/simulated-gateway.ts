@@ -1,12 +1,12 @@
+/** Simulates a gateway, which answers the messages of a chat one after another, with texts from the test. */
+
 import { vi } from "vitest"
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { createGatewayRouter } from "../../core/gateway-events/router.ts"
 import type { fakeHost } from "../../core/stores/testing/fake-host.ts"
-import { chatReceivers } from "../receivers.ts"
+import { chatReceivers } from "../chat-receivers.ts"
 import type { ContentBlock } from "../types.ts"
-
-/** Simulates a gateway, which answers the messages of a chat one after another, with texts from the test. */
 
 interface Message {
   id: string
@@ -18,7 +18,7 @@ interface Message {
 
 interface Run {
   admission: ChatAdmission
-  question: Message
+  prompt: Message
   origin: "chat" | "channel"
   reply?: Message
   seq: number
@@ -59,7 +59,7 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     router.notification({ method: "chat", params: structuredClone(event) })
   }
   const start = (run: Run) => {
-    messagesOf(run.admission.sessionKey).push(run.question)
+    messagesOf(run.admission.sessionKey).push(run.prompt)
     admit(run, "running")
     sendChatEvent(run, { state: "started", startedAt: Date.now() })
     sendRuntimeEvent(run, { type: "run.started", startedAt: Date.now() })
@@ -75,8 +75,8 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
       acceptedAt: now,
       updatedAt: now,
     }
-    const question = { id, role: "user", content: text(words), timestamp: now }
-    const run: Run = { admission, question, origin, seq: 0 }
+    const prompt = { id, role: "user", content: text(words), timestamp: now }
+    const run: Run = { admission, prompt, origin, seq: 0 }
     const isFirst = runsOf(sessionKey).length === 0
     runs.push(run)
     router.admission(admission)
@@ -118,7 +118,7 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     },
     "chat.history": ({ sessionKey = "" }) => {
       const waiting = runsOf(sessionKey).slice(1)
-      return { messages: [...messagesOf(sessionKey), ...waiting.map(({ question }) => question)].slice(-200) }
+      return { messages: [...messagesOf(sessionKey), ...waiting.map(({ prompt }) => prompt)].slice(-200) }
     },
     "chat.admissions": ({ sessionKey = "" }) => {
       const last = finished.findLast(one => one.sessionKey === sessionKey)
@@ -129,15 +129,15 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
     "chat.abort": ({ sessionKey = "", runId }) => {
       const run = runsOf(sessionKey).find(({ admission }) => !runId || admission.runId === runId)
       if (!run) return new Error(`No run ${runId} is going in this chat`)
-      if (runsOf(sessionKey)[0] !== run) messagesOf(sessionKey).push(run.question)
+      if (runsOf(sessionKey)[0] !== run) messagesOf(sessionKey).push(run.prompt)
       storeReply(run, { stopReason: "aborted" })
       end(run, "aborted")
     },
   }
   const callMethod = async ({ method, params }: { method: string; params: Record<string, string> }) =>
     structuredClone(await methods[method]?.(params))
-  host.answers["gateway.rpc"] = callMethod
-  host.answers["sessions.history"] = ({ sessionKey, limit }: { sessionKey: string; limit: number }) => ({
+  host.responses["gateway.rpc"] = callMethod
+  host.responses["sessions.history"] = ({ sessionKey, limit }: { sessionKey: string; limit: number }) => ({
     success: true,
     messages: structuredClone(messagesOf(sessionKey).slice(-limit)),
   })
@@ -203,7 +203,7 @@ export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
       for (const run of runs) {
         if (run.reply) storeReply(run)
         else if (runsOf(run.admission.sessionKey)[0] !== run)
-          messagesOf(run.admission.sessionKey).push(run.question)
+          messagesOf(run.admission.sessionKey).push(run.prompt)
         finished.push({ ...run.admission, state: "failed", reason: "gateway_interrupted" })
       }
       runs = []

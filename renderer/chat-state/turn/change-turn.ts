@@ -1,9 +1,9 @@
+import { getChat, setChat } from "../chat-store.ts"
 import { snapshots } from "../history/snapshots.ts"
-import { getChat, setChat } from "../state.ts"
 import type { ChatState } from "../types.ts"
-import { backgroundRuns } from "./background.ts"
-import { initialTurn, runStateOf } from "./slice.ts"
+import { backgroundTurns } from "./background-turns.ts"
 import type { SessionTurn } from "./transitions.ts"
+import { initialTurn, runStateOf } from "./turn-fields.ts"
 
 /**
  * Changes the turn of a session: in the store if it is open, otherwise in the background's data. `others` are fields
@@ -23,13 +23,13 @@ export function changeTurn(
 }
 
 function changeBackgroundTurn(sessionKey: string, change: (turn: SessionTurn) => Partial<SessionTurn>): void {
-  const kept = backgroundRuns.get(sessionKey)
+  const kept = backgroundTurns.get(sessionKey)
   if (!kept) return
   const snapshot = snapshots.get(sessionKey) ?? { messages: [], thinkingLevel: null }
   const turn = { ...initialTurn, ...kept, messages: snapshot.messages }
   const changed = { ...turn, ...change(turn) }
   const { error } = changed
-  backgroundRuns.set(sessionKey, { ...runStateOf(changed), ...(error && { error }) })
+  backgroundTurns.set(sessionKey, { ...runStateOf(changed), ...(error && { error }) })
   if (changed.messages !== turn.messages) {
     snapshots.set(sessionKey, { ...snapshot, messages: changed.messages })
   }

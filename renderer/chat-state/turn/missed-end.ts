@@ -1,12 +1,12 @@
+import { getChat, setChat } from "../chat-store.ts"
 import { reloadHistory } from "../history/load-history.ts"
-import { getChat, setChat } from "../state.ts"
-import { idleRunState, isBusy } from "./slice.ts"
 import { endTurn, withStreamedReply } from "./transitions.ts"
+import { idleRunState, isBusy } from "./turn-fields.ts"
 
 const finishedStatuses = ["done", "completed", "finished", "failed", "error", "aborted", "cancelled"]
 
 /** Ends a turn whose end was missed, once the gateway lists its session as finished. */
-export function reconcileRunState(): void {
+export function endTurnOfIdleSession(): void {
   const chat = getChat()
   const { currentSessionKey, sessions, lastUserMessageAt } = chat
   const session = sessions.find(({ key }) => key === currentSessionKey)

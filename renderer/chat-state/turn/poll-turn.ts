@@ -1,20 +1,21 @@
-import i18next from "i18next"
-import { useGatewayStore } from "../../core/stores/gateway.ts"
-import { loadHistory, ownsMessages } from "../history/load-history.ts"
-import { hasAssistantProgress, hasVisibleContent } from "../history/turn-predicates.ts"
-import { extractThinkingText } from "../message-text/content.ts"
-import { hasToolCalls } from "../message-text/tool-calls.ts"
-import { refreshAdmissions } from "../runs/handle-admission.ts"
-import { chatStore, getChat, setChat } from "../state.ts"
-import type { ChatState, RunState } from "../types.ts"
-import { msSinceProgress, noteProgress } from "./progress.ts"
-import { messagesOfRun } from "./turn-messages.ts"
-
 /**
  * Events can get lost. So while a turn is in progress, this polls its history and, after a long time without progress,
  * asks the gateway whether it is still working.
  */
 
+import i18next from "i18next"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { chatStore, getChat, setChat } from "../chat-store.ts"
+import { loadHistory, ownsMessages } from "../history/load-history.ts"
+import { hasAssistantProgress, hasVisibleContent } from "../history/turn-predicates.ts"
+import { extractThinkingText } from "../message-text/message-content.ts"
+import { hasToolCalls } from "../message-text/tool-calls.ts"
+import { refreshAdmissions } from "../runs/handle-admission.ts"
+import type { ChatState, RunState } from "../types.ts"
+import { msSinceProgress, noteProgress } from "./progress.ts"
+import { messagesOfRun } from "./turn-messages.ts"
+
+// The pauses before the history is loaded, and before the progress is checked: first, then each time.
 const firstLoadMs = 3000
 const nextLoadMs = 4000
 const firstCheckMs = 30_000
@@ -22,8 +23,11 @@ const nextCheckMs = 10_000
 
 /** A gateway that has just connected may still be loading models and tools. */
 const freshConnectionMs = 90_000
+/** Replaces both timeouts below on such a connection. */
 const longTimeoutMs = 300_000
+/** After this time without progress, the page shows an error. */
 const noResponseMs = 120_000
+/** After this time without progress, the page asks the gateway for the state of the run. */
 const staleProgressMs = 130_000
 
 let polledTurn: string | null = null

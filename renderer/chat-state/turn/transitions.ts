@@ -2,8 +2,8 @@ import { freezeDisplayText } from "../history/turns.ts"
 import { extractMessageText } from "../message-text/display-text.ts"
 import { type Admissions, activeAdmission } from "../runs/admissions.ts"
 import type { ChatMessage, TurnFields } from "../types.ts"
-import { idleRunState } from "./slice.ts"
-import { questionOf, withTurnMessage } from "./turn-messages.ts"
+import { idleRunState } from "./turn-fields.ts"
+import { promptOfRun, withTurnMessage } from "./turn-messages.ts"
 
 /** The turn of a session, open or not, with the session's messages. */
 export interface SessionTurn extends TurnFields {
@@ -14,14 +14,14 @@ export interface SessionTurn extends TurnFields {
 export function beginTurn(turn: SessionTurn, runId: string, startedAt = Date.now()): Partial<SessionTurn> {
   if (turn.activeRunId === runId) return turn.sending ? {} : { sending: true }
   const messages = withStreamedReply(turn)
-  const question = questionOf(messages, runId)
+  const prompt = promptOfRun(messages, runId)
   return {
     ...idleRunState,
     sending: true,
     activeRunId: runId,
     lastUserMessageAt: startedAt,
-    messages: question?._turnKey
-      ? freezeDisplayText(messages, question._turnKey, undefined, extractMessageText)
+    messages: prompt?._turnKey
+      ? freezeDisplayText(messages, prompt._turnKey, undefined, extractMessageText)
       : messages,
   }
 }

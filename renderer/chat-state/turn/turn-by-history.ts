@@ -1,4 +1,4 @@
-import { isPaidSince } from "../credit.ts"
+import { isOutdatedCreditError } from "../credit-errors.ts"
 import {
   failureOf,
   hasAssistantProgress,
@@ -7,7 +7,7 @@ import {
   isTransientRunError,
 } from "../history/turn-predicates.ts"
 import { isUserBoundary } from "../history/turns.ts"
-import { isActive } from "../runs/admissions.ts"
+import { isUnfinished } from "../runs/admissions.ts"
 import type { ChatMessage, ChatState } from "../types.ts"
 import { endTurn, type SessionTurn } from "./transitions.ts"
 import { messagesOfRun } from "./turn-messages.ts"
@@ -19,7 +19,7 @@ export function turnByHistory(chat: ChatState, loaded: readonly ChatMessage[]): 
   const last = replies.findLast(({ role }) => role === "assistant")
   const failure = failureOf(last)
   if (failure !== null && !(sending && isTransientRunError(failure))) {
-    const runError = isPaidSince(last, failure, sessionKey) ? null : failure
+    const runError = isOutdatedCreditError(last, failure, sessionKey) ? null : failure
     return { ...(sending && endTurn(chat, { sessionKey, admissions })), runError }
   }
   if (!sending) return { runError: null }
@@ -28,7 +28,7 @@ export function turnByHistory(chat: ChatState, loaded: readonly ChatMessage[]): 
   const isWritten = loaded.some(({ id }) => id && id === streamingMessage?.id)
   const turn = { ...chat, ...(isWritten && { streamingMessage: null, streamingText: "" }) }
   const hasReply = replies.some(isPlainReply)
-  const isWaitedFor = Object.values(admissions).some(one => one.runId === activeRunId && isActive(one))
+  const isWaitedFor = Object.values(admissions).some(one => one.runId === activeRunId && isUnfinished(one))
   const isWriting =
     turn.streamingMessage !== null || turn.streamingTools.some(({ status }) => status === "running")
   const isAtRest = replies.length > 0 && !hasPendingToolStep(replies) && !isWriting

@@ -5,24 +5,24 @@ import type { ChatMessage, ChatState } from "../types.ts"
 export const resumedRuns = new Map<string, string>()
 
 /**
- * Returns the question of a run: the message with the run's id or, if it resumes an interrupted run, with that one's.
+ * Returns the prompt of a run: the message with the run's id or, if it resumes an interrupted run, with that one's.
  */
-export function questionOf(messages: readonly ChatMessage[], runId: string): ChatMessage | undefined {
+export function promptOfRun(messages: readonly ChatMessage[], runId: string): ChatMessage | undefined {
   const id = resumedRuns.get(runId) ?? runId
   return messages.find(message => message.id === id && isUserBoundary(message))
 }
 
 /**
- * Returns the key of a run's turn. Until the history has brought the question, the run's messages are a turn of their
+ * Returns the key of a run's turn. Until the history has brought the prompt, the run's messages are a turn of their
  * own.
  */
 export const turnKeyOf = (messages: readonly ChatMessage[], sessionKey: string, runId: string): string =>
-  questionOf(messages, runId)?._turnKey ?? `${sessionKey}:run:${runId}`
+  promptOfRun(messages, runId)?._turnKey ?? `${sessionKey}:run:${runId}`
 
-/** Returns the messages of a run's turn so far, without the question. */
+/** Returns the messages of a run's turn so far, without the prompt. */
 export function messagesOfRun(messages: readonly ChatMessage[], runId: string): ChatMessage[] {
-  const question = questionOf(messages, runId)
-  const first = question ? messages.indexOf(question) + 1 : messages.length
+  const prompt = promptOfRun(messages, runId)
+  const first = prompt ? messages.indexOf(prompt) + 1 : messages.length
   return messages.slice(first, endOfTurn(messages, first))
 }
 
@@ -32,8 +32,8 @@ export function firstQueuedIndex({
   activeRunId,
 }: Pick<ChatState, "messages" | "activeRunId">): number {
   // `activeRunId` stays while a run is being stopped: its last steps don't belong to the next message.
-  const question = activeRunId ? questionOf(messages, activeRunId) : undefined
-  return question ? endOfTurn(messages, messages.indexOf(question) + 1) : messages.length
+  const prompt = activeRunId ? promptOfRun(messages, activeRunId) : undefined
+  return prompt ? endOfTurn(messages, messages.indexOf(prompt) + 1) : messages.length
 }
 
 /** Returns the index of the first message of the next turn, searching from `first` on. */
@@ -52,9 +52,9 @@ export function withTurnMessage(messages: ChatMessage[], runId: string, message:
     const isFinal = before._displayTextSnapshot !== undefined
     return isFinal ? messages : messages.with(known, { ...before, ...message })
   }
-  const question = questionOf(messages, runId)
-  const end = question
-    ? endOfTurn(messages, messages.indexOf(question) + 1)
+  const prompt = promptOfRun(messages, runId)
+  const end = prompt
+    ? endOfTurn(messages, messages.indexOf(prompt) + 1)
     : messages.findLastIndex(one => !isUserBoundary(one)) + 1
   return messages.toSpliced(end, 0, message)
 }

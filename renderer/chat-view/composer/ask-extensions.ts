@@ -6,17 +6,17 @@ import { rendererExtensions } from "../../extensions/registry.ts"
 let lastCheck: Promise<unknown> = Promise.resolve()
 
 /**
- * Whether the extensions allow a message. Messages are checked one after the other (a queue), or a quick answer would
- * let one overtake the one before.
+ * Whether the extensions allow a message. Messages are checked one after the other (a queue), so that none can overtake
+ * the one before.
  */
 export function extensionsAllow(context: SendContext): Promise<boolean> {
-  const answer = lastCheck.then(() => ask(context))
-  lastCheck = answer
-  return answer
+  const isAllowed = lastCheck.then(() => check(context))
+  lastCheck = isAllowed
+  return isAllowed
 }
 
 /** If an extension blocks the message, the user sees the reason. */
-async function ask(context: SendContext): Promise<boolean> {
+async function check(context: SendContext): Promise<boolean> {
   try {
     const { ok, message } = await rendererExtensions.runChatBeforeSend(context)
     if (!ok && message) toast.error(message)

@@ -6,7 +6,7 @@ import { fakeHost } from "../../core/stores/testing/fake-host.ts"
 import { composePrompt } from "./compose-prompt.ts"
 import { getDraft } from "./draft.ts"
 import type { ComposerAttachment } from "./draft-types.ts"
-import { clearSkillList } from "./skills/skill-list.ts"
+import { clearComposerSkills } from "./skills/composer-skills.ts"
 
 const skill = (name: string, fields?: Partial<QuickAccessSkill>): QuickAccessSkill => ({
   name,
@@ -29,10 +29,10 @@ let host: ReturnType<typeof fakeHost>
 
 beforeEach(() => {
   host = fakeHost()
-  host.answers["skills.quickAccess"] = { success: true, skills }
-  host.answers["files.readText"] = { ok: false, error: "notFound" }
+  host.responses["skills.quickAccess"] = { success: true, skills }
+  host.responses["files.readText"] = { ok: false, error: "notFound" }
   useAgentsStore.setState({ agents: [{ id: "main", workspace: "/w", agentDir: "/a" }] as never })
-  clearSkillList()
+  clearComposerSkills()
 })
 
 const compose = async (text: string, { folder = "", isConfirmed = false } = {}) => {
@@ -102,6 +102,6 @@ test("a message of nothing but skills needs no confirmation", async () => {
 
 test("a message is sent even if the list of skills can't be loaded", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {})
-  host.answers["skills.quickAccess"] = { success: false, error: "No" }
+  host.responses["skills.quickAccess"] = { success: false, error: "No" }
   expect(await compose("/report  Go")).toEqual({ text: "/report  Go" })
 })

@@ -11,9 +11,9 @@ import { AttachmentChip } from "./attachments/attachment-chip.tsx"
 import { pickFiles } from "./attachments/pick-files.ts"
 import { restoreAttachments } from "./attachments/stage.ts"
 import { useFileDrop } from "./attachments/use-file-drop.ts"
+import { focusComposer, getComposerInput } from "./composer-focus.ts"
 import { ComposerInput } from "./composer-input.tsx"
 import { canSendDraft, useDraft } from "./draft.ts"
-import { focusComposer, getComposerInput } from "./focus.ts"
 import { AgentPicker, TargetChip, useTargetAgent } from "./pickers/agent-picker.tsx"
 import { ModelPicker } from "./pickers/model-picker.tsx"
 import { TargetWorkspace, type WorkspaceOption, WorkspacePicker } from "./pickers/workspace-picker.tsx"
@@ -74,9 +74,7 @@ export function ChatComposer({
   const isOff = isInputOff || early
   const isWorkspaceLocked = workspaceReadOnly || isOff || sending
   useFreshProviders()
-  useEffect(() => {
-    restoreAttachments()
-  }, [])
+  useEffect(restoreAttachments, [])
   const { isOver, ...drop } = useFileDrop()
   const field = useRef<HTMLDivElement>(null)
   const [doubtful, setDoubtful] = useState<QuickAccessSkill | null>(null)

@@ -1,7 +1,7 @@
 import { create } from "zustand"
-import { findSession } from "../../chat-state/sessions/entries.ts"
-import { getChat } from "../../chat-state/state.ts"
-import { readDraft, storeDraftChanges } from "./draft-storage.ts"
+import { getChat } from "../../chat-state/chat-store.ts"
+import { findSession } from "../../chat-state/sessions/chat-list-entries.ts"
+import { persistDraft } from "./draft-storage.ts"
 import type { Draft, ReturnedPrompt } from "./draft-types.ts"
 
 const noDraft: Draft = {
@@ -17,17 +17,7 @@ const noDraft: Draft = {
 export const useDraft = create<Draft>()(() => noDraft)
 export const { getState: getDraft, setState: setDraft } = useDraft
 
-/** Resolves when the stored draft has been restored. What was typed until then follows it. */
-export const draftRestored: Promise<void> = readDraft().then(kept => {
-  if (!kept) return
-  setDraft(({ text, attachments, returned }) => ({
-    cameBack: kept.cameBack,
-    text: kept.text + text,
-    attachments: [...kept.attachments, ...attachments],
-    returned: [...kept.returned, ...returned],
-  }))
-})
-storeDraftChanges(useDraft)
+persistDraft(useDraft)
 
 const isDraftEmpty = ({ text, attachments }: Draft) => !text && attachments.length === 0
 

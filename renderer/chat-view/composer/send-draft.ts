@@ -1,5 +1,5 @@
 import type { QuickAccessSkill } from "../../../common/skill-record.ts"
-import { getChat } from "../../chat-state/state.ts"
+import { getChat } from "../../chat-state/chat-store.ts"
 import { rendererExtensions } from "../../extensions/registry.ts"
 import { extensionsAllow } from "./ask-extensions.ts"
 import { type ComposedPrompt, composePrompt } from "./compose-prompt.ts"

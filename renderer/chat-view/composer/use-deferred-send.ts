@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { getDraft, hasFailedAttachment, isMessage, useDraft } from "./draft.ts"
 import type { Draft } from "./draft-types.ts"
 

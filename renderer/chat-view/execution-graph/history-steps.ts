@@ -1,6 +1,6 @@
-import { messageFields } from "../../chat-state/message-text/content.ts"
 import { extractTextSegments } from "../../chat-state/message-text/display-text.ts"
 import { isInternalStepText } from "../../chat-state/message-text/internal-texts.ts"
+import { messageFields } from "../../chat-state/message-text/message-content.ts"
 import { type ExtractedToolCall, extractToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { isHiddenMessage } from "../../chat-state/message-text/visibility.ts"
 import { finalReplyIndex, isAssistant } from "../../chat-state/turn-outcome.ts"

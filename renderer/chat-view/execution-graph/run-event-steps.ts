@@ -89,7 +89,7 @@ function approvalStatus({ status, phase }: ApprovalUpdatedEvent): ExecutionStep[
   return phase === "resolved" ? "completed" : "running"
 }
 
-/** Shows an automatic answer to a permission question at its tool call. Returns false if there is none. */
+/** Shows the automatic answer to a question at its tool call. Returns false if there is none. */
 function applyResolution(steps: ExecutionStep[], event: ApprovalUpdatedEvent): boolean {
   const { toolCallId, resolution } = event
   const index = steps.findIndex(({ id }) => id === toolCallId)

@@ -13,6 +13,7 @@ import {
 import { memo } from "react"
 import { useTranslation } from "react-i18next"
 import { hostApi } from "../../core/host/host-api.ts"
+import { isWebUrl } from "../../core/is-web-url.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { cx } from "../../ui/cx.ts"
 import { WorkingDots } from "../../ui/working-dots.tsx"
@@ -128,8 +129,6 @@ function StepHeader({ step, open }: { step: ExecutionStep; open: boolean }) {
     </span>
   )
 }
-
-const isWebUrl = (url: string) => /^https?:\/\//i.test(url)
 
 /** Opens the web page that a step has read, in the user's own browser. */
 function UrlLink({ url }: { url: string }) {

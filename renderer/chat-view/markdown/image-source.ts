@@ -2,6 +2,6 @@ const shownSource = /^(?:https?:\/\/|blob:|file:|data:image\/[a-z\d.+-]+;base64,
 
 /** Returns an image's URL if the page may show the image, or undefined. */
 export function imageSource(source: unknown): string | undefined {
-  const address = typeof source === "string" ? source.trim() : ""
-  return shownSource.test(address) ? address : undefined
+  const url = typeof source === "string" ? source.trim() : ""
+  return shownSource.test(url) ? url : undefined
 }

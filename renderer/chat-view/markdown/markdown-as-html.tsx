@@ -2,7 +2,7 @@ import { flushSync } from "react-dom"
 import { createRoot } from "react-dom/client"
 import type { Components } from "react-markdown"
 import { simplifyHtml } from "../../ui/copy-selection.ts"
-import { baseElements } from "./elements.tsx"
+import { baseElements } from "./base-elements.tsx"
 import { MarkdownText } from "./markdown-text.tsx"
 import { replyPieces } from "./text-pieces.ts"
 
@@ -19,9 +19,9 @@ const elements: Components = {
 export function markdownAsHtml(reply: string): string {
   const drawn = document.createElement("div")
   const root = createRoot(drawn)
-  const pieces = replyPieces(reply).map(({ text, addresses }, index) => (
+  const pieces = replyPieces(reply).map(({ text, linkDefinitions }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name.
-    <MarkdownText key={index} text={text} addresses={addresses} elements={elements} keepsLines />
+    <MarkdownText key={index} text={text} linkDefinitions={linkDefinitions} elements={elements} keepsLines />
   ))
   flushSync(() => root.render(pieces))
   // Uses a copy, since `simplifyHtml` also removes elements: React fails to unmount if one of its own is missing.

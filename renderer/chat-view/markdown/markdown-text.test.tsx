@@ -1,11 +1,11 @@
 import { renderToStaticMarkup } from "react-dom/server"
 import { expect, test } from "vitest"
-import { baseElements } from "./elements.tsx"
+import { baseElements } from "./base-elements.tsx"
 import { MarkdownView } from "./markdown-view.tsx"
 import { replyPieces } from "./text-pieces.ts"
 
-const render = (text: string, addresses?: string) =>
-  renderToStaticMarkup(<MarkdownView text={text} addresses={addresses} elements={baseElements} />)
+const render = (text: string, linkDefinitions?: string) =>
+  renderToStaticMarkup(<MarkdownView text={text} linkDefinitions={linkDefinitions} elements={baseElements} />)
 
 test.each([
   ["quotes", `${">".repeat(4000)} the end`],
@@ -76,7 +76,7 @@ test.each([
   ],
   ["[12:30]: Hi.\n[12:30]: Ask.me", "[12:30]: Hi.<br/>\n[12:30]: Ask.me"],
 ])("in the reply %j, references become links and other brackets stay text", (answer, html) => {
-  expect(replyPieces(answer).map(({ text, addresses }) => render(text, addresses))).toEqual([
+  expect(replyPieces(answer).map(({ text, linkDefinitions }) => render(text, linkDefinitions))).toEqual([
     `<div class="markdown"><p>${html}</p></div>`,
   ])
 })

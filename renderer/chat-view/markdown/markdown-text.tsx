@@ -12,7 +12,7 @@ import { closeMarks, completeTableHead, isUnfinishedFormula, openFormulaWithDoll
 export interface MarkdownTextProps {
   text: string
   /** Link definitions that the text uses, if it is a piece of a longer text that contains them elsewhere. */
-  addresses?: string
+  linkDefinitions?: string
   /** How each element is rendered. This must always be the same object, since another one re-renders everything. */
   elements: Components
   /**
@@ -27,7 +27,7 @@ export interface MarkdownTextProps {
 /** Renders Markdown. While the text grows, only its last block is parsed and rendered again. */
 export function MarkdownText({
   text,
-  addresses = "",
+  linkDefinitions = "",
   elements,
   keepsLines = false,
   isGrowing = false,
@@ -44,7 +44,9 @@ export function MarkdownText({
     <Block
       key={key}
       text={block}
-      addresses={[addresses, linkDefinitionsFor(block, found.addresses)].filter(Boolean).join("\n")}
+      linkDefinitions={[linkDefinitions, linkDefinitionsFor(block, found.linkDefinitions)]
+        .filter(Boolean)
+        .join("\n")}
       elements={elements}
       keepsLines={keepsLines}
       isGrowing={isGrowing && isLast}
@@ -58,13 +60,16 @@ export function MarkdownText({
   )
 }
 
-const Block = memo(({ text, addresses, elements, keepsLines, isGrowing }: Required<MarkdownTextProps>) => {
-  // The link definitions precede the text. After it, they would become part of whatever is still open there.
-  const whole = (shown: string) => (addresses && shown.includes("[") ? `${addresses}\n\n${shown}` : shown)
-  if (!isGrowing) return rendererOf(elements, keepsLines)(whole(text))
-  if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
-  return renderMarkdown(whole(completeTableHead(closeMarks(text))), elements, keepsLines)
-})
+const Block = memo(
+  ({ text, linkDefinitions, elements, keepsLines, isGrowing }: Required<MarkdownTextProps>) => {
+    // The link definitions precede the text. After it, they would become part of whatever is still open there.
+    const whole = (shown: string) =>
+      linkDefinitions && shown.includes("[") ? `${linkDefinitions}\n\n${shown}` : shown
+    if (!isGrowing) return rendererOf(elements, keepsLines)(whole(text))
+    if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
+    return renderMarkdown(whole(completeTableHead(closeMarks(text))), elements, keepsLines)
+  },
+)
 
 const rulesWithLines = [...rules, remarkLines]
 
@@ -77,7 +82,7 @@ function renderMarkdown(text: string, elements: Components, keepsLines: boolean)
   if (isNestedTooDeeply(text)) return plain
   try {
     // The elements decide which URLs can be opened.
-    const urlTransform = (address: string) => address
+    const urlTransform = (url: string) => url
     return Markdown({
       children: text,
       components: elements,

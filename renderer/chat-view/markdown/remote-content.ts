@@ -10,17 +10,16 @@ const useAllowedUrls = create<ReadonlySet<string>>(() => new Set())
  * Returns a URL as the browser reads it: "//host/a.png" leads to the web, too. Returns undefined if it doesn't lead to
  * the web.
  */
-export function parseWebUrl(address: string): URL | undefined {
+export function parseWebUrl(url: string): URL | undefined {
   const page = globalThis.location
-  const url = URL.parse(address, page?.href)
-  return url && /^https?:$/.test(url.protocol) && url.origin !== page?.origin ? url : undefined
+  const parsed = URL.parse(url, page?.href)
+  return parsed && /^https?:$/.test(parsed.protocol) && parsed.origin !== page?.origin ? parsed : undefined
 }
 
 /** Whether a URL must not be loaded, since the user hasn't asked for it yet. */
-export function useIsHeldBack(address = "", waits: boolean): boolean {
-  const isWanted = useAllowedUrls(urls => urls.has(address))
-  return waits && !isWanted && parseWebUrl(address) !== undefined
+export function useIsHeldBack(url = "", needsConsent: boolean): boolean {
+  const isWanted = useAllowedUrls(urls => urls.has(url))
+  return needsConsent && !isWanted && parseWebUrl(url) !== undefined
 }
 
-export const allowUrl = (address: string) =>
-  useAllowedUrls.setState(urls => new Set([...urls, address]), true)
+export const allowUrl = (url: string) => useAllowedUrls.setState(urls => new Set([...urls, url]), true)

@@ -5,7 +5,7 @@ export const shownHost = ({ host }: URL) =>
   host.length > maxHostLength ? `…${host.slice(1 - maxHostLength)}` : host
 
 /** Returns a URL as the browser reads it, which can differ from how it was written. */
-export function shownUrl(address: string): string {
-  const url = new URL(address)
-  return url.href.replace(url.host, () => shownHost(url))
+export function shownUrl(url: string): string {
+  const parsed = new URL(url)
+  return parsed.href.replace(parsed.host, () => shownHost(parsed))
 }

@@ -9,7 +9,7 @@ const pieceLength = 300
 export interface TextPiece {
   text: string
   /** The link definitions that this piece uses and that are in other pieces. */
-  addresses: string
+  linkDefinitions: string
   /** Whether these are the footnotes. While the text grows, it continues above them. */
   isNotes?: boolean
 }
@@ -19,7 +19,7 @@ export interface TextPiece {
  * changes.
  */
 export const textPieces = (text: string): TextPiece[] =>
-  text.length > pieceLength ? cut(independentBlocks(text)) : [{ text, addresses: "" }]
+  text.length > pieceLength ? cut(independentBlocks(text)) : [{ text, linkDefinitions: "" }]
 
 /** Splits an agent's reply, which shows its sources and can nest code blocks, unlike a Markdown file. */
 export function replyPieces(reply: string): TextPiece[] {
@@ -27,11 +27,12 @@ export function replyPieces(reply: string): TextPiece[] {
   return text.includes("]:") ? cut(showSources(independentBlocks(text))) : textPieces(text)
 }
 
-function cut({ blocks, addresses, notes }: IndependentBlocks): TextPiece[] {
+function cut({ blocks, linkDefinitions, notes }: IndependentBlocks): TextPiece[] {
   const pieces = joinBlocks(blocks).map(
-    (piece): TextPiece => ({ text: piece, addresses: linkDefinitionsFor(piece, addresses) }),
+    (piece): TextPiece => ({ text: piece, linkDefinitions: linkDefinitionsFor(piece, linkDefinitions) }),
   )
-  if (notes) pieces.push({ text: notes, addresses: linkDefinitionsFor(notes, addresses), isNotes: true })
+  if (notes)
+    pieces.push({ text: notes, linkDefinitions: linkDefinitionsFor(notes, linkDefinitions), isNotes: true })
   return pieces
 }
 

@@ -9,7 +9,7 @@ export interface ImageToCopy {
   mimeType?: string
 }
 
-/** Copies an image to the clipboard. Returns false if that fails, as for an image that only has a web address. */
+/** Copies an image to the clipboard. Returns false if that fails, as for an image that only has a URL on the web. */
 export async function copyImageToClipboard(image: ImageToCopy): Promise<boolean> {
   try {
     const blob = await readImage(image)

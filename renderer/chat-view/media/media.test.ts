@@ -28,8 +28,8 @@ test.each([
   ["https://a.b/x.gif", " A cat ", "A cat", "image/png"],
   ["pictures/100%.jpeg#top", "", "100%.jpeg", "image/jpeg"],
   ["https://a.b/", undefined, "image", "image/png"],
-])("the image %s with the alternative text %j is named %s", (address, alt, name, type) => {
-  expect(imageNameOf(address, alt)).toBe(name)
+])("the image %s with the alternative text %j is named %s", (url, alt, name, type) => {
+  expect(imageNameOf(url, alt)).toBe(name)
   expect(imageTypeOf(name)).toBe(type)
 })
 

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react"
 import { useTranslation } from "react-i18next"
 import { chatTitle } from "../../../common/chat-title.ts"
-import { useChatStore } from "../../chat-state/store.ts"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { platform } from "../../core/platform.ts"
 import { announce } from "../../ui/announce.ts"
 import { ChatToolbar } from "../toolbar.tsx"
@@ -10,7 +10,7 @@ import { ChatToolbar } from "../toolbar.tsx"
 interface ChatHeaderProps {
   sessionKey: string
   session: ChatSessionSummary | undefined
-  questionCount: number
+  promptCount: number
   isDirectoryOpen: boolean
   onToggleDirectory: () => void
 }
@@ -27,7 +27,7 @@ export function ChatHeader({ sessionKey, session, ...directory }: ChatHeaderProp
       <div data-testid="chat-toolbar-actions" className="relative ml-auto min-w-0 [app-region:no-drag]">
         <ChatToolbar
           questionDirectoryOpen={directory.isDirectoryOpen}
-          questionDirectoryCount={directory.questionCount}
+          questionDirectoryCount={directory.promptCount}
           onToggleQuestionDirectory={directory.onToggleDirectory}
         />
       </div>

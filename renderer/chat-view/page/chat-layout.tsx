@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
-import { useArtifactPanelStore } from "../../files/store.ts"
+import { useArtifactPanelStore } from "../../files/artifact-panel-store.ts"
 import type { RowsHandle } from "../transcript/virtual-rows.tsx"
 import { ChatHeader } from "./chat-header.tsx"
 import type { useStickToBottom } from "./use-stick-to-bottom.ts"
@@ -12,10 +12,10 @@ interface ChatLayoutProps {
   session: ChatSessionSummary | undefined
   scroll: ReturnType<typeof useStickToBottom>
   view: (transcript: Ref<RowsHandle>) => ReactNode
-  questionCount: number
-  /** Renders the list of questions while it is open: beside the view, or below it if the page is narrow. */
+  promptCount: number
+  /** Renders the list of the user's prompts while it is open: beside the view, or below it if the page is narrow. */
   directory: (goToRow: (key: string) => void) => ReactNode
-  /** The composer, with the notices above it. */
+  /** The composer, with the banners above it. */
   composer: ReactNode
   /** Renders the chat's files while their panel is open. Gets the element whose width it shares. */
   panel: (container: RefObject<HTMLElement | null>) => ReactNode
@@ -23,7 +23,7 @@ interface ChatLayoutProps {
 
 /** The layout of the chat pages of all runtimes. */
 export function ChatLayout(props: ChatLayoutProps) {
-  const { runtime, sessionKey, session, scroll, view, questionCount, directory, composer, panel } = props
+  const { runtime, sessionKey, session, scroll, view, promptCount, directory, composer, panel } = props
   const whole = useRef<HTMLDivElement>(null)
   const transcript = useRef<RowsHandle>(null)
   useEffect(() => void useAgentsStore.getState().fetchAgents(), [])
@@ -32,7 +32,7 @@ export function ChatLayout(props: ChatLayoutProps) {
   useLayoutEffect(() => useArtifactPanelStore.getState().close(), [sessionKey])
 
   const [directoryKey, setDirectoryKey] = useState<string | null>(null)
-  const isDirectoryOpen = directoryKey === sessionKey && questionCount > 1
+  const isDirectoryOpen = directoryKey === sessionKey && promptCount > 1
   const goToRow = (key: string) => {
     scroll.leaveBottom()
     transcript.current?.scrollToRow(key)
@@ -43,7 +43,7 @@ export function ChatLayout(props: ChatLayoutProps) {
         <ChatHeader
           sessionKey={sessionKey}
           session={session}
-          questionCount={questionCount}
+          promptCount={promptCount}
           isDirectoryOpen={isDirectoryOpen}
           onToggleDirectory={() => setDirectoryKey(directoryKey === sessionKey ? null : sessionKey)}
         />

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react"
 import { useTranslation } from "react-i18next"
 
-export interface QuestionEntry {
-  /** The key of the question's row in the transcript. */
+export interface PromptEntry {
+  /** The key of the prompt's row in the transcript. */
   key: string
   title: string
 }
@@ -12,14 +12,14 @@ interface QuestionDirectoryProps<Entry> {
   /** Returns the last part of an entry's test id: by default, its key. */
   testIdOf?: (entry: Entry) => string | number
   onSelect: (key: string) => void
-  /** The number of all questions, which can exceed the entries. */
+  /** The number of all prompts, which can exceed the entries. */
   count?: number
   /** A text below the last entry. */
   hint?: string
 }
 
-/** A list of the user's questions. A click on one goes back to it. */
-export function QuestionDirectory<Entry extends QuestionEntry>({
+/** Lists the user's prompts. A click on one goes back to it. The page calls them questions, as the user would. */
+export function QuestionDirectory<Entry extends PromptEntry>({
   entries,
   testIdOf = ({ key }) => key,
   onSelect,
@@ -28,7 +28,7 @@ export function QuestionDirectory<Entry extends QuestionEntry>({
 }: QuestionDirectoryProps<Entry>) {
   const { t } = useTranslation("chat")
   const list = useRef<HTMLOListElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest question comes into view.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest prompt comes into view.
   useEffect(() => {
     const { current } = list
     if (current) current.scrollTop = current.scrollHeight

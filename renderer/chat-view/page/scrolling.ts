@@ -13,19 +13,19 @@ const maxFrames = 12
  * Calls `goToEnd` in each frame until the rows at the end have been measured, or for `maxFrames`. Returns a function
  * that cancels this.
  */
-export function waitUntilSettled(
+export function repeatUntilMeasured(
   container: HTMLElement,
   goToEnd: () => void,
-  onSettled = () => {},
+  onMeasured = () => {},
 ): () => void {
   let frames = 0
   let height = 0
   let frame = requestAnimationFrame(function look() {
     goToEnd()
-    const isSettled = container.scrollHeight === height && frames >= minFrames
+    const isMeasured = container.scrollHeight === height && frames >= minFrames
     height = container.scrollHeight
     frames++
-    if (isSettled || frames >= maxFrames) onSettled()
+    if (isMeasured || frames >= maxFrames) onMeasured()
     else frame = requestAnimationFrame(look)
   })
   return () => cancelAnimationFrame(frame)

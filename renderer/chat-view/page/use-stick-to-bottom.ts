@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react"
 import { watchGestures } from "./scroll-gestures.ts"
-import { emitScrollEvent, holdStill, waitUntilSettled } from "./scrolling.ts"
+import { emitScrollEvent, holdStill, repeatUntilMeasured } from "./scrolling.ts"
 
 /**
  * Pixels. Up to this distance, a view still counts as being at its end, unless the wheel, a key or a touch has scrolled
@@ -165,7 +165,7 @@ export function useStickToBottom(resetKey: string) {
       // A smooth scroll would have to draw all rows in between.
       const isFar = distanceToEnd(current) > 3 * current.clientHeight
       if (animation === "instant" || isFar) {
-        waitUntilSettled(current, pin)
+        repeatUntilMeasured(current, pin)
         return
       }
       smoothScrollUntil.current = performance.now() + smoothScrollMs
@@ -185,7 +185,7 @@ export function useStickToBottom(resetKey: string) {
     if (!current || !overflows(current)) return
     const { style } = current
     style.visibility = "hidden"
-    const end = waitUntilSettled(current, pin, () => {
+    const end = repeatUntilMeasured(current, pin, () => {
       style.visibility = ""
     })
     return () => {

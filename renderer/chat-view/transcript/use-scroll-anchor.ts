@@ -21,13 +21,13 @@ export function useScrollAnchor(addition: RefObject<HTMLElement | null>, content
     if (!view || !row || !next) return
     const top = () => view.getBoundingClientRect().top
     const before = next.getBoundingClientRect().top - top()
-    const isRead = before <= view.clientHeight / 2
+    const isBeingRead = before <= view.clientHeight / 2
     // The list moves the rows below as soon as its own resize observer reports the new height, still within this frame.
     // Observers are notified in the order of their creation, so this one comes after the list's.
     const heights = new ResizeObserver(() => {
       heights.disconnect()
       if (!row.isConnected) return
-      if (isRead) view.scrollTop += row.getBoundingClientRect().bottom - top() - before
+      if (isBeingRead) view.scrollTop += row.getBoundingClientRect().bottom - top() - before
       emitScrollEvent(view)
     })
     heights.observe(row)

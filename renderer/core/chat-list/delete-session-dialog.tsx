@@ -1,7 +1,7 @@
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import { goTo } from "../go-to.ts"
 import { focusAfter } from "./focus-after.ts"

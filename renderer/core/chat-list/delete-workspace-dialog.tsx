@@ -1,7 +1,7 @@
 import { useEffect } from "react"
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import { useSettingsStore } from "../stores/settings.ts"
 import { deleteUnavailableWorkspace } from "./delete-workspace.ts"

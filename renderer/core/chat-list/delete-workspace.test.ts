@@ -1,6 +1,6 @@
 import { toast } from "sonner"
 import { beforeEach, expect, test, vi } from "vitest"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { initTranslations } from "../i18n.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { fakeHost } from "../stores/testing/fake-host.ts"
@@ -16,7 +16,7 @@ const page = { hash: "#/settings" }
 
 /** Sets what the main process returns for the folder, and which of the chats can't be deleted. */
 function setUp(folder: unknown, failedKeys: string[] = []) {
-  host.answers["files.resolveWorkspaceContext"] = folder
+  host.responses["files.resolveWorkspaceContext"] = folder
   useChatStore.setState({
     sessions: keys.map(key => ({ key, workspacePath: "/w/gone" })),
     currentSessionKey: "1",

@@ -1,6 +1,6 @@
 import i18next from "i18next"
 import { toast } from "sonner"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { goTo } from "../go-to.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { sessionKeysInWorkspace } from "./grouping.ts"

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from "react"
-import { findSession } from "../../chat-state/sessions/entries.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { findSession } from "../../chat-state/sessions/chat-list-entries.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { useAgentsStore } from "../stores/agents.ts"
 import { DeleteSessionDialog } from "./delete-session-dialog.tsx"
 import { DeleteWorkspaceDialog } from "./delete-workspace-dialog.tsx"

@@ -5,6 +5,7 @@ import { hostEvents } from "../host/host-events.ts"
 
 /** A request for the user's permission. The agent waits until it is answered. */
 export interface OpenQuestion {
+  /** The id of the item or tool call that waits. The gateway always sends one of them. */
   id: string | undefined
   runId: string
   sessionKey: string
@@ -18,6 +19,7 @@ export const useOpenQuestions = create(
   }),
 )
 
+/** Returns the questions that are open after an event. */
 export function questionsAfter(
   questions: readonly OpenQuestion[],
   event: RuntimeEvent,

@@ -1,5 +1,5 @@
-import { useChatStore } from "../../chat-state/store.ts"
-import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
+import { focusComposer } from "../../chat-view/composer/composer-focus.ts"
 import { goTo } from "../go-to.ts"
 
 /** Opens a chat and focuses the composer. A chat that is already open is reloaded. */

@@ -1,7 +1,7 @@
 import { Check, X } from "lucide-react"
 import { type FocusEvent, type FormEvent, type MouseEvent, useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { Button } from "../../ui/button.tsx"
 
 interface RenameFieldProps {

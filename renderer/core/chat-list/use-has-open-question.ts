@@ -1,4 +1,4 @@
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { useOpenQuestions } from "./open-questions.ts"
 
 /** Whether the agent of the open chat waits for the user's answer. */

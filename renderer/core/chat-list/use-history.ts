@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { findSession } from "../../chat-state/sessions/entries.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { findSession } from "../../chat-state/sessions/chat-list-entries.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { reuseUnchanged } from "../structural-sharing.ts"
 import { sessionWorkspacePath } from "../workspace.ts"
@@ -76,12 +76,12 @@ function useThrottledActivity(isPaused: boolean) {
       setTimes(useChatStore.getState().sessionLastActivity)
     }
     follow()
-    const end = useChatStore.subscribe((chat, before) => {
+    const unsubscribe = useChatStore.subscribe((chat, before) => {
       if (chat.sessionLastActivity !== before.sessionLastActivity)
         timer ??= window.setTimeout(follow, throttleMs)
     })
     return () => {
-      end()
+      unsubscribe()
       clearTimeout(timer)
     }
   }, [isPaused])

@@ -1,5 +1,5 @@
 import { useLocation } from "react-router"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 
 /** Returns the session key of the chat that is on the screen, or null on other pages. */
 export function useShownChat(): string | null {

@@ -1,16 +1,14 @@
-/** An event of a reply, as the gateway sends it to its chat clients. */
+/**
+ * What the gateway reports about a reply in the Legacy chat, in a task or through a messenger. The chat page gets an
+ * `AcpSessionUpdateEnvelope` instead.
+ */
 export interface ChatEvent {
   runId?: string
   sessionKey?: string
   seq?: number
-  /** Usually "delta", "final", "error" or "aborted". */
+  /** "started", "delta", "final", "error" or "aborted". */
   state?: string
   message?: unknown
   stream?: unknown
   [field: string]: unknown
 }
-
-export type Fields = Record<string, unknown>
-
-export const isPlainObject = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value)

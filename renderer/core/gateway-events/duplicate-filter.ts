@@ -1,4 +1,5 @@
-import { type ChatEvent, isPlainObject } from "./chat-event.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
+import type { ChatEvent } from "./chat-event.ts"
 import { hashEventPayload } from "./payload-hash.ts"
 
 const windowMs = 30_000

@@ -1,6 +1,5 @@
-import { type ChatEvent, type Fields, isPlainObject } from "./chat-event.ts"
-
-const fieldsOf = (value: unknown): Fields => (isPlainObject(value) ? value : {})
+import { fieldsOf, type JsonObject } from "../../../common/plain-object.ts"
+import type { ChatEvent } from "./chat-event.ts"
 
 /** Reads what a gateway notification says about a chat. Each field can be in `params` or in `params.data`. */
 export function readNotification(notification: { method: string; params?: unknown } | null | undefined): {
@@ -28,8 +27,8 @@ export function readNotification(notification: { method: string; params?: unknow
 /** Converts a payload to a chat event. The payload, or the object in its `message`, is an event or a bare message. */
 export function readChatMessage(payload: unknown): ChatEvent | undefined {
   if (typeof payload !== "object" || payload === null) return undefined
-  const outer = payload as Fields
-  const inner = typeof outer.message === "object" ? (outer.message as Fields | null) : outer
+  const outer = payload as JsonObject
+  const inner = typeof outer.message === "object" ? (outer.message as JsonObject | null) : outer
   if (!inner) return undefined
   if (inner.state) return inner
   return { state: "final", message: inner, runId: (outer.runId ?? inner.runId) as string | undefined }

@@ -3,11 +3,11 @@ import type { CronResult } from "../../../common/cron-result.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { sendToPages } from "../page-events.ts"
 import type { ChatEvent } from "./chat-event.ts"
-import { type CronOutcome, cronResultMessage } from "./cron-result.ts"
 import { createDuplicateFilter } from "./duplicate-filter.ts"
 import { readChatMessage, readNotification } from "./read-chat-event.ts"
 import { receivers as allReceivers, type ChatReceiver, type Receivers } from "./receivers.ts"
 import { showTaskResult } from "./show-task-result.ts"
+import { type CronOutcome, cronResultMessage } from "./task-result-text.ts"
 
 interface RouterOptions {
   /** The gateway can't list the chats while it is still loading its subsystems. */

@@ -13,7 +13,7 @@ const recorded = () => useUiTelemetry.getState().entries.map(({ event, payload }
 const durationMs = expect.any(Number)
 
 test("records a call's name and duration, and in diagnostic mode the gateway method and error", async () => {
-  host.answers["gateway.rpc"] = new Error("No such secret")
+  host.responses["gateway.rpc"] = new Error("No such secret")
   const callGateway = () => hostApi.gateway.rpc("secrets.get", { name: "secret" }).catch(() => {})
   await callGateway()
   await hostApi.settings.set("proxyServer", "secret")

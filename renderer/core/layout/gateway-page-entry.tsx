@@ -1,7 +1,7 @@
 import { ExternalLink, SquareTerminal } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { hostApi } from "../host/host-api.ts"
-import { SidebarButton } from "./sidebar-entry.tsx"
+import { SidebarButton } from "./sidebar-buttons.tsx"
 
 /** Opens the gateway's own web page in the system's browser. */
 export function GatewayPageEntry({ collapsed }: { collapsed: boolean }) {

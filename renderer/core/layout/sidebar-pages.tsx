@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next"
 import { rendererExtensions } from "../../extensions/registry.ts"
 import { pages } from "../../pages/index.ts"
 import { useSettingsStore } from "../stores/settings.ts"
-import { SidebarNavItem } from "./sidebar-entry.tsx"
+import { SidebarNavItem } from "./sidebar-buttons.tsx"
 
 /** An entry for each page, those of extensions last. */
 export function SidebarPages({ collapsed }: { collapsed: boolean }) {

@@ -36,7 +36,7 @@ function WindowsTitleBar() {
         icon={X}
         title="Close"
         onClick={() => close().catch(() => {})}
-        className="hover:bg-[#e81123] hover:text-white active:bg-[#c50f1f]"
+        colors="hover:bg-[#e81123] hover:text-white active:bg-[#c50f1f]"
       />
     </div>
   )
@@ -46,10 +46,16 @@ interface WindowButtonProps {
   icon: LucideIcon
   title: string
   onClick: () => void
-  className?: string
+  /** Classes with the button's colours while it is hovered over or pressed. */
+  colors?: string
 }
 
-function WindowButton({ icon: Icon, title, onClick, className }: WindowButtonProps) {
+function WindowButton({
+  icon: Icon,
+  title,
+  onClick,
+  colors = "hover:bg-hover active:bg-press",
+}: WindowButtonProps) {
   return (
     <button
       type="button"
@@ -58,7 +64,7 @@ function WindowButton({ icon: Icon, title, onClick, className }: WindowButtonPro
       onClick={onClick}
       className={cx(
         "flex w-[44px] items-center justify-center text-muted -outline-offset-2 [app-region:no-drag]",
-        className ?? "hover:bg-hover active:bg-press",
+        colors,
       )}
     >
       <Icon size={14} aria-hidden />

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react"
-import { useWalletStore } from "../../account/wallet/store.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useWalletStore } from "../../account/wallet/wallet-store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { gatewayInstance, isGatewayReady } from "../gateway-state.ts"
 import { callPages } from "../page-events.ts"
 import { useGatewayStore } from "../stores/gateway.ts"

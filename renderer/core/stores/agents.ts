@@ -11,6 +11,8 @@ interface AgentsStore extends AgentsSnapshot {
   /** Null resets the agent to the default model. */
   updateAgentModel: (id: string, modelRef: string | null) => Promise<void>
   deleteAgent: (id: string) => Promise<void>
+
+  // For extensions. No page uses these.
   assignChannel: (id: string, channelType: string) => Promise<void>
   removeChannel: (id: string, channelType: string) => Promise<void>
   clearError: () => void

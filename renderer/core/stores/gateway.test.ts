@@ -21,11 +21,11 @@ const running = { state: "running", port: 18789, gatewayReady: true }
 const state = () => store.getState().status.state
 
 test("init can be retried after a failure, and subscribes to events only once", async () => {
-  host.answers["gateway.status"] = new Error("not yet")
+  host.responses["gateway.status"] = new Error("not yet")
   await store.getState().init()
   expect(store.getState()).toMatchObject({ isInitialized: false, lastError: "Error: not yet" })
 
-  host.answers["gateway.status"] = running
+  host.responses["gateway.status"] = running
   await Promise.all([store.getState().init(), store.getState().init()])
   await store.getState().init()
   expect(store.getState()).toMatchObject({ isInitialized: true, status: running })
@@ -37,7 +37,7 @@ test("init can be retried after a failure, and subscribes to events only once", 
 })
 
 test("the error that keeps the gateway from starting is available until it runs", async () => {
-  host.answers["gateway.status"] = { state: "stopped", port: 18789 }
+  host.responses["gateway.status"] = { state: "stopped", port: 18789 }
   await store.getState().init()
   host.emit("gateway:error", "Error: the disk is full")
   expect(gatewayFailure(store.getState())).toBe("the disk is full")
@@ -47,17 +47,17 @@ test("the error that keeps the gateway from starting is available until it runs"
 })
 
 test("a missed status event is made up for by polling", async () => {
-  host.answers["gateway.status"] = running
+  host.responses["gateway.status"] = running
   await store.getState().init()
-  host.answers["gateway.status"] = { state: "stopped", port: 18789 }
+  host.responses["gateway.status"] = { state: "stopped", port: 18789 }
   await vi.advanceTimersByTimeAsync(30_000)
   expect(state()).toBe("stopped")
   expect(console.info).toHaveBeenCalledWith("[gateway-store] reconciled stale state: running → stopped")
 })
 
 test("a restart without a status event doesn't leave the status at starting", async () => {
-  host.answers["gateway.restart"] = { success: true }
-  host.answers["gateway.status"] = running
+  host.responses["gateway.restart"] = { success: true }
+  host.responses["gateway.status"] = running
   const restart = store.getState().restart()
   expect(state()).toBe("starting")
   await restart
@@ -69,14 +69,14 @@ test.each([
   [new Error("no port"), { error: "Error: no port", lastError: "Error: no port" }],
   [{ success: false }, { error: undefined, lastError: "Failed to start Gateway" }],
 ])("a start that fails with %j sets the error status", async (answer, { error, lastError }) => {
-  host.answers["gateway.start"] = answer
+  host.responses["gateway.start"] = answer
   await store.getState().start()
   expect(store.getState()).toMatchObject({ status: { state: "error", error }, lastError })
 })
 
 test("a failed stop leaves the status unchanged", async () => {
   store.getState().setStatus({ state: "running", port: 18789 })
-  host.answers["gateway.stop"] = new Error("busy")
+  host.responses["gateway.stop"] = new Error("busy")
   await store.getState().stop()
   expect(store.getState()).toMatchObject({ status: { state: "running" }, lastError: "Error: busy" })
 })

@@ -11,16 +11,18 @@ export type HealthRecord = (GatewayHealth | { ok: true }) & { brantlixHealth?: u
 
 interface GatewayStore {
   status: GatewayStatus
-  health: HealthRecord | null
   isInitialized: boolean
-  lastError: string | null
   /** Fetches the status and subscribes to the gateway's events. After a failure, it can be called again. */
   init: () => Promise<void>
   start: () => Promise<void>
-  stop: () => Promise<void>
   restart: (reason?: string) => Promise<void>
-  checkHealth: () => Promise<GatewayHealth>
   rpc: <T = unknown>(method: string, params?: unknown, timeoutMs?: number) => Promise<T>
+
+  // For extensions. No page uses these.
+  health: HealthRecord | null
+  lastError: string | null
+  stop: () => Promise<void>
+  checkHealth: () => Promise<GatewayHealth>
   setStatus: (status: GatewayStatus) => void
   clearError: () => void
 }

@@ -8,7 +8,7 @@ let host: ReturnType<typeof fakeHost>
 beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => {})
   host = fakeHost()
-  Object.assign(host.answers, {
+  Object.assign(host.responses, {
     "providers.accounts": [],
     "providers.accountKeyInfo": [],
     "providers.vendors": [],
@@ -17,11 +17,11 @@ beforeEach(() => {
 })
 
 test("accounts are loaded with the status of their keys", async () => {
-  host.answers["providers.accounts"] = [
+  host.responses["providers.accounts"] = [
     { id: "a", vendorId: "openai", label: "Mine" },
     { id: "b", vendorId: "custom", label: "Other" },
   ]
-  host.answers["providers.accountKeyInfo"] = [{ accountId: "a", hasKey: true, keyMasked: "sk***" }]
+  host.responses["providers.accountKeyInfo"] = [{ accountId: "a", hasKey: true, keyMasked: "sk***" }]
   await useProvidersStore.getState().init()
   expect(useProvidersStore.getState()).toMatchObject({
     defaultAccountId: "a",
@@ -34,7 +34,7 @@ test("accounts are loaded with the status of their keys", async () => {
 })
 
 test("older provider records are used if there are no accounts", async () => {
-  host.answers["providers.list"] = [
+  host.responses["providers.list"] = [
     { id: "o", type: "ollama", name: "Local" },
     { id: "p", type: "openai", name: "Old", fallbackProviderIds: ["o"] },
   ]
@@ -46,21 +46,21 @@ test("older provider records are used if there are no accounts", async () => {
 })
 
 test("changing an account throws an error if the main process rejects it", async () => {
-  host.answers["providers.updateAccount"] = { success: false }
+  host.responses["providers.updateAccount"] = { success: false }
   const { updateProvider, setDefaultAccount } = useProvidersStore.getState()
   await expect(updateProvider("a", { name: "New" }, "k")).rejects.toThrow("Failed to update provider account")
   expect(host.sent("providers.updateAccount")).toEqual([
     { accountId: "a", updates: { label: "New" }, apiKey: "k" },
   ])
 
-  host.answers["providers.setDefaultAccount"] = { success: true }
+  host.responses["providers.setDefaultAccount"] = { success: true }
   await setDefaultAccount("b")
   expect(useProvidersStore.getState().defaultAccountId).toBe("b")
   expect(host.sent("providers.accounts")).toHaveLength(0)
 })
 
 test("a key is validated with its id as account, vendor and provider", async () => {
-  host.answers["providers.validateKey"] = { valid: false, error: "Wrong key", authFailure: true }
+  host.responses["providers.validateKey"] = { valid: false, error: "Wrong key", authFailure: true }
   const { validateApiKey } = useProvidersStore.getState()
   await expect(validateApiKey("openai", " sk ")).resolves.toEqual({
     valid: false,
@@ -73,17 +73,17 @@ test("a key is validated with its id as account, vendor and provider", async () 
 })
 
 test("each response replaces the list of agents, and a failed request leaves it unchanged", async () => {
-  host.answers["agents.create"] = { success: true, agents: [{ id: "x" }], defaultAgentId: "x" }
+  host.responses["agents.create"] = { success: true, agents: [{ id: "x" }], defaultAgentId: "x" }
   await useAgentsStore.getState().createAgent("X", { inheritWorkspace: true })
   expect(useAgentsStore.getState()).toMatchObject({
     agents: [{ id: "x" }],
     defaultAgentId: "x",
     channelOwners: {},
   })
-  host.answers["agents.delete"] = new Error("in use")
+  host.responses["agents.delete"] = new Error("in use")
   await expect(useAgentsStore.getState().deleteAgent("x")).rejects.toThrow("in use")
   expect(useAgentsStore.getState()).toMatchObject({ error: "Error: in use", agents: [{ id: "x" }] })
-  host.answers["agents.list"] = new Error("unsupported")
+  host.responses["agents.list"] = new Error("unsupported")
   await useAgentsStore.getState().fetchAgents()
   expect(useAgentsStore.getState()).toMatchObject({ error: "Error: unsupported", loading: false })
 })

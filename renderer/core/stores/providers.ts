@@ -30,22 +30,24 @@ interface ProvidersStore extends ProviderSnapshot {
   error: string | null
   init: () => Promise<void>
   refreshProviderSnapshot: () => Promise<void>
-  fetchProviders: () => Promise<void>
-  addProvider: (provider: NewProvider, apiKey?: string) => Promise<void>
   createAccount: (account: ProviderAccount, apiKey?: string) => Promise<void>
-  addAccount: (account: ProviderAccount, apiKey?: string) => Promise<void>
-  updateProvider: ProviderChange
   /** An empty key deletes the stored one. */
   updateAccount: (id: string, updates: Partial<ProviderAccount>, apiKey?: string) => Promise<void>
-  deleteProvider: (id: string) => Promise<void>
   deleteAccount: (id: string) => Promise<void>
-  removeAccount: (id: string) => Promise<void>
-  setApiKey: (id: string, apiKey: string) => Promise<void>
-  updateProviderWithKey: ProviderChange
-  deleteApiKey: (id: string) => Promise<void>
-  setDefaultProvider: (id: string) => Promise<void>
   setDefaultAccount: (id: string) => Promise<void>
   validateAccountApiKey: KeyValidation
+
+  // For extensions. No page uses these. Most are other names of the actions above, or take the legacy form of accounts.
+  fetchProviders: () => Promise<void>
+  addProvider: (provider: NewProvider, apiKey?: string) => Promise<void>
+  addAccount: (account: ProviderAccount, apiKey?: string) => Promise<void>
+  updateProvider: ProviderChange
+  updateProviderWithKey: ProviderChange
+  deleteProvider: (id: string) => Promise<void>
+  removeAccount: (id: string) => Promise<void>
+  setApiKey: (id: string, apiKey: string) => Promise<void>
+  deleteApiKey: (id: string) => Promise<void>
+  setDefaultProvider: (id: string) => Promise<void>
   validateApiKey: KeyValidation
 }
 

@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.stubGlobal("localStorage", createTestStorage())
   host = fakeHost()
   vi.stubGlobal("navigator", { language: "zh-TW" })
-  host.answers["settings.getAll"] = {
+  host.responses["settings.getAll"] = {
     theme: "dark",
     language: "ru_RU",
     gatewayToken: "secret",
@@ -63,7 +63,7 @@ test("settings in local storage apply before the main process responds, and cont
 
 test("an invalid stored language is replaced by the system's", async () => {
   localStorage.setItem("tessro-settings", JSON.stringify({ state: { language: 5 }, version: 0 }))
-  host.answers["settings.getAll"] = { language: ["ru"], theme: "dark" }
+  host.responses["settings.getAll"] = { language: ["ru"], theme: "dark" }
   const store = await loadPage()
   expect(store.getState().language).toBe("zh")
   await store.getState().init()
@@ -81,7 +81,7 @@ test("without the main process the page keeps its own settings", async () => {
 })
 
 test("a setting that can't be saved is reported to the user", async () => {
-  host.answers["settings.set"] = new Error("The disk is full")
+  host.responses["settings.set"] = new Error("The disk is full")
   const store = await loadPage()
   const { toast } = await import("sonner")
   const shown = vi.spyOn(toast, "error")

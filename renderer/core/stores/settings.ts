@@ -3,6 +3,7 @@ import { toast } from "sonner"
 import { create } from "zustand"
 import { persist } from "zustand/middleware"
 import type { AppSettings, Theme } from "../../../common/app-settings.ts"
+import { isPlainObject } from "../../../common/plain-object.ts"
 import { defaultWorkspacePath, type SharedSettings } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { hostApi } from "../host/host-api.ts"
@@ -20,19 +21,16 @@ interface SettingsStore extends RendererSettings {
   init: () => Promise<void>
   setTheme: (theme: Theme) => void
   setLanguage: (language: string) => void
-  setStartMinimized: (value: boolean) => void
   setLaunchAtStartup: (value: boolean) => void
   setTelemetryEnabled: (value: boolean) => void
   setChatRuntime: (value: AppSettings["chatRuntime"]) => void
   setGatewayAutoStart: (value: boolean) => void
-  setGatewayPort: (value: number) => void
   setProxyEnabled: (value: boolean) => void
   setProxyServer: (value: string) => void
   setProxyHttpServer: (value: string) => void
   setProxyHttpsServer: (value: string) => void
   setProxyAllServer: (value: string) => void
   setProxyBypassRules: (value: string) => void
-  setUpdateChannel: (value: string) => void
   setAutoCheckUpdate: (value: boolean) => void
   setAutoDownloadUpdate: (value: boolean) => void
   setSidebarCollapsed: (value: boolean) => void
@@ -42,6 +40,11 @@ interface SettingsStore extends RendererSettings {
   /** Rejects if the main process can't store the change. */
   removeWorkspace: (path: string) => Promise<void>
   markSetupComplete: () => void
+
+  // For extensions. No page uses these.
+  setStartMinimized: (value: boolean) => void
+  setGatewayPort: (value: number) => void
+  setUpdateChannel: (value: string) => void
   resetSettings: () => void
 }
 
@@ -204,11 +207,6 @@ function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<Wo
 
 /** Whether two lists or maps of texts are equal. The order matters only in lists. */
 function sameValue(a: unknown, b: unknown): boolean {
-  const text = (value: unknown) =>
-    JSON.stringify(
-      typeof value === "object" && value !== null && !Array.isArray(value)
-        ? Object.entries(value).sort()
-        : value,
-    )
+  const text = (value: unknown) => JSON.stringify(isPlainObject(value) ? Object.entries(value).sort() : value)
   return text(a) === text(b)
 }

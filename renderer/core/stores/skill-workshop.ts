@@ -1,7 +1,7 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { useSkillsStore } from "./skills.ts"
 
-const limit = 256
+const maxTrackedCalls = 256
 
 /** The session keys of workshop calls that are changing skills on disk, by session and call. */
 const applying = new Map<string, string>()
@@ -21,7 +21,7 @@ export function trackSkillWorkshopApply(event: RuntimeEvent): void {
   if (event.type === "tool.started") {
     if ((event.args as { action?: unknown } | null | undefined)?.action !== "apply") return
     applying.set(key, sessionKey)
-    if (applying.size > limit) applying.delete(applying.keys().next().value!)
+    if (applying.size > maxTrackedCalls) applying.delete(applying.keys().next().value!)
   } else if (applying.delete(key) && event.isError !== true) {
     useSkillsStore.getState().fetchSkills().catch(console.error)
   }

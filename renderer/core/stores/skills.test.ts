@@ -20,8 +20,8 @@ const local = (id: string, fields = {}) =>
 
 test("the gateway's skills are merged into the list as it is when they arrive", async () => {
   const gateway = Promise.withResolvers<unknown>()
-  host.answers["skills.local"] = { success: true, skills: [local("a"), local("b")] }
-  host.answers["skills.status"] = gateway.promise
+  host.responses["skills.local"] = { success: true, skills: [local("a"), local("b")] }
+  host.responses["skills.status"] = gateway.promise
   await expect(store.getState().fetchSkills()).resolves.toBe(true)
   store.getState().setSkills([local("a")])
   gateway.resolve({
@@ -35,16 +35,16 @@ test("the gateway's skills are merged into the list as it is when they arrive", 
 })
 
 test("disabling a skill isn't undone by a list that was requested before", async () => {
-  const { answers, sent } = host
+  const { responses, sent } = host
   const first = { local: Promise.withResolvers<unknown>(), status: Promise.withResolvers<unknown>() }
-  answers["skills.local"] = first.local.promise
-  answers["skills.status"] = first.status.promise
-  answers["skills.updateConfigs"] = { success: true }
+  responses["skills.local"] = first.local.promise
+  responses["skills.status"] = first.status.promise
+  responses["skills.updateConfigs"] = { success: true }
   store.getState().setSkills([local("a")])
   const fetched = store.getState().fetchSkills()
   await store.getState().disableSkill("a")
-  answers["skills.local"] = { success: true, skills: [local("a", { enabled: false })] }
-  answers["skills.status"] = { skills: [{ skillKey: "a", name: "Now", disabled: true }] }
+  responses["skills.local"] = { success: true, skills: [local("a", { enabled: false })] }
+  responses["skills.status"] = { skills: [{ skillKey: "a", name: "Now", disabled: true }] }
   first.local.resolve({ success: true, skills: [local("a")] })
   first.status.resolve({ skills: [{ skillKey: "a", name: "Before" }] })
   await fetched
@@ -54,16 +54,16 @@ test("disabling a skill isn't undone by a list that was requested before", async
 })
 
 test("disabling a skill isn't undone by an earlier gateway status while the list still loads", async () => {
-  const { answers, sent } = host
+  const { responses, sent } = host
   const list = Promise.withResolvers<unknown>()
-  answers["skills.local"] = list.promise
-  answers["skills.status"] = { skills: [{ skillKey: "a" }] }
-  answers["skills.updateConfigs"] = { success: true }
+  responses["skills.local"] = list.promise
+  responses["skills.status"] = { skills: [{ skillKey: "a" }] }
+  responses["skills.updateConfigs"] = { success: true }
   store.getState().setSkills([local("a")])
   const fetched = store.getState().fetchSkills()
   await store.getState().disableSkill("a")
-  answers["skills.local"] = { success: true, skills: [local("a", { enabled: false })] }
-  answers["skills.status"] = { skills: [{ skillKey: "a", name: "Now", disabled: true }] }
+  responses["skills.local"] = { success: true, skills: [local("a", { enabled: false })] }
+  responses["skills.status"] = { skills: [{ skillKey: "a", name: "Now", disabled: true }] }
   list.resolve({ success: true, skills: [local("a")] })
   await fetched
   await expect.poll(() => store.getState().skills[0]).toMatchObject({ name: "Now", enabled: false })
@@ -71,35 +71,35 @@ test("disabling a skill isn't undone by an earlier gateway status while the list
 })
 
 test("without the local list the gateway's skills are shown, and without either an error", async () => {
-  host.answers["skills.local"] = new Error("Request timed out")
-  host.answers["skills.status"] = { skills: [{ skillKey: "p", source: "brantlix-plugin" }] }
+  host.responses["skills.local"] = new Error("Request timed out")
+  host.responses["skills.status"] = { skills: [{ skillKey: "p", source: "brantlix-plugin" }] }
   await expect(store.getState().fetchSkills()).resolves.toBe(true)
   expect(store.getState().skills.map(({ id }) => id)).toEqual(["p"])
 
-  host.answers["skills.status"] = new Error("offline")
+  host.responses["skills.status"] = new Error("offline")
   await expect(store.getState().fetchSkills()).resolves.toBe(false)
   expect(store.getState()).toMatchObject({ error: "fetchTimeoutError", loading: false })
   expect(store.getState().skills).toHaveLength(1)
 })
 
 test("known errors are stored as translation keys, others with their own text", async () => {
-  host.answers["skills.fennorySearch"] = new Error("Request timed out")
+  host.responses["skills.fennorySearch"] = new Error("Request timed out")
   await store.getState().searchSkills("x")
   expect(store.getState()).toMatchObject({ searchError: "searchTimeoutError", searching: false })
-  host.answers["skills.fennorySearch"] = { success: false, error: "No results backend" }
+  host.responses["skills.fennorySearch"] = { success: false, error: "No results backend" }
   await store.getState().searchSkills("x")
   expect(store.getState().searchError).toBe("No results backend")
 
-  host.answers["skills.fennoryInstall"] = { success: false, error: "Status 429" }
+  host.responses["skills.fennoryInstall"] = { success: false, error: "Status 429" }
   await expect(store.getState().installSkill("x")).rejects.toThrow("installRateLimitError")
   expect(store.getState().installing).toEqual({})
 })
 
 test("the response to an earlier search doesn't replace that to the latest", async () => {
   const early = Promise.withResolvers<unknown>()
-  host.answers["skills.fennorySearch"] = early.promise
+  host.responses["skills.fennorySearch"] = early.promise
   const searched = store.getState().searchSkills("a")
-  host.answers["skills.fennorySearch"] = { success: true, results: [{ slug: "ab" }] }
+  host.responses["skills.fennorySearch"] = { success: true, results: [{ slug: "ab" }] }
   await store.getState().searchSkills("ab")
   early.resolve({ success: true, results: [{ slug: "a" }] })
   await searched
@@ -110,13 +110,13 @@ test("a core skill can't be disabled", async () => {
   store.getState().setSkills([local("core", { isCore: true }), local("a")])
   await expect(store.getState().disableSkill("core")).rejects.toThrow("Cannot disable core skill")
   expect(host.sent("skills.updateConfigs")).toEqual([])
-  host.answers["skills.updateConfigs"] = { success: true }
+  host.responses["skills.updateConfigs"] = { success: true }
   await store.getState().disableSkill("a")
   expect(store.getState().skills[1]?.enabled).toBe(false)
 })
 
 test("concurrent updates of the preinstalled skills share one request", async () => {
-  host.answers["skills.applyPreinstalledUpdatesFromGitHub"] = { updated: [] }
+  host.responses["skills.applyPreinstalledUpdatesFromGitHub"] = { updated: [] }
   const { applyPreinstalledUpdatesFromGitHub } = store.getState()
   const both = await Promise.all([applyPreinstalledUpdatesFromGitHub(), applyPreinstalledUpdatesFromGitHub()])
   expect(both[0]).toEqual({ updated: [], skipped: [], failed: [] })
@@ -138,7 +138,7 @@ test.each<[string, RuntimeEvent[], number]>([
     0,
   ],
 ])("a workshop call reloads the skills only if it has changed them: %s", async (_what, events, times) => {
-  host.answers["skills.local"] = { success: true, skills: [] }
+  host.responses["skills.local"] = { success: true, skills: [] }
   for (const event of events) trackSkillWorkshopApply(event)
   expect(host.sent("skills.local")).toHaveLength(times)
 })

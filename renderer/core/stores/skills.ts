@@ -3,8 +3,8 @@ import type { MarketplaceSkill, PreinstalledUpdates } from "../../../common/host
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { errorMessage, toAppError } from "../errors.ts"
 import { hostApi } from "../host/host-api.ts"
+import { type GatewaySkill, mergeGatewaySkills } from "./merge-gateway-skills.ts"
 import { logAndRethrow, requireSuccess } from "./require-success.ts"
-import { type GatewaySkill, mergeGatewaySkills } from "./skills-merge.ts"
 
 interface SkillsStore {
   skills: SkillRecord[]
@@ -25,9 +25,11 @@ interface SkillsStore {
   setSkillsEnabled: (skillKeys: string[], enabled: boolean) => Promise<void>
   enableSkill: (skillKey: string) => Promise<void>
   disableSkill: (skillKey: string) => Promise<void>
+  applyPreinstalledUpdatesFromGitHub: () => Promise<PreinstalledUpdates>
+
+  // For extensions. No page uses these.
   setSkills: (skills: SkillRecord[]) => void
   updateSkill: (id: string, changes: Partial<SkillRecord>) => void
-  applyPreinstalledUpdatesFromGitHub: () => Promise<PreinstalledUpdates>
 }
 
 let preinstalledRefresh: Promise<PreinstalledUpdates> | null = null
@@ -96,7 +98,7 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
           return true
         }
         console.error("Failed to fetch gateway skills fallback:", gateway.reason)
-        set({ loading: false, error: failureText(error, "fetch") })
+        set({ loading: false, error: errorKeyOrMessage(error, "fetch") })
         return false
       }
     },
@@ -111,14 +113,15 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
         const { results } = requireSuccess(await hostApi.skills.fennorySearch({ query }), "Search failed")
         finish({ searchResults: results ?? [] })
       } catch (error) {
-        finish({ searchError: failureText(error, "search") })
+        finish({ searchError: errorKeyOrMessage(error, "search") })
       }
     },
 
     installSkill: (slug, version) =>
       whileInstalling(slug, "Install error:", async () => {
         const response = await hostApi.skills.fennoryInstall({ slug, version })
-        if (!response.success) throw new Error(failureText(response.error || "Install failed", "install"))
+        if (!response.success)
+          throw new Error(errorKeyOrMessage(response.error || "Install failed", "install"))
         // An updated skill is already listed, under a key that can differ from its slug.
         const known = get().skills.find(skill => skill.slug === slug)
         await get().setSkillsEnabled([known?.id ?? slug], true)
@@ -182,7 +185,7 @@ async function gatewaySkills(): Promise<GatewaySkill[] | undefined> {
 }
 
 /** Returns a key of the skills page's translations for timeouts and rate limits, and the error's message otherwise. */
-function failureText(error: unknown, operation: "search" | "install" | "fetch"): string {
+function errorKeyOrMessage(error: unknown, operation: "search" | "install" | "fetch"): string {
   const { code } = toAppError(error, { module: "skills", operation })
   if (code === "TIMEOUT") return `${operation}TimeoutError`
   if (code === "RATE_LIMIT") return `${operation}RateLimitError`

@@ -8,9 +8,9 @@ beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
   host = fakeHost()
-  host.answers["updates.version"] = "1.4.0"
-  host.answers["updates.status"] = { status: "idle" }
-  host.answers["updates.check"] = { success: true, status: { status: "not-available" } }
+  host.responses["updates.version"] = "1.4.0"
+  host.responses["updates.status"] = { status: "idle" }
+  host.responses["updates.check"] = { success: true, status: { status: "not-available" } }
   store = (await import("./updates.ts")).useUpdatesStore
 })
 afterEach(() => {
@@ -36,8 +36,8 @@ test.each([true, false])(
 
 test("a failed automatic check shows no error, a failed manual one does", async () => {
   const failed = { status: "error", error: "no network" }
-  host.answers["updates.status"] = failed
-  host.answers["updates.check"] = async () => {
+  host.responses["updates.status"] = failed
+  host.responses["updates.check"] = async () => {
     host.emit("update:status-changed", failed)
     expect(store.getState().status).not.toBe("error")
     return { success: false, error: "no network", status: failed }
@@ -46,7 +46,7 @@ test("a failed automatic check shows no error, a failed manual one does", async 
   await vi.advanceTimersByTimeAsync(10_100)
   expect(host.sent("updates.check")).toHaveLength(1)
   expect(store.getState()).toMatchObject({ status: "idle", error: null })
-  host.answers["updates.check"] = { success: false, error: "no network", status: failed }
+  host.responses["updates.check"] = { success: false, error: "no network", status: failed }
   await store.getState().checkForUpdates()
   expect(store.getState()).toMatchObject(failed)
 })
@@ -56,7 +56,7 @@ test.each([5000, 12_000])(
   async duration => {
     await store.getState().init()
     const error = "no network"
-    host.answers["updates.check"] = async () => {
+    host.responses["updates.check"] = async () => {
       await new Promise(resolve => setTimeout(resolve, duration))
       return { success: false, error, status: { status: "error", error } }
     }
@@ -70,14 +70,14 @@ test("a failed download is reported, and the version is still offered", async ()
   const { toast } = await import("sonner")
   const showError = vi.spyOn(toast, "error")
   await store.getState().init()
-  host.answers["updates.download"] = async () => {
+  host.responses["updates.download"] = async () => {
     host.emit("update:status-changed", { status: "available", info: { version: "1.5.0" } })
     return { success: false, error: "broke off" }
   }
   await store.getState().downloadUpdate()
   expect(store.getState()).toMatchObject({ status: "available", updateInfo: { version: "1.5.0" } })
   expect(showError).toHaveBeenCalledWith("broke off")
-  host.answers["updates.download"] = new Error("gone")
+  host.responses["updates.download"] = new Error("gone")
   await store.getState().downloadUpdate()
   expect(store.getState().status).toBe("error")
 })
@@ -91,7 +91,7 @@ test.each([
   [new Error("gone"), "error", "Error: gone"],
   [() => new Promise(() => {}), "error", "Error: Update check timed out"],
 ])("the response %j to an update check sets the status and the error", async (answer, status, error) => {
-  host.answers["updates.check"] = answer
+  host.responses["updates.check"] = answer
   const check = store.getState().checkForUpdates()
   await vi.advanceTimersByTimeAsync(30_000)
   await check
@@ -100,7 +100,7 @@ test.each([
 
 test("events update a download's status, even before its request is answered", async () => {
   await store.getState().init()
-  host.answers["updates.download"] = async () => {
+  host.responses["updates.download"] = async () => {
     host.emit("update:status-changed", { status: "downloaded", info: { version: "1.5.0" } })
     return { success: true }
   }
@@ -110,7 +110,7 @@ test("events update a download's status, even before its request is answered", a
   expect(store.getState().autoInstallCountdown).toBe(0)
   host.emit("update:auto-install-countdown", { seconds: -1, cancelled: true })
   expect(store.getState().autoInstallCountdown).toBeNull()
-  host.answers["updates.install"] = { success: false, error: "busy" }
+  host.responses["updates.install"] = { success: false, error: "busy" }
   await store.getState().installUpdate()
   expect(store.getState()).toMatchObject({ status: "error", error: "busy" })
 })

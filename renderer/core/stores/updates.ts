@@ -19,9 +19,10 @@ interface UpdatesStore {
   downloadUpdate: () => Promise<void>
   installUpdate: () => Promise<void>
   cancelAutoInstall: () => Promise<void>
-  setChannel: (channel: string) => Promise<void>
   setAutoDownload: (enable: boolean) => Promise<void>
   clearError: () => void
+  /** For extensions. No page uses it. */
+  setChannel: (channel: string) => Promise<void>
 }
 
 const firstCheckDelayMs = 10_000

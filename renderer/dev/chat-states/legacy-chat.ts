@@ -6,9 +6,9 @@ import { sessionKey, workspacePath } from "./transcripts.ts"
 
 /** The states of the legacy chat page, which uses the gateway's chat methods instead of ACP. */
 
-const question =
+const promptText =
   "The pricing table breaks below 900 px. Please rebuild it with CSS grid and keep the class names."
-const answer =
+const replyText =
   "The grid uses `repeat(auto-fit, minmax(220px, 1fr))`, so the cards stack on their own and no media query is needed."
 const stylesheet = `${workspacePath}/styles/pricing.css`
 
@@ -27,21 +27,21 @@ const call = (id: string, name: string, input: object, text = "") =>
 const result = (id: string, toolName: string, text: string) =>
   message(`result-${id}`, "toolResult", { toolCallId: id, toolName, content: [{ type: "text", text }] })
 
-const asked = message("question", "user", { content: question })
+const prompt = message("prompt", "user", { content: promptText })
 const work = [
   call("1", "read", { path: stylesheet }, "First I look at the styles."),
   result("1", "read", ".pricing { display: table; }"),
   call("2", "edit", { path: stylesheet, oldText: "display: table", newText: "display: grid\ngap: 12px" }),
   result("2", "edit", `Changed ${stylesheet}`),
 ]
-const answered = message("answer", "assistant", { content: [{ type: "text", text: answer }] })
-const wholeTurn = [asked, ...work, answered]
+const reply = message("reply", "assistant", { content: [{ type: "text", text: replyText }] })
+const wholeTurn = [prompt, ...work, reply]
 const waiting = message("waiting", "user", { content: "And now the same for the footer?" })
 
 const event = (type: string, fields: object) =>
-  ({ type, runId: asked.id, sessionKey, ts: Date.now(), ...fields }) as RuntimeEvent
+  ({ type, runId: prompt.id, sessionKey, ts: Date.now(), ...fields }) as RuntimeEvent
 const run: RunRecord = {
-  runId: asked.id!,
+  runId: prompt.id!,
   sessionKey,
   status: "running",
   startedAt: Date.now(),
@@ -72,40 +72,40 @@ const admission = (state: string, reason?: string) =>
 
 const states: Record<string, Partial<ChatState>> = {
   empty: { messages: [] },
-  thinking: { messages: [asked], ...isRunning },
-  working: { messages: [asked, ...work.slice(0, 3)], ...isRunning, runtimeRuns: { [run.runId]: run } },
+  thinking: { messages: [prompt], ...isRunning },
+  working: { messages: [prompt, ...work.slice(0, 3)], ...isRunning, runtimeRuns: { [run.runId]: run } },
   streaming: {
-    messages: [asked, ...work],
+    messages: [prompt, ...work],
     ...isRunning,
-    ...streaming(answer.slice(0, 70)),
+    ...streaming(replyText.slice(0, 70)),
     runtimeRuns: { [run.runId]: runBetweenTools },
     admissions: admission("running"),
   },
   finished: { messages: wholeTurn },
   waiting: {
-    messages: [asked, ...work, waiting],
+    messages: [prompt, ...work, waiting],
     ...isRunning,
-    ...streaming(answer.slice(0, 70)),
+    ...streaming(replyText.slice(0, 70)),
     runtimeRuns: { [run.runId]: runBetweenTools },
     admissions: admission("queued", "queued_behind_active_work"),
   },
   long: {
     messages: Array.from({ length: 20 }, (_, index) => [
-      message(`q${index}`, "user", { content: `${question} (${index + 1})` }),
+      message(`q${index}`, "user", { content: `${promptText} (${index + 1})` }),
       message(`a${index}`, "assistant", { content: [{ type: "text", text: sampleTexts.join("\n\n") }] }),
     ]).flat(),
     hasMoreHistory: true,
   },
-  failed: { messages: [asked], runError: "The key was refused (401)." },
+  failed: { messages: [prompt], runError: "The key was refused (401)." },
   recovery: {
-    messages: [asked, ...work],
+    messages: [prompt, ...work],
     error: "Earlier messages could not be loaded: the gateway does not answer.",
     runtimeRuns: {
       [run.runId]: {
         ...runBetweenTools,
         status: "error",
         canContinue: true,
-        partialOutput: answer.slice(0, 70),
+        partialOutput: replyText.slice(0, 70),
       },
     },
   },

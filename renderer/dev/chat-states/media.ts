@@ -7,7 +7,7 @@ import { upsertTimelineItem } from "../../acp/timeline/timeline.ts"
 import type { AcpAttachmentPart, AcpMessageSegment, AcpTimeline } from "../../acp/timeline/types.ts"
 import { fakeServices } from "../fake-services.ts"
 import type { ChatStateSample } from "./sample.ts"
-import { editStyles, finished, questionIds, sessionKey, timelineOf, turn } from "./transcripts.ts"
+import { editStyles, finished, promptIds, sessionKey, timelineOf, turn } from "./transcripts.ts"
 
 const image = `data:image/svg+xml;base64,${btoa(
   "<svg xmlns='http://www.w3.org/2000/svg' width='1200' height='400'><path fill='#7d93b5' d='M0 0h1200v400H0z'/><path fill='#f2e6d8' d='m0 400 250-230 150 110 220-240 260 260 120-90 200 190z'/><circle cx='940' cy='90' r='42' fill='#fff4d6'/></svg>",
@@ -48,7 +48,7 @@ MEDIA:/home/anna/site-redesign/bookings-2026.xlsx`
 
 function chat(): AcpTimeline {
   const timeline = timelineOf([turn(editStyles, { text })])
-  const question = questionIds(timeline)[0]!
+  const prompt = promptIds(timeline)[0]!
   const toolId = timeline.itemOrder.find(id => timeline.itemsById.get(id)?.kind === "tool-call")
   const withImage = insertImageGenerationSegment(timeline, {
     messageId: "picture",
@@ -57,7 +57,7 @@ function chat(): AcpTimeline {
     parts: [{ kind: "image", source: image, alt: "Mountains in the morning" }],
   })
   return upsertTranscriptMediaSegment(withImage, {
-    turnId: question,
+    turnId: prompt,
     evidenceId: "files",
     source: "brantlix-media",
     attachments: [
@@ -109,9 +109,9 @@ export const mediaStates: Record<string, () => ChatStateSample> = {
       },
     })
     const timeline = timelineOf([turn(editStyles)])
-    const question = timeline.itemsById.get(timeline.itemOrder[0]!) as AcpMessageSegment
+    const prompt = timeline.itemsById.get(timeline.itemOrder[0]!) as AcpMessageSegment
     const files = ["a.png", "b.png", "notes.md"].map(name => file(`/home/anna/${name}`))
-    const parts = [...question.parts, ...files]
-    return { session: finished(upsertTimelineItem(timeline, { ...question, parts })) }
+    const parts = [...prompt.parts, ...files]
+    return { session: finished(upsertTimelineItem(timeline, { ...prompt, parts })) }
   },
 }

@@ -5,15 +5,15 @@ import { legacyChatStates } from "./legacy-chat.ts"
 import { mediaStates } from "./media.ts"
 import type { ChatStateSample } from "./sample.ts"
 import {
-  answer,
   build,
   editStyles,
   failedBuild,
   finished,
-  longAnswer,
+  longReply,
   plan,
-  questionIds,
+  promptIds,
   readStyles,
+  replyText,
   running,
   sessionKey,
   shown,
@@ -23,13 +23,13 @@ import {
   withPermission,
 } from "./transcripts.ts"
 
-const replied = timelineOf([turn(thought, readStyles, editStyles, build, answer)])
-const working = timelineOf([turn(readStyles, editStyles, build, answer)])
+const replied = timelineOf([turn(thought, readStyles, editStyles, build, replyText)])
+const working = timelineOf([turn(readStyles, editStyles, build, replyText)])
 
 const recovery = (timeline: AcpTimeline, state: AcpRunRecoveryEnvelope["state"]): AcpRunRecoveryEnvelope => ({
   sessionKey,
   generation: 1,
-  messageId: questionIds(timeline).at(-1)!,
+  messageId: promptIds(timeline).at(-1)!,
   originRunId: "run",
   runId: "run",
   state,
@@ -47,8 +47,8 @@ const attachment = (fileName: string, status: ComposerAttachment["status"]): Com
   ...(status === "error" && { error: "No such file" }),
 })
 
-const twoQuestions = timelineOf([turn(answer), { question: "And now the same for the footer?", reply: [] }])
-const lastQuestion = questionIds(twoQuestions).at(-1)!
+const twoPrompts = timelineOf([turn(replyText), { prompt: "And now the same for the footer?", reply: [] }])
+const lastPromptId = promptIds(twoPrompts).at(-1)!
 const longWord = "Donaudampfschifffahrtsgesellschaftskapitän".repeat(8)
 const wideTable = [
   `| ${Array.from({ length: 12 }, (_, column) => `Column ${column + 1}`).join(" | ")} |`,
@@ -76,19 +76,19 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   empty: () => ({ isNew: true }),
   thinking: () => ({ session: running(timelineOf([turn()])) }),
   streaming: () => ({ session: running(working) }),
-  "long-answer": () => ({ session: finished(timelineOf([turn(longAnswer)])) }),
+  "long-answer": () => ({ session: finished(timelineOf([turn(longReply)])) }),
   "tool-group-open": () => ({ session: finished(replied), press: "acp.expandToolGroup" }),
   "tool-group-folded": () => ({ session: finished(replied) }),
   "tool-open": () => ({
-    session: finished(timelineOf([turn(readStyles, answer)], true)),
+    session: finished(timelineOf([turn(readStyles, replyText)], true)),
     press: "styles/pricing.css",
   }),
   "tool-error": () => ({
-    session: finished(timelineOf([turn(failedBuild, answer)], true)),
+    session: finished(timelineOf([turn(failedBuild, replyText)], true)),
     press: "npm run build",
   }),
   plan: () => ({ session: running(timelineOf([turn(thought, plan, readStyles)])) }),
-  thought: () => ({ session: finished(timelineOf([turn(thought, answer)])) }),
+  thought: () => ({ session: finished(timelineOf([turn(thought, replyText)])) }),
   "graph-open": () => ({ session: finished(replied), press: "·" }),
   "permission-pending": () => ({ session: running(withPermission(working, "pending")) }),
   "permission-answered": () => ({
@@ -102,17 +102,17 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   "cut-reply": () => ({
     session: finished(working, {
       promptDeliveries: {
-        [questionIds(working).at(-1)!]: { status: "failed", error: "chat:acp.runCancelled" },
+        [promptIds(working).at(-1)!]: { status: "failed", error: "chat:acp.runCancelled" },
       },
     }),
   }),
   queued: () => ({
-    session: running(twoQuestions, { promptDeliveries: { [lastQuestion]: { status: "queued" } } }),
+    session: running(twoPrompts, { promptDeliveries: { [lastPromptId]: { status: "queued" } } }),
   }),
   failed: () => ({
-    session: shown(twoQuestions, {
+    session: shown(twoPrompts, {
       promptDeliveries: {
-        [lastQuestion]: { status: "failed", error: "The response was stopped before completion." },
+        [lastPromptId]: { status: "failed", error: "The response was stopped before completion." },
       },
     }),
   }),
@@ -142,7 +142,7 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   }),
   "question-directory": () => ({
     session: finished(
-      timelineOf([turn(answer), { question: "And now the same for the footer?", reply: [answer] }]),
+      timelineOf([turn(replyText), { prompt: "And now the same for the footer?", reply: [replyText] }]),
     ),
     press: "questionDirectory.title",
   }),
@@ -151,7 +151,7 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   "workspace-menu": () => ({ isNew: true, press: "site-redesign" }),
   "long-word": () => ({
     session: finished(
-      timelineOf([{ question: longWord, reply: [readStyles, { text: `${longWord}\n\n\`${longWord}\`` }] }]),
+      timelineOf([{ prompt: longWord, reply: [readStyles, { text: `${longWord}\n\n\`${longWord}\`` }] }]),
     ),
   }),
   footnotes: () => ({ session: running(timelineOf([turn({ text: footnotes })])) }),

@@ -1,4 +1,4 @@
-import { emptySession } from "../../acp/session/state.ts"
+import { emptySession } from "../../acp/session/session-store.ts"
 import type { AcpSessionState } from "../../acp/session/types.ts"
 import { reduceAcpSessionUpdates } from "../../acp/timeline/reducer.ts"
 import { createEmptyAcpTimeline, upsertTimelineItem } from "../../acp/timeline/timeline.ts"
@@ -9,7 +9,7 @@ import { sampleTexts } from "../sample-texts.ts"
 export const sessionKey = "agent:main:states"
 export const workspacePath = "/home/anna/site-redesign"
 
-const question =
+const prompt =
   "The pricing table breaks below 900 px. Please rebuild it with CSS grid and keep the class names."
 export const readStyles: SampleStep = {
   tool: {
@@ -32,17 +32,17 @@ export const failedBuild: SampleStep = {
     isError: true,
   },
 }
-export const answer: SampleStep = {
+export const replyText: SampleStep = {
   text: "The grid uses `repeat(auto-fit, minmax(220px, 1fr))`, so the cards stack on their own and no media query is needed.",
 }
-export const longAnswer: SampleStep = { text: sampleTexts.join("\n\n") }
+export const longReply: SampleStep = { text: sampleTexts.join("\n\n") }
 export const plan = samplePlan
 export const thought: SampleStep = {
   thought: "The class names are used by the tests as well, so only the rules may change.",
 }
 
 type Turns = SampleChat["turns"]
-export const turn = (...reply: SampleStep[]): Turns[number] => ({ question, reply })
+export const turn = (...reply: SampleStep[]): Turns[number] => ({ prompt, reply })
 
 /** Returns the timeline of a live chat, or of one that was loaded if `isHistorical` is set. */
 export function timelineOf(turns: Turns, isHistorical = false): AcpTimeline {
@@ -72,7 +72,7 @@ export function withPermission(
   })
 }
 
-export const questionIds = ({ itemOrder, itemsById }: AcpTimeline) =>
+export const promptIds = ({ itemOrder, itemsById }: AcpTimeline) =>
   itemOrder.flatMap(id => {
     const item = itemsById.get(id)
     return item?.kind === "message-segment" && item.role === "user" ? [item.messageId] : []
@@ -88,18 +88,18 @@ export const shown = (timeline: AcpTimeline, changes: Changes = {}): AcpSessionS
   ...changes,
 })
 
-/** Returns a session whose last question is being answered. */
+/** Returns a session whose last prompt is being answered. */
 export function running(timeline: AcpTimeline, changes: Changes = {}): AcpSessionState {
   const timing = { source: "live", status: "running", startedAtMs: Date.now() - 18_000 } as const
   return shown(timeline, {
     sending: true,
-    turnTimingsByUserMessageId: { [questionIds(timeline).at(-1)!]: timing },
+    turnTimingsByUserMessageId: { [promptIds(timeline).at(-1)!]: timing },
     ...changes,
   })
 }
 
 export function finished(timeline: AcpTimeline, changes: Changes = {}): AcpSessionState {
   const timing = { source: "live", status: "complete", durationMs: 42_000 } as const
-  const timings = Object.fromEntries(questionIds(timeline).map(id => [id, timing]))
+  const timings = Object.fromEntries(promptIds(timeline).map(id => [id, timing]))
   return shown(timeline, { turnTimingsByUserMessageId: timings, ...changes })
 }

@@ -7,7 +7,7 @@ import { Select } from "../../ui/select.tsx"
 import { Switch } from "../../ui/switch.tsx"
 import { ToggleButtons } from "../../ui/toggle-buttons.tsx"
 
-export function Row({ children }: { children: ReactNode }) {
+export function WidgetRow({ children }: { children: ReactNode }) {
   return <div className="mb-3 flex flex-wrap items-center gap-3">{children}</div>
 }
 
@@ -16,7 +16,7 @@ export function Buttons() {
   return (
     <>
       {variants.map(variant => (
-        <Row key={variant}>
+        <WidgetRow key={variant}>
           <Button variant={variant}>
             <Plus size={15} /> New Task
           </Button>
@@ -32,7 +32,7 @@ export function Buttons() {
           <IconButton variant={variant} icon={RefreshCw} label="Refresh" />
           <IconButton variant={variant} icon={Trash2} label="Delete" small />
           <IconButton variant={variant} icon={Trash2} label="Delete" disabled />
-        </Row>
+        </WidgetRow>
       ))}
     </>
   )
@@ -50,18 +50,18 @@ export function Fields() {
   const select = { options: models, value: model, onChange: setModel, className: "max-w-48" }
   return (
     <>
-      <Row>
+      <WidgetRow>
         <Input icon={Search} placeholder="Search tasks" className="max-w-60" aria-label="Search" />
         <Input defaultValue="With a text" className="max-w-40" aria-label="Text" />
         <Input defaultValue="Invalid" invalid className="max-w-32" aria-label="Invalid" />
         <Input defaultValue="Disabled" disabled className="max-w-32" aria-label="Disabled" />
-      </Row>
-      <Row>
+      </WidgetRow>
+      <WidgetRow>
         <Select {...select} aria-label="Model" />
         <Select {...select} value={null} placeholder="Choose a model" invalid aria-label="Invalid" />
         <Select {...select} busy aria-label="Busy" />
         <Select {...select} disabled aria-label="Disabled" />
-      </Row>
+      </WidgetRow>
       <Textarea placeholder="What should the agent do?" aria-label="Task" />
     </>
   )
@@ -71,7 +71,7 @@ export function Switches() {
   const [on, setOn] = useState(true)
   const [view, setView] = useState("files")
   return (
-    <Row>
+    <WidgetRow>
       <Switch checked={on} onChange={setOn} aria-label="Switch" />
       <Switch checked={!on} onChange={value => setOn(!value)} aria-label="Opposite switch" />
       <Switch checked busy onChange={setOn} aria-label="Busy" />
@@ -97,6 +97,6 @@ export function Switches() {
           { value: "b", label: "Two" },
         ]}
       />
-    </Row>
+    </WidgetRow>
   )
 }

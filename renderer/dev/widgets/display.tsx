@@ -5,17 +5,17 @@ import { EmptyState } from "../../ui/empty-state.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { Skeleton } from "../../ui/skeleton.tsx"
 import { Switch } from "../../ui/switch.tsx"
-import { Row } from "./controls.tsx"
+import { WidgetRow } from "./controls.tsx"
 
 export function Badges() {
   return (
-    <Row>
+    <WidgetRow>
       <Badge>Stopped</Badge>
       <Badge tone="accent">New</Badge>
       <Badge tone="ok">Running</Badge>
       <Badge tone="warn">Getting ready</Badge>
       <Badge tone="danger">Failed</Badge>
-    </Row>
+    </WidgetRow>
   )
 }
 

@@ -1,12 +1,12 @@
 import { useState } from "react"
 import { Button } from "../../ui/button.tsx"
+import { Callout } from "../../ui/callout.tsx"
 import { Checkbox } from "../../ui/checkbox.tsx"
 import { ChoiceCards } from "../../ui/choice-cards.tsx"
 import { Disclosure } from "../../ui/disclosure.tsx"
 import { Field } from "../../ui/field.tsx"
 import { Input, Textarea } from "../../ui/input.tsx"
 import { LinkButton } from "../../ui/link-button.tsx"
-import { Notice } from "../../ui/notice.tsx"
 import { PasswordInput } from "../../ui/password-input.tsx"
 import { Select } from "../../ui/select.tsx"
 
@@ -85,17 +85,17 @@ export function Choices() {
   )
 }
 
-export function Notices() {
+export function Callouts() {
   return (
     <div className="flex max-w-[467px] flex-col gap-2">
-      <Notice tone="info" title="A new version is ready" />
-      <Notice tone="ok" title="Credentials verified">
+      <Callout tone="info" title="A new version is ready" />
+      <Callout tone="ok" title="Credentials verified">
         Bot: @oakline_delivery_bot
-      </Notice>
-      <Notice tone="warn" title="Not saved yet" action={<LinkButton>Save</LinkButton>} />
-      <Notice tone="danger" title="Environment issue detected">
+      </Callout>
+      <Callout tone="warn" title="Not saved yet" action={<LinkButton>Save</LinkButton>} />
+      <Callout tone="danger" title="Environment issue detected">
         The gateway's folder can't be written.
-      </Notice>
+      </Callout>
     </div>
   )
 }

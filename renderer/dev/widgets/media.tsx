@@ -48,7 +48,7 @@ export function Media() {
         src={`https://${"a-long-name.".repeat(5)}example.com/map.png`}
         onPreview={showImage}
       />
-      <AudioCard media={{ ...sound, src: "https://radio.example.com/live.mp3", waits: true }} />
+      <AudioCard media={{ ...sound, src: "https://radio.example.com/live.mp3", needsConsent: true }} />
       <HtmlFileCard file={file("ferries.html", "text/html")} />
       <MessageFileCard file={file("report.pdf", "application/pdf", { fileSize: 1536 })} />
       <MessageFileCard file={file("pictures", "application/x-directory")} />

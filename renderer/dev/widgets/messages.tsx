@@ -12,8 +12,8 @@ const file = (fileName: string, mimeType: string, preview: string | null = null)
   filePath: `/home/anna/${fileName}`,
 })
 const now = Date.now()
-const question: ChatMessage = {
-  id: "question",
+const prompt: ChatMessage = {
+  id: "prompt",
   role: "user",
   timestamp: now - 300_000,
   content: "What is on this picture?\nThe report has more.",
@@ -32,7 +32,7 @@ const reply: ChatMessage = {
 const written: ChatMessage = { id: "written", role: "assistant", content: "I look into the *report*, and" }
 
 const views: ChatMessageViewProps[] = [
-  { message: question },
+  { message: prompt },
   { message: reply },
   {
     message: written,

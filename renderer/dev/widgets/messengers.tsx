@@ -1,7 +1,7 @@
 import { useState } from "react"
 import { ChannelConfigDialog } from "../../pages/channels/dialog/config-dialog.tsx"
 import { Button } from "../../ui/button.tsx"
-import { Row } from "./controls.tsx"
+import { WidgetRow } from "./controls.tsx"
 
 /** The dialog as it opens when no messenger has been chosen. */
 export function Messengers() {
@@ -12,7 +12,7 @@ export function Messengers() {
     setOpen(true)
   }
   return (
-    <Row>
+    <WidgetRow>
       <Button variant="outline" onClick={choose}>
         Connect a messenger
       </Button>
@@ -23,6 +23,6 @@ export function Messengers() {
         onClose={() => setOpen(false)}
         onChannelSaved={() => {}}
       />
-    </Row>
+    </WidgetRow>
   )
 }

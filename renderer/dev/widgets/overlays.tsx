@@ -10,13 +10,13 @@ import { SearchInput } from "../../ui/search-input.tsx"
 import { Select } from "../../ui/select.tsx"
 import { SideSheet } from "../../ui/side-sheet.tsx"
 import { Tooltip } from "../../ui/tooltip.tsx"
-import { Row } from "./controls.tsx"
+import { WidgetRow } from "./controls.tsx"
 
 export function Menus() {
   const [checked, setChecked] = useState(true)
   const [confirming, setConfirming] = useState(false)
   return (
-    <Row>
+    <WidgetRow>
       <DropdownMenu trigger={<Button variant="outline">Menu</Button>}>
         <MenuLabel>Task</MenuLabel>
         <MenuItem icon={Pencil} hint="F2">
@@ -44,7 +44,7 @@ export function Menus() {
       <Tooltip label="A short word on what this does">
         <Button variant="ghost">Tooltip</Button>
       </Tooltip>
-    </Row>
+    </WidgetRow>
   )
 }
 
@@ -59,28 +59,28 @@ const confirmations = {
 const waitForEvent = (event: string) =>
   new Promise(finished => addEventListener(event, finished, { once: true }))
 
-/** Asks a second question while the work of the first one is still running. */
-function TwoQuestions() {
-  const [question, setQuestion] = useState<"First" | "Second" | null>(null)
+/** Opens a second dialog while the work of the first one is still running. */
+function TwoConfirmations() {
+  const [shown, setShown] = useState<"First" | "Second" | null>(null)
   const confirm = async () => {
-    if (question === "Second") await waitForEvent("finish-the-work")
-    setQuestion(null)
-    if (question === "Second") return
-    setTimeout(() => setQuestion("Second"))
+    if (shown === "Second") await waitForEvent("finish-the-work")
+    setShown(null)
+    if (shown === "Second") return
+    setTimeout(() => setShown("Second"))
     await waitForEvent("finish-the-first-work")
   }
   return (
     <>
-      <Button variant="outline" onClick={() => setQuestion("First")}>
+      <Button variant="outline" onClick={() => setShown("First")}>
         Two questions
       </Button>
       <ConfirmDialog
-        open={question !== null}
-        title={`${question} question`}
+        open={shown !== null}
+        title={`${shown} question`}
         message="Go on?"
         confirmLabel="Go on"
         onConfirm={confirm}
-        onCancel={() => setQuestion(null)}
+        onCancel={() => setShown(null)}
       />
     </>
   )
@@ -90,14 +90,14 @@ export function Dialogs() {
   const [opened, setOpened] = useState<Opened | null>(null)
   const [words, setWords] = useState("")
   const close = () => setOpened(null)
-  const question = opened && opened in confirmations ? (opened as keyof typeof confirmations) : null
+  const shown = opened && opened in confirmations ? (opened as keyof typeof confirmations) : null
   const work = async () => {
-    if (question === "failing") throw new Error("The task is still running.")
+    if (shown === "failing") throw new Error("The task is still running.")
     await waitForEvent("finish-the-work")
     close()
   }
   return (
-    <Row>
+    <WidgetRow>
       <Button variant="outline" onClick={() => setOpened("dialog")}>
         Dialog
       </Button>
@@ -140,17 +140,17 @@ export function Dialogs() {
         <TaskForm />
       </SideSheet>
       <ConfirmDialog
-        open={question !== null}
-        title={question ? confirmations[question].title : ""}
-        message={question ? confirmations[question].message : ""}
-        confirmLabel={question === "confirm" ? undefined : "Delete"}
-        variant={question === "confirm" ? "default" : "destructive"}
-        onConfirm={question === "confirm" ? close : work}
+        open={shown !== null}
+        title={shown ? confirmations[shown].title : ""}
+        message={shown ? confirmations[shown].message : ""}
+        confirmLabel={shown === "confirm" ? undefined : "Delete"}
+        variant={shown === "confirm" ? "default" : "destructive"}
+        onConfirm={shown === "confirm" ? close : work}
         onCancel={close}
         onError={error => toast.error((error as Error).message)}
       />
-      <TwoQuestions />
-    </Row>
+      <TwoConfirmations />
+    </WidgetRow>
   )
 }
 
@@ -174,7 +174,7 @@ function TaskForm() {
 
 export function Toasts() {
   return (
-    <Row>
+    <WidgetRow>
       {(["success", "info", "warning", "error", "message"] as const).map(kind => (
         <Button
           key={kind}
@@ -189,6 +189,6 @@ export function Toasts() {
           {kind}
         </Button>
       ))}
-    </Row>
+    </WidgetRow>
   )
 }

@@ -19,7 +19,7 @@ export const lineEndsOf = (text: string) => slot.of(EditorState.lineSeparator.of
  * Returns a transaction that replaces the editor's text. What is the same in both stays, and with it the scroll
  * position.
  */
-export function replaceText({ doc }: EditorState, text: string) {
+export function replacementTransaction({ doc }: EditorState, text: string) {
   const separator = separatorOf(text)
   const next = Text.of(text.split(separator))
   const changes = compareTexts(doc.toString(), next.toString())

@@ -3,7 +3,7 @@ import { EditorView } from "@codemirror/view"
 import { useLayoutEffect, useRef } from "react"
 import type { CodeViewerProps } from "./code-viewer.tsx"
 import { languageOf } from "./language.ts"
-import { lineEndsOf, replaceText } from "./line-ends.ts"
+import { lineEndsOf, replacementTransaction } from "./line-ends.ts"
 import { textSetup } from "./text-setup.ts"
 
 export default function TextEditor({
@@ -47,7 +47,7 @@ export default function TextEditor({
     text.current = value
     const inView = view.state.doc.lineAt(view.lineBlockAtHeight(view.scrollDOM.scrollTop).from)
     const replacement = view.state.update({
-      ...replaceText(view.state, value),
+      ...replacementTransaction(view.state, value),
       annotations: Transaction.remote.of(true),
     })
     view.dispatch(replacement)

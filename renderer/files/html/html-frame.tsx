@@ -3,28 +3,28 @@ import { useTranslation } from "react-i18next"
 import { previewPartition, toGuestUrl } from "../../../common/web-preview.ts"
 import { htmlPreviewUrl } from "../html-url.ts"
 import { buildPreviewFile } from "../open-modes.ts"
-import { CrashedPage } from "./crashed-page.tsx"
+import { CrashedPreview } from "./crashed-preview.tsx"
 
 interface HtmlFrameProps {
   /**
-   * An absolute path. The page can read its own folder or, if it is in the folder that was listed last, all of that.
+   * An absolute path. The file can read its own folder or, if it is in the folder that was listed last, all of that.
    */
   path: string
   title: string
 }
 
-/** Shows an untrusted HTML page. Like the one in the Preview tab, it can access nothing but files. */
+/** Shows an untrusted HTML file. Like the one in the Preview tab, it can access nothing but other files. */
 export function HtmlFrame({ path, title }: HtmlFrameProps) {
   const { t } = useTranslation("chat")
-  const [hasStopped, setStopped] = useState(false)
+  const [hasCrashed, setCrashed] = useState(false)
   const listen = useCallback((frame: HTMLIFrameElement) => {
-    const onGone = () => setStopped(true)
-    frame.addEventListener("process-gone", onGone)
-    return () => frame.removeEventListener("process-gone", onGone)
+    const onCrash = () => setCrashed(true)
+    frame.addEventListener("process-gone", onCrash)
+    return () => frame.removeEventListener("process-gone", onCrash)
   }, [])
   const url = htmlPreviewUrl(buildPreviewFile(path))
   if (!url) return null
-  if (hasStopped) return <CrashedPage onRetry={() => setStopped(false)} />
+  if (hasCrashed) return <CrashedPreview onRetry={() => setCrashed(false)} />
   return (
     <iframe
       // In a single frame, each URL would become an entry in the window's history.
@@ -33,7 +33,7 @@ export function HtmlFrame({ path, title }: HtmlFrameProps) {
       title={title || t("filePreview.html.title")}
       src={toGuestUrl(url)}
       sandbox="allow-scripts allow-forms allow-presentation allow-downloads"
-      // Tells the desktop shell that this frame is meant for an untrusted page.
+      // Tells the desktop shell that this frame is meant for an untrusted HTML file.
       {...{ partition: previewPartition }}
       className="block h-full w-full border-0 bg-white [color-scheme:light]"
     />

@@ -1,10 +1,10 @@
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 import { lazyComponent } from "../lazy-load.tsx"
-import { useArtifactPanelStore } from "../store.ts"
 
 const HtmlPreview = lazyComponent(() => import("./html-preview.tsx"))
 
 /**
- * Contains the HTML page of the Preview tab. It is rendered outside the application's pages, so that the HTML page
+ * Contains the HTML file of the Preview tab. It is rendered outside the application's pages, so that the HTML file
  * survives any change of tab.
  */
 export function HtmlPreviewHost() {

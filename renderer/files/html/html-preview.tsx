@@ -1,13 +1,13 @@
 import { useState } from "react"
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 import { htmlPreviewUrl } from "../html-url.ts"
 import type { PreviewFile } from "../preview-file.ts"
-import { useArtifactPanelStore } from "../store.ts"
-import { CrashedPage } from "./crashed-page.tsx"
-import { GuestPage } from "./guest-page.tsx"
+import { CrashedPreview } from "./crashed-preview.tsx"
+import { GuestWebView } from "./guest-web-view.tsx"
 import { useBounds } from "./use-bounds.ts"
 
 /**
- * Shows an HTML page over the area that the Preview tab reserves for it. With another tab it is only hidden, and keeps
+ * Shows an HTML file over the area that the Preview tab reserves for it. With another tab it is only hidden, and keeps
  * its state.
  */
 export default function HtmlPreview({ file }: { file: PreviewFile }) {
@@ -15,8 +15,8 @@ export default function HtmlPreview({ file }: { file: PreviewFile }) {
   const isShown = useArtifactPanelStore(panel => panel.open && panel.tab === "preview")
   const bounds = useBounds(anchor)
   const [isLoading, setLoading] = useState(false)
-  // The file whose page has crashed. Another file, or a new object for this one, is loaded again.
-  const [stopped, setStopped] = useState<PreviewFile>()
+  // The file whose process has ended. Another file, or a new object for this one, is loaded again.
+  const [crashed, setCrashed] = useState<PreviewFile>()
   if (!htmlPreviewUrl(file)) return null
 
   const isVisible = isShown && anchor !== null && bounds !== undefined
@@ -37,10 +37,10 @@ export default function HtmlPreview({ file }: { file: PreviewFile }) {
         ...(!isVisible && { visibility: "hidden", pointerEvents: "none" }),
       }}
     >
-      {stopped === file ? (
-        <CrashedPage onRetry={() => setStopped(undefined)} />
+      {crashed === file ? (
+        <CrashedPreview onRetry={() => setCrashed(undefined)} />
       ) : (
-        <GuestPage file={file} onLoading={setLoading} onStopped={() => setStopped(file)} />
+        <GuestWebView file={file} onLoading={setLoading} onCrash={() => setCrashed(file)} />
       )}
     </div>
   )

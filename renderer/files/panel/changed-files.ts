@@ -1,6 +1,6 @@
 import { groupFileActivityByTurn, type TurnFileDiff } from "../../acp/timeline/file-activity/turn-diffs.ts"
 import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
-import type { ChangeFocus } from "../store.ts"
+import type { ChangeFocus } from "../artifact-panel-store.ts"
 
 export interface ChangedFile {
   relativePath: string

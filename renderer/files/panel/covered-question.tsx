@@ -1,9 +1,9 @@
 import { useTranslation } from "react-i18next"
-import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { focusComposer } from "../../chat-view/composer/composer-focus.ts"
 import { useHasOpenQuestion } from "../../core/chat-list/use-has-open-question.ts"
 import { Button } from "../../ui/button.tsx"
-import { Notice } from "../../ui/notice.tsx"
-import { useArtifactPanelStore } from "../store.ts"
+import { Callout } from "../../ui/callout.tsx"
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 
 /** Tells the user that the agent waits for an answer. In a narrow window, the panel covers the question. */
 export function CoveredQuestion() {
@@ -14,7 +14,7 @@ export function CoveredQuestion() {
     useArtifactPanelStore.getState().close()
   }
   return (
-    <Notice
+    <Callout
       tone="warn"
       title={t("sidebar.waitsForYou")}
       action={

@@ -3,7 +3,7 @@ import { isHtmlExtension } from "../file-types.ts"
 import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
 
 /**
- * Returns a text that changes when the file is written, deleted or restored. For an HTML page, it also changes when one
+ * Returns a text that changes when the file is written, deleted or restored. For an HTML file, it also changes when one
  * of the styles, scripts and images beside it is written.
  */
 export async function fileVersion(file: PreviewFile): Promise<string> {
@@ -17,13 +17,13 @@ export async function fileVersion(file: PreviewFile): Promise<string> {
 }
 
 /**
- * Returns the relative paths in a page: finds "style.css" in `href="style.css?v=2"`, and no "https:" URL or absolute
- * path.
+ * Returns the relative paths in an HTML file: finds "style.css" in `href="style.css?v=2"`, and no "https:" URL or
+ * absolute path.
  */
 async function relativePathsIn(path: string): Promise<string[]> {
-  const page = await hostApi.files.readText(path)
-  const names = page.ok
-    ? page.content.matchAll(/\s(?:href|src)=["']?(?![a-z]+:)([^"'\s>?#/][^"'\s>?#]*)/gi)
+  const file = await hostApi.files.readText(path)
+  const names = file.ok
+    ? file.content.matchAll(/\s(?:href|src)=["']?(?![a-z]+:)([^"'\s>?#/][^"'\s>?#]*)/gi)
     : []
   return [...new Set([...names].map(([, name]) => name!))].slice(0, 50)
 }

@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from "react"
 import { useTranslation } from "react-i18next"
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 import { EmptyMessage } from "../empty-message.tsx"
 import { FilePreviewBody } from "../preview/file-preview-body.tsx"
 import type { PreviewFile } from "../preview-file.ts"
-import { useArtifactPanelStore } from "../store.ts"
 
 interface MessageChangesProps {
   files: readonly PreviewFile[]

@@ -3,7 +3,7 @@ import { toast } from "sonner"
 import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 
-/** Opens the page behind a "file:" URL in the system's program for HTML files. */
+/** Opens the HTML file with this "file:" URL in the system's program for such files. */
 export async function openHtmlExternally(url: string): Promise<void> {
   const path = fileUrlToPath(url)!
   try {

@@ -1,13 +1,13 @@
 import { X } from "lucide-react"
 import { useRef } from "react"
 import { useTranslation } from "react-i18next"
-import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { focusComposer } from "../../chat-view/composer/composer-focus.ts"
 import { platform } from "../../core/platform.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
+import { type PanelTab, useArtifactPanelStore } from "../artifact-panel-store.ts"
 import type { PreviewFile } from "../preview-file.ts"
-import { revealFile } from "../reveal-file.ts"
-import { type PanelTab, useArtifactPanelStore } from "../store.ts"
+import { revealPath } from "../reveal-path.ts"
 
 interface PanelHeaderProps {
   shown: PanelTab
@@ -31,7 +31,7 @@ export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
         {folderFile && (
           <HeaderButton
             label={t("generatedFiles.openFolder")}
-            onPress={() => revealFile(folderFile.filePath)}
+            onPress={() => revealPath(folderFile.filePath)}
           />
         )}
         <div role="tablist" className="flex h-full min-w-0 gap-[18px]">

@@ -1,8 +1,8 @@
 import type { RefObject } from "react"
 import { useTranslation } from "react-i18next"
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 import { lazyComponent } from "../lazy-load.tsx"
 import { Loading } from "../preview/loading.tsx"
-import { useArtifactPanelStore } from "../store.ts"
 import type { ArtifactPanelProps } from "./artifact-panel.tsx"
 
 const ArtifactPanel = lazyComponent(() => import("./artifact-panel.tsx"), <Loading />)

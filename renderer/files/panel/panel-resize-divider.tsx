@@ -2,7 +2,7 @@ import type { RefObject } from "react"
 import { cx } from "../../ui/cx.ts"
 import { ResizeLine } from "../../ui/resize-line.tsx"
 import { useDividerDrag } from "../../ui/use-divider-drag.ts"
-import { panelWidth, useArtifactPanelStore } from "../store.ts"
+import { panelWidth, useArtifactPanelStore } from "../artifact-panel-store.ts"
 
 interface PanelResizeDividerProps {
   containerRef: RefObject<HTMLElement | null>
@@ -30,7 +30,7 @@ export function PanelResizeDivider({ containerRef, className }: PanelResizeDivid
         className,
       )}
     >
-      {/* Covers the window during the drag: otherwise, an HTML page in the panel would get the pointer's events. */}
+      {/* Covers the window during the drag: otherwise, an HTML file in the panel would get the pointer's events. */}
       {isDragging && <span className="fixed inset-0" />}
       <span
         className={cx(

@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 import { EmptyMessage } from "../empty-message.tsx"
-import { useArtifactPanelStore } from "../store.ts"
 import { changeElementId } from "./change-view.tsx"
+import { ChangedFileSection } from "./changed-file-section.tsx"
 import { changedFilesOf, findFocusedChange } from "./changed-files.ts"
-import { FileSection } from "./file-section.tsx"
 
 interface TimelineChangesProps {
   groups: readonly FileActivityGroup[]
@@ -46,7 +46,7 @@ export function TimelineChanges({ groups, count }: TimelineChangesProps) {
     <div className="flex h-full flex-col gap-[8px] overflow-y-auto px-[12px] pt-[12px] pb-6">
       <h2 className="pb-[2px] font-medium text-[13px]">{t("artifactPanel.changes.heading", { count })}</h2>
       {files.map(file => (
-        <FileSection
+        <ChangedFileSection
           key={file.relativePath}
           file={file}
           isOpen={isOpen(file.relativePath)}

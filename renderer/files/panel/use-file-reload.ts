@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react"
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 import type { PreviewFile } from "../preview-file.ts"
-import { useArtifactPanelStore } from "../store.ts"
 import { fileVersion } from "./file-version.ts"
 
 /**
@@ -15,13 +15,13 @@ export function useFileReload(refreshSignal: unknown): void {
     if (!file || (known.current?.file === file && known.current.refreshSignal === refreshSignal)) return
     let isCurrent = true
     const checkVersion = async () => {
-      const state = await fileVersion(file)
+      const version = await fileVersion(file)
       // The user may have selected another file meanwhile.
       if (!isCurrent || useArtifactPanelStore.getState().focusedFile !== file) return
-      const hasChanged = known.current?.file === file && known.current.state !== state
+      const hasChanged = known.current?.file === file && known.current.state !== version
       // A new object makes the preview reload the file. The old size may be wrong.
       const record = hasChanged ? { ...file, size: undefined } : file
-      known.current = { file: record, state, refreshSignal }
+      known.current = { file: record, state: version, refreshSignal }
       if (hasChanged) useArtifactPanelStore.getState().setFocusedFile(record)
     }
     checkVersion().catch(() => {})

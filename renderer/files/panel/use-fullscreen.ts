@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { useArtifactPanelStore } from "../store.ts"
+import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 
 /**
  * Returns an element, `layer`, that is either in its place in the panel or covers the whole window. It is moved, not

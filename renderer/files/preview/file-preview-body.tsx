@@ -4,9 +4,9 @@ import { isNamedByPath, type PreviewFile, previewFileKey } from "../preview-file
 import { Changes } from "./changes.tsx"
 import { ConflictDialog } from "./conflict-dialog.tsx"
 import { FileViews } from "./file-views.tsx"
-import { Header } from "./header.tsx"
 import { previewKindOf } from "./kinds/index.ts"
 import type { PreviewPlace } from "./kinds/kind.ts"
+import { PreviewHeader } from "./preview-header.tsx"
 import { Problem } from "./problem.tsx"
 import { useEditedText } from "./use-edited-text.ts"
 import { useLoadedFile } from "./use-loaded-file.ts"
@@ -38,7 +38,7 @@ function ChangedFile({ file, hideHeader, compact, leadingHeader, trailingHeader 
   return (
     <div className="flex h-full flex-col bg-surface">
       {!hideHeader && (
-        <Header file={file} compact={compact} leading={leadingHeader} trailing={trailingHeader} />
+        <PreviewHeader file={file} compact={compact} leading={leadingHeader} trailing={trailingHeader} />
       )}
       <div className="min-h-0 flex-1">
         {isTextDiffable(file) ? (
@@ -79,7 +79,7 @@ function OpenedFile({
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the editor in it.
     <div className="flex h-full flex-col bg-surface" onKeyDown={saveByKey}>
       {!hideHeader && (
-        <Header
+        <PreviewHeader
           file={file}
           compact={compact}
           leading={leadingHeader}

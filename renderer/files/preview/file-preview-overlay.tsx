@@ -19,7 +19,7 @@ interface FilePreviewOverlayProps {
 export function FilePreviewOverlay({ file, readOnly, onClose }: FilePreviewOverlayProps) {
   const { t } = useTranslation("chat")
   const [isDirty, setDirty] = useState(false)
-  const [leave, question] = useUnsavedChanges(isDirty, () => {
+  const [leave, confirmDialog] = useUnsavedChanges(isDirty, () => {
     setDirty(false)
     onClose()
   })
@@ -41,7 +41,7 @@ export function FilePreviewOverlay({ file, readOnly, onClose }: FilePreviewOverl
           trailingHeader={<IconButton icon={X} label={t("filePreview.actions.close")} onClick={leave} />}
         />
       )}
-      {question}
+      {confirmDialog}
     </SideSheet>
   )
 }

@@ -72,6 +72,6 @@ function FileView({
   }
   if (!View || !loaded?.ok) return null
   const view = <View file={file} content={loaded.content} version={version} place={place} onFail={onFail} />
-  // An HTML page is loaded again by its frame, which detects more encodings.
+  // An HTML file is loaded again by its frame, which detects more encodings.
   return hasSource ? view : <EncodingWarning loaded={loaded}>{view}</EncodingWarning>
 }

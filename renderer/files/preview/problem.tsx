@@ -7,7 +7,7 @@ import { translateMessage } from "../../core/translate-message.ts"
 import { Button } from "../../ui/button.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { isNamedByPath, type PreviewFile } from "../preview-file.ts"
-import { revealFile } from "../reveal-file.ts"
+import { revealPath } from "../reveal-path.ts"
 import { confirmAndOpen } from "./confirm-and-open.ts"
 import type { PreviewKind } from "./kinds/kind.ts"
 import { useProblemText } from "./problem-text.ts"
@@ -46,7 +46,7 @@ export function Problem({ file, kind, failure }: ProblemProps) {
               </Button>
             )}
             {isNamedByPath(file) && (
-              <Button size="sm" variant="outline" onClick={() => revealFile(file.filePath)}>
+              <Button size="sm" variant="outline" onClick={() => revealPath(file.filePath)}>
                 {t("filePreview.actions.openInFinder")}
               </Button>
             )}

@@ -12,18 +12,18 @@ interface SelectedFileProps {
   node: FileTreeNode
   isFresh: boolean
   /** How often the user has requested a reload. */
-  reloads: number
+  reloadCount: number
 }
 
 /**
  * Shows the file that is selected in the tree. It is loaded again when it has changed, or when the user requests a
  * reload.
  */
-export function SelectedFile({ node, isFresh, reloads }: SelectedFileProps) {
+export function SelectedFile({ node, isFresh, reloadCount }: SelectedFileProps) {
   const { t } = useTranslation("chat")
   const { absPath, name, relPath, size, mtime } = node
   // biome-ignore lint/correctness/useExhaustiveDependencies: another record is read anew.
-  const file = useMemo(() => buildPreviewFile(absPath, name, size), [absPath, name, size, mtime, reloads])
+  const file = useMemo(() => buildPreviewFile(absPath, name, size), [absPath, name, size, mtime, reloadCount])
   const path = escapeHidden(relPath)
   return (
     <div className="flex min-w-0 flex-1 flex-col bg-surface">

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { Virtualizer } from "virtua"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { TreeRowView } from "./tree-row.tsx"
-import { useScrollAnchor } from "./use-scroll-anchor.ts"
+import { useStableRows } from "./use-stable-rows.ts"
 import { maxEntries } from "./use-tree.ts"
 import { useTreeKeys } from "./use-tree-keys.ts"
 import type { TreeRow } from "./visible-rows.ts"
@@ -23,7 +23,7 @@ const rowPlaces = { rowHeight: 26, start: 6 }
 export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }: TreeProps) {
   const { t, i18n } = useTranslation("chat")
   const scroller = useRef<HTMLDivElement>(null)
-  useScrollAnchor(scroller, rows, rowPlaces)
+  useStableRows(scroller, rows, rowPlaces)
   const { list, treeProps, rowProps } = useTreeKeys(rows, ({ relPath, isDir }) =>
     isDir ? onToggle(relPath) : onSelect(relPath),
   )

@@ -8,7 +8,7 @@ interface TreeRequest {
   root: string
   showsHidden: boolean
   /** How often the user has requested a reload. */
-  reloads: number
+  reloadCount: number
   /** A new value of one of these two reloads the tree in the background: `isLoading` stays false. */
   runStartedAt: unknown
   refreshSignal: unknown
@@ -28,21 +28,21 @@ export const maxEntries = 50_000
  * otherwise, one large folder could hide those after it.
  */
 async function loadTree(root: string, includeHidden: boolean): Promise<LoadedTree> {
-  const ask = (options?: TreeOptions) => hostApi.files.listTree(root, { includeHidden, ...options })
-  const first = await ask()
-  const response = first.ok && first.truncated ? await ask({ maxNodes: maxEntries }) : first
+  const requestTree = (options?: TreeOptions) => hostApi.files.listTree(root, { includeHidden, ...options })
+  const first = await requestTree()
+  const response = first.ok && first.truncated ? await requestTree({ maxNodes: maxEntries }) : first
   return response.ok ? response : { error: response.error }
 }
 
 /** Returns a folder's tree. During a reload, the old one stays. */
-export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal }: TreeRequest) {
+export function useTree({ root, showsHidden, reloadCount, runStartedAt, refreshSignal }: TreeRequest) {
   const [last, setLast] = useState<{ root: string; requestKey: string; tree: LoadedTree }>()
-  const requestKey = JSON.stringify([root, showsHidden, reloads])
+  const requestKey = JSON.stringify([root, showsHidden, reloadCount])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the last two only say that it is time.
   useEffect(() => {
     if (!root) return
     let isCurrent = true
-    const show = (tree: LoadedTree) => isCurrent && setLast({ root, requestKey: requestKey, tree })
+    const show = (tree: LoadedTree) => isCurrent && setLast({ root, requestKey, tree })
     loadTree(root, showsHidden).then(show, error => show({ error: errorMessage(error) }))
     return () => {
       isCurrent = false

@@ -40,9 +40,9 @@ export function WorkspaceBrowser({
   const root = workspacePath || agent?.workspace || ""
   const label = workspaceLabel || agent?.name
   const [showsHidden, setShowsHidden] = useState(false)
-  const [reloads, setReloads] = useState(0)
+  const [reloadCount, setReloads] = useState(0)
   const [selected, setSelected] = useState<{ root: string; relPath: string }>()
-  const { tree, isLoading } = useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal })
+  const { tree, isLoading } = useTree({ root, showsHidden, reloadCount, runStartedAt, refreshSignal })
   const folders = useExpandedFolders(tree?.root)
 
   const rows = useMemo(() => tree?.root && visibleRows(tree.root, folders.expanded), [tree, folders.expanded])
@@ -69,7 +69,7 @@ export function WorkspaceBrowser({
           label={t("workspace.actions.refresh")}
           disabled={isLoading}
           className={cx(isLoading && "[&_svg]:animate-spin")}
-          onClick={() => setReloads(reloads + 1)}
+          onClick={() => setReloads(reloadCount + 1)}
         />
         <IconButton
           small
@@ -104,7 +104,7 @@ export function WorkspaceBrowser({
           )}
         </div>
         {file ? (
-          <SelectedFile node={file} isFresh={isFresh(file)} reloads={reloads} />
+          <SelectedFile node={file} isFresh={isFresh(file)} reloadCount={reloadCount} />
         ) : (
           <div className="min-w-0 flex-1 bg-surface">
             <EmptyMessage text={t("workspace.pickFile")} />

@@ -1,11 +1,11 @@
+/** Transcripts of the tasks that an agent has delegated to another one, by session id. Lost when the page reloads. */
+
 import { create } from "zustand"
 import { parseInternalTaskCompletion } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 import { projectHistorySteps } from "../../chat-view/execution-graph/history-steps.ts"
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-
-/** Transcripts of the tasks that an agent has delegated to another one, by session id. Lost when the page reloads. */
 
 export type ChildTranscripts = Record<string, readonly ChatMessage[]>
 export const childTranscripts = create<ChildTranscripts>()(() => ({}))

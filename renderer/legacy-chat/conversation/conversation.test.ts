@@ -1,14 +1,14 @@
 import { beforeAll, expect, test } from "vitest"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import { initialChatState } from "../../chat-state/chat-store.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
-import { initialChatState } from "../../chat-state/state.ts"
 import type { ChatMessage, ChatState, RunRecord } from "../../chat-state/types.ts"
 import { isSameRow } from "../../chat-view/transcript/is-same-row.ts"
 import { initTranslations } from "../../core/i18n.ts"
 import type { ChildTranscripts } from "./child-runs.ts"
 import { type Conversation, readConversation } from "./conversation.ts"
-import { cacheSteps } from "./graph-cache.ts"
 import type { TurnRow } from "./row-content.ts"
+import { cacheSteps } from "./step-cache.ts"
 
 beforeAll(() => initTranslations("en"))
 

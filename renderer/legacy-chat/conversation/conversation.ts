@@ -1,22 +1,22 @@
 import { baselineOf } from "../../chat-state/file-baselines.ts"
-import { isInterrupted, joinReplies } from "../../chat-state/message-text/interrupted-replies.ts"
+import { canBeContinued, joinReplies } from "../../chat-state/message-text/interrupted-replies.ts"
 import { firstQueuedIndex } from "../../chat-state/turn/turn-messages.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 import { collectFileChanges } from "../../files/file-changes.ts"
 import type { PreviewFile } from "../../files/preview-file.ts"
 import type { ChildTranscripts } from "./child-runs.ts"
-import { cachedSteps } from "./graph-cache.ts"
 import { liveRows } from "./live-rows.ts"
 import { type LiveChat, readLiveTurn } from "./live-turn.ts"
+import { streamStart } from "./reply-stream.ts"
 import { type TurnRow, withMark } from "./row-content.ts"
 import { type GroupOfTurn, groupOfTurn, type RunGroup } from "./run-group.ts"
-import { streamStart } from "./stream.ts"
+import { type PageTurn, type SplitChat, type SplitSource, splitTurns } from "./split-turns.ts"
+import { cachedSteps } from "./step-cache.ts"
 import { leadingRows, turnRows } from "./turn-rows.ts"
-import { type PageTurn, type SplitChat, type SplitSource, splitTurns } from "./turns.ts"
 
 export interface ShownTurn {
   turn: PageTurn
-  /** The index of the turn's question among the chat's messages. */
+  /** The index of the turn's prompt among the chat's messages. */
   start: number
   group: RunGroup | undefined
   files: readonly PreviewFile[]
@@ -32,7 +32,7 @@ export interface Conversation {
   isImagePending: boolean
   /** The turn that is being answered, or was answered last. */
   current: PageTurn | undefined
-  /** Whether the reply is complete, but the chat still counts as sending. See `endStaleTurn`. */
+  /** Whether the reply is complete, but the turn still counts as in progress. See `endStaleTurn`. */
   isStale: boolean
 }
 
@@ -46,8 +46,8 @@ export function readConversation(
   const { currentSessionKey: sessionKey, sending, pendingFinal } = chat
   const split = splitChat(chat)
   const current = currentTurn(split, firstQueuedIndex(chat))
-  const answered = joinInterruptedReply(split.turns[current], chat)
-  const live = readLiveTurn(answered.turn, answered.chat, now)
+  const joined = joinInterruptedReply(split.turns[current], chat)
+  const live = readLiveTurn(joined.turn, joined.chat, now)
   const startedAt = streamStart(chat)
   const state = (isBusy: boolean) => ({ sending, pendingFinal, isBusy, startedAt })
   let isBusy = sending || live.isImagePending
@@ -56,7 +56,7 @@ export function readConversation(
     const start = split.starts[number]!
     const files = filesOf(turn, workspacePath)
     if (number !== current) return { start, ...finishedTurn(sessionKey, turn, transcripts, files) }
-    const { turn: begun = turn } = answered
+    const { turn: begun = turn } = joined
     const found = groupOfTurn(begun, live, transcripts, cachedSteps(sessionKey, turn.key))
     if (found.group?.isActive && !live.isComplete) isBusy = true
     const rows = turnRows(begun, found, files, liveRows(begun, found.group, live, state(isBusy)))
@@ -81,18 +81,18 @@ function joinInterruptedReply(
 ): { turn?: PageTurn; chat: LiveChat } {
   const last = turn?.replies.at(-1)
   const { streamingMessage: next } = chat
-  if (!last || !next || next.id === last.id || !isInterrupted(last)) return { turn, chat }
+  if (!last || !next || next.id === last.id || !canBeContinued(last)) return { turn, chat }
   return {
     turn: { ...turn!, replies: turn!.replies.slice(0, -1) },
     chat: { ...chat, streamingMessage: joinReplies(last, next) },
   }
 }
 
-const known = new WeakMap<readonly ChatMessage[], readonly TurnRow[]>()
+const leadingRowCache = new WeakMap<readonly ChatMessage[], readonly TurnRow[]>()
 
 function rowsBefore(messages: readonly ChatMessage[]): readonly TurnRow[] {
-  const rows = known.get(messages) ?? leadingRows(messages)
-  known.set(messages, rows)
+  const rows = leadingRowCache.get(messages) ?? leadingRows(messages)
+  leadingRowCache.set(messages, rows)
   return rows
 }
 
@@ -114,7 +114,10 @@ function splitChat(source: SplitSource): SplitChat {
 const currentTurn = ({ starts }: SplitChat, firstWaiting: number): number =>
   starts.findLastIndex(start => start < firstWaiting)
 
-const finished = new WeakMap<PageTurn, { transcripts: ChildTranscripts; view: Omit<ShownTurn, "start"> }>()
+const finishedTurnCache = new WeakMap<
+  PageTurn,
+  { transcripts: ChildTranscripts; view: Omit<ShownTurn, "start"> }
+>()
 
 function finishedTurn(
   sessionKey: string,
@@ -122,23 +125,23 @@ function finishedTurn(
   transcripts: ChildTranscripts,
   files: readonly PreviewFile[],
 ): Omit<ShownTurn, "start"> {
-  const known = finished.get(turn)
+  const known = finishedTurnCache.get(turn)
   if (known?.transcripts === transcripts && known.view.files === files) return known.view
   const found: GroupOfTurn = groupOfTurn(turn, undefined, transcripts, cachedSteps(sessionKey, turn.key))
   const view = { turn, group: found.group, files, rows: turnRows(turn, found, files) }
-  finished.set(turn, { transcripts, view })
+  finishedTurnCache.set(turn, { transcripts, view })
   return view
 }
 
-const knownFiles = new WeakMap<PageTurn, { workspacePath?: string; files: readonly PreviewFile[] }>()
+const fileCache = new WeakMap<PageTurn, { workspacePath?: string; files: readonly PreviewFile[] }>()
 
 /** Returns the files that the agent changed in a turn. */
 function filesOf(turn: PageTurn, workspacePath: string | undefined): readonly PreviewFile[] {
-  const known = knownFiles.get(turn)
+  const known = fileCache.get(turn)
   if (known && known.workspacePath === workspacePath) return known.files
-  const { question, replies } = turn
+  const { prompt, replies } = turn
   const before = (path: string) => baselineOf(replies, path, workspacePath)
-  const files = collectFileChanges([question, ...replies], 0, replies.length, before, workspacePath)
-  knownFiles.set(turn, { workspacePath, files })
+  const files = collectFileChanges([prompt, ...replies], 0, replies.length, before, workspacePath)
+  fileCache.set(turn, { workspacePath, files })
   return files
 }

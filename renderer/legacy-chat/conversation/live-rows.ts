@@ -2,7 +2,7 @@ import type { LiveTurn } from "./live-turn.ts"
 import { messageRows, replyKey } from "./message-rows.ts"
 import { type Indicator, type KeyedContent, type MessageContent, noteRows } from "./row-content.ts"
 import type { RunGroup } from "./run-group.ts"
-import type { PageTurn } from "./turns.ts"
+import type { PageTurn } from "./split-turns.ts"
 
 interface WaitingState {
   sending: boolean

@@ -1,13 +1,13 @@
-import { isInterrupted } from "../../chat-state/message-text/interrupted-replies.ts"
+import { canBeContinued } from "../../chat-state/message-text/interrupted-replies.ts"
 import { hasToolCalls } from "../../chat-state/message-text/tool-calls.ts"
-import { questionOf } from "../../chat-state/turn/turn-messages.ts"
+import { promptOfRun } from "../../chat-state/turn/turn-messages.ts"
 import { imageGenerationDelivered, isImageGenerationPending } from "../../chat-state/turn-images.ts"
 import { hasFinalReplyAfterTools, isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatState, RunRecord } from "../../chat-state/types.ts"
 import { findRun } from "../../chat-view/runs.ts"
+import { type ReplyStream, readStream } from "./reply-stream.ts"
 import { hasToolActivity, isRunning, isRunToolRunning } from "./run-activity.ts"
-import { type ReplyStream, readStream } from "./stream.ts"
-import type { PageTurn } from "./turns.ts"
+import type { PageTurn } from "./split-turns.ts"
 
 /** The state of the turn that is being answered, or was answered last. */
 export interface LiveTurn {
@@ -21,7 +21,7 @@ export interface LiveTurn {
   isComplete: boolean
   /** Whether the agent is working on the turn. */
   isActive: boolean
-  /** Whether the reply is complete, but the chat still counts as sending. */
+  /** Whether the reply is complete, but the turn still counts as in progress. */
   isStale: boolean
 }
 
@@ -43,13 +43,13 @@ export type LiveChat = Pick<
 >
 
 /**
- * Returns the chat's latest run, or null if it answered another question: a queued question can end without a run of
+ * Returns the chat's latest run, or null if it answered another prompt: a queued prompt can end without a run of
  * its own.
  */
 function lastRun(turn: PageTurn | undefined, { runtimeRuns, currentSessionKey, messages }: LiveChat) {
   const run = findRun(runtimeRuns, currentSessionKey, undefined)
-  const question = run && questionOf(messages, run.runId)
-  return question && question !== turn?.question ? null : run
+  const prompt = run && promptOfRun(messages, run.runId)
+  return prompt && prompt !== turn?.prompt ? null : run
 }
 
 export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: number): LiveTurn {
@@ -58,7 +58,7 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
   const stream = readStream(chat)
   const run = activeRunId === null ? undefined : runtimeRuns[activeRunId]
   const isIdle = !sending && activeRunId === null
-  const toolRuns = isRunToolRunning(run)
+  const hasRunningTool = isRunToolRunning(run)
 
   const isAwaited = turn !== undefined && !turnsNotAwaitingImage.has(turn.key)
   const isImagePending = isAwaited && isImageGenerationPending(replies, stream.tools, now)
@@ -66,7 +66,7 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
   const isImageSettled = !isImagePending && imageGenerationDelivered(replies)
   const hasTools = hasToolActivity(run) || replies.some(one => isAssistant(one) && hasToolCalls(one))
   const last = replies.at(-1)
-  const continuesLastReply = sending && last !== undefined && isInterrupted(last)
+  const continuesLastReply = sending && last !== undefined && canBeContinued(last)
   const hasReply = !continuesLastReply && hasFinalReplyAfterTools(replies)
   const isWorking = stream.isToolRunning || stream.hasCalls
   const isReplyWhole = hasReply && !isImagePending && !isWorking && (hasTools || !sending)
@@ -82,10 +82,10 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
     stream,
     run,
     shownRun: run ?? (isIdle ? lastRun(turn, chat) : null),
-    isRunToolRunning: toolRuns,
+    isRunToolRunning: hasRunningTool,
     isImagePending,
     isComplete,
     isActive: !runError && (isRunning(run) || (!isComplete && isContinuing)),
-    isStale: sending && isComplete && (isImageSettled || !(toolRuns || stream.isToolRunning)),
+    isStale: sending && isComplete && (isImageSettled || !(hasRunningTool || stream.isToolRunning)),
   }
 }

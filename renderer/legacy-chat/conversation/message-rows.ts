@@ -6,7 +6,7 @@ import type { KeyedContent, MessageContent } from "./row-content.ts"
 
 /**
  * Returns the key of a reply's row. It stays the same while the reply is written, when it is complete, and when its
- * question is loaded later.
+ * prompt is loaded later.
  */
 export const replyKey = (id: string | undefined) => `reply/${id}`
 
@@ -27,7 +27,11 @@ export function messageRows(key: string, content: MessageContent): KeyedContent[
   const pieces = piecesOf(message, text)
   if (pieces.length < 2 && pieces[0]?.text === text) return [[key, content]]
   const growing = isStreaming ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
-  const shown = pieces.map(({ text, addresses }, index) => ({ text, addresses, isContinued: index > 0 }))
+  const shown = pieces.map(({ text, linkDefinitions }, index) => ({
+    text,
+    linkDefinitions,
+    isContinued: index > 0,
+  }))
   return [
     ...shown
       .slice(0, -1)

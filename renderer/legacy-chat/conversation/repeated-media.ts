@@ -1,7 +1,7 @@
 import { extractMediaUrls } from "../../chat-state/files/file-urls.ts"
 import { isAddedMedia } from "../../chat-state/history/turn-predicates.ts"
-import { contentBlocks, filledText, messageRawText } from "../../chat-state/message-text/content.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { contentBlocks, messageRawText, nonEmptyText } from "../../chat-state/message-text/message-content.ts"
 import { isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 
@@ -28,8 +28,8 @@ function addedMediaNames(message: ChatMessage): string[] {
   if (!isAddedMedia(message)) return []
   const { content, _attachedFiles: files = [] } = message
   const blocks = contentBlocks(content)
-    .filter(({ type, url }) => type === "image" || type === "video" || filledText(url))
-    .map(({ alt, url, openUrl }) => filledText(alt) ?? filledText(url) ?? filledText(openUrl))
+    .filter(({ type, url }) => type === "image" || type === "video" || nonEmptyText(url))
+    .map(({ alt, url, openUrl }) => nonEmptyText(alt) ?? nonEmptyText(url) ?? nonEmptyText(openUrl))
   const attached = files
     .filter(({ source }) => source === "gateway-media")
     .map(({ fileName, gatewayUrl, filePath }) => fileName || gatewayUrl || filePath)

@@ -10,7 +10,7 @@ export type RowContent =
       kind: "message"
       message: ChatMessage
       /**
-       * The position among the messages of the turn, where the question is 0. Undefined while the message is being
+       * The position among the messages of the turn, where the prompt is 0. Undefined while the message is being
        * written.
        */
       position?: number
@@ -20,7 +20,7 @@ export type RowContent =
       isShownInSteps?: boolean
       /** Set on an interim message while the agent is still working. */
       isInterim?: boolean
-      /** Whether the message is part of a turn's answer, whose steps show its tool calls. */
+      /** Whether the message is part of the reply to a prompt, whose steps show its tool calls. */
       isInTurn: boolean
       filesElsewhere?: readonly string[]
       /** The last piece of a long text. The pieces before it have rows of their own. */
@@ -35,14 +35,14 @@ export type RowContent =
 
 interface ShownPiece {
   text: string
-  addresses: string
+  linkDefinitions: string
   isContinued: boolean
 }
 
 export interface TurnRow {
   key: string
   isUser: boolean
-  /** Whether this is the first row of the agent's answer, which has the agent's mark. */
+  /** Whether this is the first row of the agent's reply, which has the agent's mark. */
   hasMark: boolean
   content: RowContent
 }
@@ -70,8 +70,8 @@ export type MessageContent = Extract<RowContent, { kind: "message" }>
 export type KeyedContent = [key: string, content: RowContent]
 
 /** Assigns each row to the user or the agent, and marks the agent's first row. */
-export function withMark(contents: readonly KeyedContent[], isAnswerBegun = false): TurnRow[] {
-  let isMarked = isAnswerBegun
+export function withMark(contents: readonly KeyedContent[], hasReplyBegun = false): TurnRow[] {
+  let isMarked = hasReplyBegun
   return contents.map(([key, content]) => {
     const isUser = content.kind === "message" && !isAssistant(content.message)
     const hasMark = !isUser && !isMarked

@@ -18,16 +18,17 @@ export const hasToolActivity = (run: Run): boolean =>
 export const isRunning = (run: Run): boolean => run?.status === "running" || run?.status === "verifying"
 
 /**
- * The gateway's notice that it pauses before a retry, which looks like a tool. The agent continues its text afterwards.
+ * The name of the call by which the gateway shows that it pauses before a retry. No tool runs then, and the agent
+ * continues its text afterwards.
  */
-const pauseNotice = "wait"
+const pauseCall = "wait"
 
 /** Whether a tool has started, and its end hasn't been reported. */
 export function isRunToolRunning(run: Run): boolean {
   const open = new Set<string>()
   for (const event of run?.events ?? []) {
     const isBegun = event.type === "tool.started" || event.type === "tool.updated"
-    if (isBegun && event.name !== pauseNotice) open.add(event.toolCallId)
+    if (isBegun && event.name !== pauseCall) open.add(event.toolCallId)
     else if (event.type === "tool.completed") open.delete(event.toolCallId)
   }
   return open.size > 0

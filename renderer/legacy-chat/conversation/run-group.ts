@@ -1,7 +1,7 @@
-import { extractThinkingText } from "../../chat-state/message-text/content.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
 import { isInternalStepText } from "../../chat-state/message-text/internal-texts.ts"
 import { stripLeadingStepTexts } from "../../chat-state/message-text/leading-steps.ts"
+import { extractThinkingText } from "../../chat-state/message-text/message-content.ts"
 import { isSilentReplyText } from "../../chat-state/message-text/silent-replies.ts"
 import { hasToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { finalReplyIndex, isAssistant } from "../../chat-state/turn-outcome.ts"
@@ -12,15 +12,15 @@ import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/ste
 import { type ChildTranscripts, childSteps } from "./child-runs.ts"
 import type { LiveTurn } from "./live-turn.ts"
 import { hasToolActivity, isRunning } from "./run-activity.ts"
-import type { PageTurn } from "./turns.ts"
+import type { PageTurn } from "./split-turns.ts"
 
-/** The steps that led to a turn's answer, as the turn shows them. */
+/** The steps that led to a turn's final reply, as the turn shows them. */
 export interface RunGroup {
   steps: readonly ExecutionStep[]
   isActive: boolean
-  /** The answer. Null while it is being written. */
+  /** The final reply. Null while it is being written. */
   reply: ChatMessage | null
-  /** The part of the growing answer that the steps don't show already. Null if no answer is growing. */
+  /** The part of the growing reply that the steps don't show already. Null if no reply is growing. */
   streamingReplyText: string | null
   suppressThinking: boolean
   run: RunRecord | null
@@ -44,7 +44,10 @@ const messageStepTexts = (steps: readonly ExecutionStep[]): string[] =>
     kind === "message" && parentId === topStep && detail ? [detail] : [],
   )
 
-/** `live` is only for the current turn. `lastSteps` are the steps that the turn showed before. */
+/**
+ * Returns the steps that led to a turn's reply, if there is anything to show of them. `live` is only for the current
+ * turn. `lastSteps` are the steps that the turn showed before.
+ */
 export function groupOfTurn(
   turn: PageTurn,
   live: LiveTurn | undefined,
@@ -73,10 +76,10 @@ export function groupOfTurn(
     )
 
   const isSpeaking = isActive && stream !== undefined && (stream.hasText || stream.hasImages)
-  const isAnswering = isSpeaking && !stream.hasCalls && !stream.isToolRunning && !live?.isRunToolRunning
-  let steps = stepsOf(isAnswering)
+  const isReplying = isSpeaking && !stream.hasCalls && !stream.isToolRunning && !live?.isRunToolRunning
+  let steps = stepsOf(isReplying)
   let streamingReplyText: string | null = null
-  if (isAnswering) {
+  if (isReplying) {
     const text = stripLeadingStepTexts(stream.text, messageStepTexts(steps))
     if (text.trim() && !isSilentReplyText(text)) streamingReplyText = text
     else if (stream.hasImages) streamingReplyText = ""
@@ -99,8 +102,8 @@ export function groupOfTurn(
     return { group, shownInSteps: hasRunSteps ? noMessages : textsAmongSteps(replies, reply) }
 
   if (isActive && streamingReplyText === null) {
-    const isAnswered = !isWriting && reply !== null
-    return { group: isAnswered ? undefined : group, shownInSteps: noMessages }
+    const hasReplied = !isWriting && reply !== null
+    return { group: hasReplied ? undefined : group, shownInSteps: noMessages }
   }
   if (lastSteps) {
     const kept = lastSteps.filter(({ kind, id }) => kind !== "message" || !id.startsWith("stream-message"))
@@ -124,13 +127,13 @@ const textsAmongSteps = (
 
 const firstWord = (text = "") => /\S+/.exec(text)?.[0]
 
-/** Returns the text to show for an answer, or undefined if that is the message's own text. */
+/** Returns the text to show for a reply, or undefined if that is the message's own text. */
 export function replyTextOverride(message: ChatMessage, group: RunGroup | undefined): string | undefined {
   if (message._displayTextSnapshot !== undefined) return message._displayTextSnapshot
   if (message !== group?.reply || !isAssistant(message)) return undefined
   const text = extractMessageText(message)
   const stepTexts = messageStepTexts(group.steps)
-  // Saves work: most answers don't repeat the steps' texts.
+  // Saves work: most replies don't repeat the steps' texts.
   if (firstWord(text) !== firstWord(stepTexts[0])) return undefined
   const own = stripLeadingStepTexts(text, stepTexts)
   return own === text ? undefined : own

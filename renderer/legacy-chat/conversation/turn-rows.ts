@@ -1,5 +1,5 @@
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
-import { extractImages } from "../../chat-state/message-text/images.ts"
+import { extractImages } from "../../chat-state/message-text/extract-images.ts"
 import { isHiddenMessage, isToolResultRole } from "../../chat-state/message-text/visibility.ts"
 import { hasImageContent, isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
@@ -17,7 +17,7 @@ import {
   withMark,
 } from "./row-content.ts"
 import { type GroupOfTurn, replyTextOverride } from "./run-group.ts"
-import type { PageTurn } from "./turns.ts"
+import type { PageTurn } from "./split-turns.ts"
 
 /** Whether a message has anything to show in a row of its own. */
 function hasRow(messages: readonly ChatMessage[], index: number, isShownInSteps: boolean): boolean {
@@ -39,14 +39,14 @@ function replyKeys() {
   }
 }
 
-/** Returns the rows above the first question. */
+/** Returns the rows above the first prompt. */
 export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
   const isInTurn = true
   const keyOf = replyKeys()
   return withMark(
     messages.flatMap((message, position) =>
       hasRow(messages, position, false)
-        ? messageRows(keyOf(message, position), { kind: "message", message, position: position, isInTurn })
+        ? messageRows(keyOf(message, position), { kind: "message", message, position, isInTurn })
         : [],
     ),
   )
@@ -59,7 +59,7 @@ function filesElsewhereOf(turn: PageTurn, files: readonly PreviewFile[]): string
   const known = elsewhereCache.get(turn)
   if (known?.files === files) return known.elsewhere
   const changedPaths = files.map(({ filePath }) => filePath)
-  const elsewhere = filesElsewhere([turn.question, ...turn.replies], changedPaths)
+  const elsewhere = filesElsewhere([turn.prompt, ...turn.replies], changedPaths)
   elsewhereCache.set(turn, { files, elsewhere })
   return elsewhere
 }
@@ -71,8 +71,8 @@ export function turnRows(
   files: readonly PreviewFile[],
   live: readonly KeyedContent[] = [],
 ): TurnRow[] {
-  const { question, replies } = turn
-  const messages = [question, ...replies]
+  const { prompt, replies } = turn
+  const messages = [prompt, ...replies]
   const elsewhere = filesElsewhereOf(turn, files)
   const rows: KeyedContent[] = []
   const keyOf = replyKeys()
@@ -86,9 +86,9 @@ export function turnRows(
     const content: MessageContent = {
       kind: "message",
       message,
-      position: position,
+      position,
       text,
-      isShownInSteps: isShownInSteps,
+      isShownInSteps,
       isInterim: group?.isActive && message !== group.reply,
       isInTurn: true,
       filesElsewhere: elsewhere[position],
@@ -98,8 +98,8 @@ export function turnRows(
   rows.push(...live)
 
   const asked: KeyedContent = [
-    messageKey(question, 0),
-    { kind: "message", message: question, position: 0, isInTurn: false },
+    messageKey(prompt, 0),
+    { kind: "message", message: prompt, position: 0, isInTurn: false },
   ]
   const hasGraph = group && (group.steps.length > 0 || hasRunStatus(group.run))
   const graph: KeyedContent = [

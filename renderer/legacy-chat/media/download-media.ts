@@ -1,10 +1,12 @@
+import i18next from "i18next"
+import { toast } from "sonner"
 import type { SaveImageResult } from "../../../common/host/media.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { withoutUndefined } from "../../core/host/methods.ts"
 import type { MediaSource } from "./media-source.ts"
 
-/** For other types, the extension is the subtype. */
+/** File extensions, by MIME type. Types that aren't listed have their subtype as extension, as in "image/png". */
 const extensions: Record<string, string> = {
   "image/jpeg": "jpg",
   "image/svg+xml": "svg",
@@ -12,13 +14,17 @@ const extensions: Record<string, string> = {
   "audio/mpeg": "mp3",
 }
 
+/** Returns the name to save the media under. Completes a missing name or extension. */
 function downloadName({ fileName, mimeType }: Partial<MediaSource>): string {
   const name = fileName || "download"
   if (/\.[a-z\d]+$/i.test(name)) return name
   return `${name}.${extensions[mimeType ?? ""] ?? (mimeType?.split("/")[1] || "png")}`
 }
 
-/** Asks the user where to save the file. If the host can't save it, the browser downloads it. */
+/**
+ * Asks the user where to save the media. If the host can't save them, the browser downloads those from the web or from
+ * this page, and an error is shown for any others.
+ */
 export async function downloadMedia(media: Partial<MediaSource>): Promise<void> {
   const { src, filePath, mimeType } = media
   const defaultFileName = downloadName(media)
@@ -33,6 +39,7 @@ export async function downloadMedia(media: Partial<MediaSource>): Promise<void> 
   console.error("Download failed:", response.error)
   // The URL can come from an agent's text, and other schemes could run a script.
   if (url && /^(?:https?|blob):/i.test(url)) downloadWithBrowser(url, defaultFileName)
+  else toast.error(i18next.t("chat:filePreview.toast.saveFailed", { error: response.error }))
 }
 
 function downloadWithBrowser(url: string, fileName: string): void {

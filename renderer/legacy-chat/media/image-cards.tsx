@@ -72,7 +72,7 @@ interface MarkdownImageProps {
 /** An image that a text refers to. */
 export function MarkdownImageCard({ src, alt, onPreview }: MarkdownImageProps) {
   const fileName = imageNameOf(src, alt)
-  const media = { src, fileName, mimeType: imageTypeOf(fileName || src), waits: true }
+  const media = { src, fileName, mimeType: imageTypeOf(fileName || src), needsConsent: true }
   return (
     <ImageCard
       media={media}

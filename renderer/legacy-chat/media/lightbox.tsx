@@ -1,6 +1,6 @@
 import { FolderOpen, type LucideIcon, X } from "lucide-react"
 import { Dialog as Radix } from "radix-ui"
-import { revealFile } from "../../files/reveal-file.ts"
+import { revealPath } from "../../files/reveal-path.ts"
 import { announce } from "../../ui/announce.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
@@ -43,7 +43,7 @@ export function MediaLightbox({ kind, media, onClose }: MediaLightboxProps) {
           )}
           <div className="flex gap-1.5">
             {filePath && (
-              <LightboxButton icon={FolderOpen} label="在文件夹中显示" onClick={() => revealFile(filePath)} />
+              <LightboxButton icon={FolderOpen} label="在文件夹中显示" onClick={() => revealPath(filePath)} />
             )}
             <DownloadButton media={media} />
             <LightboxButton icon={X} label="关闭" onClick={onClose} />

@@ -6,8 +6,8 @@ export interface MediaSource {
   /** The data alone, without the head of a data URL. */
   base64?: string
   mimeType: string
-  /** Set if the URL comes from an agent's text: it isn't requested before the user wants to see the media. */
-  waits?: boolean
+  /** Set if the URL comes from an agent's text: it isn't requested before the user has agreed. */
+  needsConsent?: boolean
 }
 
 export interface MediaCardProps {

@@ -5,11 +5,11 @@ import type { MediaSource } from "./media-source.ts"
 
 /** Renders media from the web only once the user wants to see them, and a placeholder until then. */
 export function RemoteMedia({
-  media: { src, mimeType, waits = false },
+  media: { src, mimeType, needsConsent = false },
   children,
 }: {
   media: MediaSource
   children: ReactNode
 }) {
-  return useIsHeldBack(src, waits) ? <BlockedMedia address={src} mimeType={mimeType} /> : children
+  return useIsHeldBack(src, needsConsent) ? <BlockedMedia url={src} mimeType={mimeType} /> : children
 }

@@ -1,6 +1,6 @@
 import type { Components } from "react-markdown"
 import { isLocalMediaUrl } from "../../chat-state/message-text/media-references.ts"
-import { baseElements } from "../../chat-view/markdown/elements.tsx"
+import { baseElements } from "../../chat-view/markdown/base-elements.tsx"
 import { MarkdownView, type MarkdownViewProps } from "../../chat-view/markdown/markdown-view.tsx"
 import { cx } from "../../ui/cx.ts"
 import { MarkdownImageCard } from "../media/image-cards.tsx"

@@ -1,8 +1,8 @@
 import { Sparkles } from "lucide-react"
 import { memo, useMemo } from "react"
 import { announcedPaths } from "../../chat-state/files/path-scanners.ts"
-import { contentBlocksText } from "../../chat-state/message-text/content.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { contentBlocksText } from "../../chat-state/message-text/message-content.ts"
 import { extractToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { isToolResultRole } from "../../chat-state/message-text/visibility.ts"
 import type { AttachedFile, ChatMessage, StreamingToolRecord } from "../../chat-state/types.ts"
@@ -31,7 +31,7 @@ export interface ChatMessageViewProps {
   /** Paths of files that the turn shows elsewhere. Must be the same list each time, or the message re-renders. */
   filesElsewhere?: readonly string[]
   /** The end of a long text, if the pieces before it have rows of their own. */
-  lastPiece?: { text: string; addresses: string; isContinued: boolean }
+  lastPiece?: { text: string; linkDefinitions: string; isContinued: boolean }
   /**
    * Whether the message has a line with its time and the copy button. The line takes up space even while it is
    * invisible.

@@ -1,4 +1,4 @@
-import { extractImages } from "../../chat-state/message-text/images.ts"
+import { extractImages } from "../../chat-state/message-text/extract-images.ts"
 import { isLocalMediaUrl } from "../../chat-state/message-text/media-references.ts"
 import type { AttachedFile, ChatMessage } from "../../chat-state/types.ts"
 import type { MediaSource } from "../media/media-source.ts"
@@ -7,9 +7,9 @@ import type { MediaSource } from "../media/media-source.ts"
 export const contentImagesOf = (message: ChatMessage): MediaSource[] =>
   extractImages(message).flatMap(image => {
     const { mimeType } = image
-    const waits = message.role !== "user"
+    const needsConsent = message.role !== "user"
     if ("url" in image) {
-      return isLocalMediaUrl(image.url) ? [] : { src: image.url, fileName: "image", mimeType, waits }
+      return isLocalMediaUrl(image.url) ? [] : { src: image.url, fileName: "image", mimeType, needsConsent }
     }
     const src = `data:${mimeType};base64,${image.data}`
     return { src, fileName: "image", mimeType, base64: image.data }

@@ -1,11 +1,11 @@
-import { useChatStore } from "../../chat-state/store.ts"
 import { messageFailure } from "../../chat-state/turn/send/message-failure.ts"
 import { useOutbox } from "../../chat-state/turn/send/message-outbox.ts"
 import { retryMessage } from "../../chat-state/turn/send/send-message.ts"
-import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
+import { focusComposer } from "../../chat-view/composer/composer-focus.ts"
 import { FailureLine } from "../../chat-view/transcript/failure-line.tsx"
 
-/** The reason why a message of the user has no answer, with a button to retry. */
+/** The reason why a message of the user has no reply, with a button to retry. */
 export function MessageFailure({ id = "" }: { id?: string }) {
   const kept = useOutbox(messages => messages.get(id))
   const error = useChatStore(chat => messageFailure(chat, kept))

@@ -63,11 +63,11 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
   )
 }
 
-/** An agent can name any URL (`waits`): it isn't requested before the user wants to see the media. */
-const mediaOf = (file: AttachedFile, waits: boolean): MediaSource => ({
+/** An agent can name any URL (`needsConsent`): it isn't requested before the user has agreed. */
+const mediaOf = (file: AttachedFile, needsConsent: boolean): MediaSource => ({
   src: file.preview ?? file.externalUrl ?? "",
   fileName: file.fileName,
   filePath: file.filePath,
   mimeType: file.mimeType,
-  waits,
+  needsConsent,
 })

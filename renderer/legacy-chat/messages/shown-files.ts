@@ -1,3 +1,5 @@
+/** Decides which of a message's files the user sees. */
+
 import { newFile } from "../../chat-state/files/attached-files.ts"
 import { findMessageFileReferences } from "../../chat-state/files/path-scanners.ts"
 import type { AttachedFile } from "../../chat-state/types.ts"
@@ -8,8 +10,6 @@ import {
   isHtmlExtension,
   mimeTypeOfExtension,
 } from "../../files/file-types.ts"
-
-/** Decides which of a message's files the user sees. */
 
 /** Returns the attached files, and those that only the text names. */
 export function filesOf(attached: readonly AttachedFile[], text: string): AttachedFile[] {

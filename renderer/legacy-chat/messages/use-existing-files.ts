@@ -1,8 +1,8 @@
 import { useEffect } from "react"
 import { create } from "zustand"
 import { useShallow } from "zustand/shallow"
-import { useChatStore } from "../../chat-state/store.ts"
 import type { AttachedFile } from "../../chat-state/types.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { folderMimeType } from "../../files/file-types.ts"
 import { mustExist } from "./shown-files.ts"
@@ -25,24 +25,24 @@ useChatStore.subscribe(({ currentSessionKey }, before) => {
 export function useExistingFiles(messageKey: string, files: readonly AttachedFile[]): AttachedFile[] {
   const keyOf = ({ filePath }: AttachedFile) => `${messageKey}\0${filePath}`
   useEffect(() => {
-    const answers = useFileExistence.getState()
+    const existence = useFileExistence.getState()
     const unknown = files.filter(
-      file => mustExist(file) && answers[keyOf(file)] === undefined && !pendingChecks.has(keyOf(file)),
+      file => mustExist(file) && existence[keyOf(file)] === undefined && !pendingChecks.has(keyOf(file)),
     )
     if (unknown.length > 0) void checkFiles(new Map(unknown.map(file => [keyOf(file), file])))
   })
   return useFileExistence(
-    useShallow(answers => files.filter(file => !mustExist(file) || answers[keyOf(file)])),
+    useShallow(existence => files.filter(file => !mustExist(file) || existence[keyOf(file)])),
   )
 }
 
 async function checkFiles(files: ReadonlyMap<string, AttachedFile>): Promise<void> {
   for (const key of files.keys()) pendingChecks.add(key)
-  const answers = await Promise.all(
+  const existence = await Promise.all(
     Array.from(files, async ([key, file]) => [key, await exists(file)] as const),
   )
   for (const key of files.keys()) pendingChecks.delete(key)
-  useFileExistence.setState(Object.fromEntries(answers))
+  useFileExistence.setState(Object.fromEntries(existence))
 }
 
 async function exists({ filePath = "", mimeType }: AttachedFile): Promise<boolean> {

@@ -12,7 +12,7 @@ import {
   isWordExtension,
 } from "../../files/file-types.ts"
 import type { PreviewFile } from "../../files/preview-file.ts"
-import { revealFile } from "../../files/reveal-file.ts"
+import { revealPath } from "../../files/reveal-path.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
 import { HtmlFileCard } from "../media/html-file-card.tsx"
 
@@ -24,12 +24,15 @@ interface GeneratedFileCardsProps {
 /** The files that the agent changed in a turn. */
 export function GeneratedFileCards({ files, onOpen }: GeneratedFileCardsProps) {
   const { t } = useTranslation("chat")
-  const [pages, others] = useMemo(() => [files.filter(isPage), files.filter(file => !isPage(file))], [files])
+  const [htmlFiles, others] = useMemo(
+    () => [files.filter(isHtml), files.filter(file => !isHtml(file))],
+    [files],
+  )
   if (files.length === 0) return null
   return (
     <section className="flex flex-col gap-1.5">
       <h2 className="text-[12px] text-faint">{t("generatedFiles.title", { count: files.length })}</h2>
-      {pages.map(file => (
+      {htmlFiles.map(file => (
         <HtmlFileCard key={keyOf(file)} file={file} onOpen={onOpen} testId="html-artifact" />
       ))}
       {others.length > 0 && (
@@ -41,7 +44,7 @@ export function GeneratedFileCards({ files, onOpen }: GeneratedFileCardsProps) {
   )
 }
 
-const isPage = ({ ext }: PreviewFile) => isHtmlExtension(ext)
+const isHtml = ({ ext }: PreviewFile) => isHtmlExtension(ext)
 const keyOf = ({ filePath, lastSeenIndex }: PreviewFile) => `${filePath}-${lastSeenIndex}`
 
 const opensInFileManager = ({ ext }: PreviewFile) =>
@@ -60,7 +63,7 @@ function FileRow({ file, onOpen }: { file: PreviewFile; onOpen: (file: PreviewFi
       type="button"
       title={filePath}
       disabled={!inFolder && !canBeShown(file)}
-      onClick={() => (inFolder ? void revealFile(filePath) : onOpen(file))}
+      onClick={() => (inFolder ? void revealPath(filePath) : onOpen(file))}
       className="flex h-[34px] w-full items-center gap-2.5 rounded-[9px] px-3 text-start -outline-offset-2 enabled:hover:bg-hover"
     >
       <FileTypeIcon {...file} className="shrink-0 text-faint" />

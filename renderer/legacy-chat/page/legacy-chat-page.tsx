@@ -1,15 +1,15 @@
 import { useEffect, useLayoutEffect } from "react"
-import { findSession } from "../../chat-state/sessions/entries.ts"
-import { reportHistoryFailure } from "../../chat-state/sessions/switch.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { findSession } from "../../chat-state/sessions/chat-list-entries.ts"
+import { reportHistoryFailure } from "../../chat-state/sessions/switch-session.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { ChatLayout } from "../../chat-view/page/chat-layout.tsx"
 import { useStickToBottom } from "../../chat-view/page/use-stick-to-bottom.ts"
 import { useConversation } from "../conversation/use-conversation.ts"
-import { ChatView } from "./chat-view.tsx"
-import { Directory } from "./directory.tsx"
-import { PageComposer } from "./page-composer.tsx"
-import { PagePanel } from "./page-panel.tsx"
-import { useUpkeep } from "./use-upkeep.ts"
+import { LegacyChatView } from "./legacy-chat-view.tsx"
+import { LegacyPageComposer } from "./legacy-page-composer.tsx"
+import { LegacyPagePanel } from "./legacy-page-panel.tsx"
+import { LegacyQuestionDirectory } from "./legacy-question-directory.tsx"
+import { useBackgroundWork } from "./use-background-work.ts"
 
 /** The chat page that uses the gateway's chat methods instead of ACP. It shows the same chats as `AcpChatPage`. */
 export function LegacyChatPage() {
@@ -33,20 +33,25 @@ export function LegacyChatPage() {
         session={session}
         scroll={scroll}
         view={transcript => (
-          <ChatView sessionKey={sessionKey} isEmpty={isEmpty} scroll={scroll} transcriptRef={transcript} />
+          <LegacyChatView
+            sessionKey={sessionKey}
+            isEmpty={isEmpty}
+            scroll={scroll}
+            transcriptRef={transcript}
+          />
         )}
-        questionCount={questionCount}
-        directory={goToRow => <Directory onSelect={goToRow} />}
-        composer={<PageComposer onTurnStart={scroll.scrollToBottom} />}
-        panel={container => <PagePanel containerRef={container} />}
+        promptCount={questionCount}
+        directory={goToRow => <LegacyQuestionDirectory onSelect={goToRow} />}
+        composer={<LegacyPageComposer onTurnStart={scroll.scrollToBottom} />}
+        panel={container => <LegacyPagePanel containerRef={container} />}
       />
-      <Upkeep sessionKey={sessionKey} />
+      <BackgroundWork sessionKey={sessionKey} />
     </>
   )
 }
 
 /** A component of its own, since it re-renders with each piece of a reply. The whole page would, otherwise. */
-function Upkeep({ sessionKey }: { sessionKey: string }) {
-  useUpkeep(sessionKey)
+function BackgroundWork({ sessionKey }: { sessionKey: string }) {
+  useBackgroundWork(sessionKey)
   return null
 }

@@ -4,7 +4,7 @@ import { useExpandedOverride } from "../../chat-view/expanded-state.ts"
 import { showFile } from "../../files/show-file.ts"
 import type { RunGroup } from "../conversation/run-group.ts"
 
-/** The steps that led to an answer. They fold when the answer is complete. */
+/** The steps that led to a reply. They fold when the reply is complete. */
 export function RunGraph({ turnKey, group }: { turnKey: string; group: RunGroup }) {
   const agentLabel = useCurrentAgentName()
   const [override, setOpen] = useExpandedOverride(turnKey)

@@ -1,7 +1,7 @@
 import { RotateCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { useChatStore } from "../../chat-state/store.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
 import { findRun } from "../../chat-view/runs.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"

@@ -6,8 +6,8 @@ import { Page } from "../../core/layout/page.tsx"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { useProvidersStore } from "../../core/stores/providers.ts"
 import { Button } from "../../ui/button.tsx"
+import { Callout } from "../../ui/callout.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { Notice } from "../../ui/notice.tsx"
 import { AddAgentDialog } from "./add-agent-dialog.tsx"
 import { AgentCard } from "./agent-card.tsx"
 import { DeleteAgentDialog } from "./delete-agent-dialog.tsx"
@@ -54,7 +54,7 @@ export function AgentsPage() {
         }
       >
         <div className="flex flex-col gap-[9px]">
-          {error && <Notice tone="danger" title={error.replace(/^Error: /, "")} />}
+          {error && <Callout tone="danger" title={error.replace(/^Error: /, "")} />}
           {agents.map(agent => (
             <AgentCard
               key={agent.id}

@@ -1,6 +1,6 @@
 import i18next from "i18next"
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
-import { getChannelDisplayName } from "../channels/names.ts"
+import { getChannelDisplayName } from "../channels/channel-names.ts"
 
 export interface ChannelGroup extends Pick<ChannelView, "channelType"> {
   accounts: Pick<ChannelAccountView, "accountId" | "name" | "agentId" | "lastError">[]

@@ -2,7 +2,7 @@ import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { AgentRecord } from "../../../common/host/agents.ts"
-import { forgetAgent } from "../../chat-state/sessions/delete-sessions.ts"
+import { removeAgentSessions } from "../../chat-state/sessions/delete-sessions.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
@@ -19,7 +19,7 @@ export function DeleteAgentDialog({ agent, onClose, onDeleted }: DeleteAgentDial
   const confirm = async () => {
     if (!agent) return
     await useAgentsStore.getState().deleteAgent(agent.id)
-    forgetAgent(agent.id)
+    removeAgentSessions(agent.id)
     toast.success(t("toast.agentDeleted"))
     flushSync(onClose)
     onDeleted()

@@ -1,7 +1,7 @@
 import { Bot } from "lucide-react"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
-export const agentsPage: Page = {
+export const agentsPage: PageDefinition = {
   path: "/agents",
   load: async () => (await import("./agents-page.tsx")).AgentsPage,
   sidebar: { icon: Bot, label: "agents", testId: "sidebar-nav-agents" },

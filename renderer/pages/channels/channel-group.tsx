@@ -4,11 +4,11 @@ import { useTranslation } from "react-i18next"
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
 import { Button } from "../../ui/button.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { AccountRow } from "./account-row.tsx"
 import { isKnownChannel } from "./catalog.ts"
+import { ChannelAccountRow } from "./channel-account-row.tsx"
 import { ChannelIcon } from "./channel-icon.tsx"
+import { getChannelDisplayName } from "./channel-names.ts"
 import { ConnectionState } from "./connection-state.tsx"
-import { getChannelDisplayName } from "./names.ts"
 import { useShownConnection } from "./view/connection.ts"
 
 interface ChannelGroupProps {
@@ -56,7 +56,7 @@ export function ChannelGroup({ channel, onAdd, onEdit, onDelete }: ChannelGroupP
       </div>
       <ul className="divide-y divide-line">
         {accounts.map(account => (
-          <AccountRow
+          <ChannelAccountRow
             key={account.accountId}
             channelType={channelType}
             account={account}

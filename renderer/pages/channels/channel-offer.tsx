@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next"
 import { Badge } from "../../ui/badge.tsx"
 import { type ChannelType, metaOf } from "./catalog.ts"
 import { ChannelIcon } from "./channel-icon.tsx"
-import { getChannelDisplayName } from "./names.ts"
+import { getChannelDisplayName } from "./channel-names.ts"
 import { useMetaText } from "./use-meta-text.ts"
 
 interface ChannelOfferProps {

@@ -6,8 +6,8 @@ import { useAgentsStore } from "../../core/stores/agents.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useIsGatewayLost } from "../../core/use-is-gateway-lost.ts"
 import { Button } from "../../ui/button.tsx"
+import { Callout } from "../../ui/callout.tsx"
 import { cx } from "../../ui/cx.ts"
-import { Notice } from "../../ui/notice.tsx"
 import { getPrimaryChannelTypes } from "./catalog.ts"
 import { ChannelGroup, groupIdOf } from "./channel-group.tsx"
 import { ChannelOffer, ChannelOffers } from "./channel-offer.tsx"
@@ -17,7 +17,7 @@ import { sortChannels } from "./sort-channels.ts"
 import { useConfigDialog } from "./use-config-dialog.tsx"
 import { useDeletion } from "./use-deletion.tsx"
 import { useTroubledHealth } from "./view/connection.ts"
-import { useUpdates } from "./view/use-updates.ts"
+import { useStatusRefresh } from "./view/use-status-refresh.ts"
 import { useChannelsView } from "./view/view-store.ts"
 
 /** Lists the connected messengers with their accounts, and those that can be connected. */
@@ -38,7 +38,7 @@ export function ChannelsPage() {
     (document.getElementById(groupIdOf(channelType)) ?? list.current)?.querySelector("button")?.focus()
   const { connect, add, edit, dialog } = useConfigDialog(focusOn)
   const [askToDelete, confirmDialog] = useDeletion(focusOn)
-  useUpdates()
+  useStatusRefresh()
 
   const refresh = () => {
     load({ probe: true })
@@ -66,9 +66,9 @@ export function ChannelsPage() {
         <div ref={list} className="space-y-6">
           {(isGatewayLost || health || error) && (
             <div className="space-y-2.5">
-              {isGatewayLost && <Notice tone="warn" title={t("gatewayWarning")} />}
+              {isGatewayLost && <Callout tone="warn" title={t("gatewayWarning")} />}
               {health && <HealthBanner health={health} />}
-              {error && <Notice tone="danger" title={error} />}
+              {error && <Callout tone="danger" title={error} />}
             </div>
           )}
           {channels.length > 0 && (

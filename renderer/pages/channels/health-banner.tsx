@@ -6,8 +6,8 @@ import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { requireSuccess } from "../../core/stores/require-success.ts"
 import { Button } from "../../ui/button.tsx"
+import { Callout } from "../../ui/callout.tsx"
 import { copyText } from "../../ui/copy-text.ts"
-import { Notice } from "../../ui/notice.tsx"
 import { useChannelsView } from "./view/view-store.ts"
 
 /** Warns that the gateway is degraded or unresponsive, and offers a restart and diagnostics. */
@@ -20,17 +20,17 @@ export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
   // Hides the diagnostics once the gateway's health changes, since they are outdated then.
   const snapshot = diagnostics?.health === health ? diagnostics.text : undefined
 
-  const failureText = (error: unknown) => t("diagnosticsCopyFailed", { error: errorMessage(error) })
+  const diagnosticsError = (error: unknown) => t("diagnosticsCopyFailed", { error: errorMessage(error) })
   const withDiagnostics = async (use: (text: string) => unknown) => {
     setBusy(true)
     try {
       await use(JSON.stringify(await hostApi.diagnostics.gatewaySnapshot(), null, 2))
     } catch (error) {
-      toast.error(failureText(error))
+      toast.error(diagnosticsError(error))
     }
     setBusy(false)
   }
-  const copy = (text: string) => copyText(text, t("diagnosticsCopied"), failureText)
+  const copy = (text: string) => copyText(text, t("diagnosticsCopied"), diagnosticsError)
   const restart = async () => {
     try {
       requireSuccess(await hostApi.gateway.restart("channel_health_button"), "Failed to restart gateway")
@@ -43,7 +43,7 @@ export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
   }
 
   return (
-    <Notice
+    <Callout
       data-testid="channels-health-banner"
       tone={health.state === "unresponsive" ? "danger" : "warn"}
       title={t(`state.${health.state as "degraded" | "unresponsive"}`)}
@@ -88,6 +88,6 @@ export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
           </pre>
         </figure>
       )}
-    </Notice>
+    </Callout>
   )
 }

@@ -1,7 +1,7 @@
 import { Radio } from "lucide-react"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
-export const channelsPage: Page = {
+export const channelsPage: PageDefinition = {
   path: "/channels",
   load: async () => (await import("./channels-page.tsx")).ChannelsPage,
   sidebar: { icon: Radio, label: "channels", testId: "sidebar-nav-channels" },

@@ -2,10 +2,10 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { ChannelAccountView } from "../../../common/channel-accounts.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { getChannelDisplayName } from "./names.ts"
+import { getChannelDisplayName } from "./channel-names.ts"
 import { useChannelsView } from "./view/view-store.ts"
 
 /** Returns the agent that answers an account, or "" for none, and a function that binds another one. */

@@ -3,7 +3,7 @@ import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useChatStore } from "../../chat-state/use-chat-store.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
@@ -20,10 +20,10 @@ interface Target {
   account?: ChannelAccountView
 }
 
-/** Returns a function that asks before it deletes an account or a whole channel, and the dialog with that question. */
+/** Returns a function that asks before it deletes an account or a whole channel, and the dialog that it opens. */
 export function useDeletion(
   focusOn: (channelType: string) => void,
-): [ask: (target: Target) => void, question: ReactNode] {
+): [ask: (target: Target) => void, dialog: ReactNode] {
   const { t } = useTranslation(["channels", "common"])
   const [target, setTarget] = useState<Target>()
 
@@ -43,7 +43,7 @@ export function useDeletion(
   return [
     setTarget,
     <ConfirmDialog
-      key="question"
+      key="dialog"
       open={target !== undefined}
       variant="destructive"
       title={t("common:actions.confirm")}

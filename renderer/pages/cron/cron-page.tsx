@@ -6,15 +6,15 @@ import { Page } from "../../core/layout/page.tsx"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useIsGatewayLost } from "../../core/use-is-gateway-lost.ts"
 import { Button } from "../../ui/button.tsx"
+import { Callout } from "../../ui/callout.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { Notice } from "../../ui/notice.tsx"
+import { useCronStore } from "./cron-store.ts"
 import { DeleteJobDialog } from "./delete-job-dialog.tsx"
 import { useDeliveryChannels } from "./delivery-channels.ts"
 import { CronTaskDialog } from "./dialog/task-dialog.tsx"
 import { CronJobCard } from "./job-card.tsx"
 import { JobCounts } from "./job-counts.tsx"
-import { useCronStore } from "./store.ts"
 
 export function CronPage() {
   const { t } = useTranslation("cron")
@@ -69,8 +69,8 @@ export function CronPage() {
         }
       >
         <div className="flex flex-col gap-[9px]">
-          {isGatewayLost && <Notice tone="warn" title={t("gatewayWarning")} />}
-          {error && <Notice tone="danger" title={error} />}
+          {isGatewayLost && <Callout tone="warn" title={t("gatewayWarning")} />}
+          {error && <Callout tone="danger" title={error} />}
           {(isLoaded || jobs.length > 0) && <JobCounts jobs={jobs} />}
           {isLoaded && jobs.length === 0 && (
             <EmptyState

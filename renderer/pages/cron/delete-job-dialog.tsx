@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { CronJobView } from "../../../common/host/cron.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
-import { useCronStore } from "./store.ts"
+import { useCronStore } from "./cron-store.ts"
 
 interface DeleteJobDialogProps {
   job: CronJobView | null

@@ -1,11 +1,11 @@
 import { Clock } from "lucide-react"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
-const loadTasks = async () => (await import("./store.ts")).useCronStore.getState().fetchJobs()
+const loadTasks = async () => (await import("./cron-store.ts")).useCronStore.getState().fetchJobs()
 
 let isLoaded = false
 
-export const cronPage: Page = {
+export const cronPage: PageDefinition = {
   path: "/cron",
   load: async () => (await import("./cron-page.tsx")).CronPage,
   sidebar: { icon: Clock, label: "cronTasks", testId: "sidebar-nav-cron" },

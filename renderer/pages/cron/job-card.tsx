@@ -8,11 +8,11 @@ import { translateMessage } from "../../core/translate-message.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { Switch } from "../../ui/switch.tsx"
+import { useCronStore } from "./cron-store.ts"
 import type { DeliveryChannel } from "./delivery-channels.ts"
 import { JobFacts } from "./job-facts.tsx"
 import { reloadTasks } from "./reload-tasks.ts"
 import { formatCronSchedule } from "./schedule/describe.ts"
-import { useCronStore } from "./store.ts"
 
 interface CronJobCardProps {
   job: CronJobView

@@ -6,7 +6,7 @@ import { formatRelativeTime } from "../../core/format.ts"
 import { formatTime } from "../../core/format-time.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { ChannelIcon } from "../channels/channel-icon.tsx"
-import { getAccountDisplayName, getChannelDisplayName } from "../channels/names.ts"
+import { getAccountDisplayName, getChannelDisplayName } from "../channels/channel-names.ts"
 import type { DeliveryChannel } from "./delivery-channels.ts"
 import { useNextRun } from "./use-next-run.ts"
 

@@ -1,4 +1,4 @@
-import { useCronStore } from "./store.ts"
+import { useCronStore } from "./cron-store.ts"
 
 const intervalMs = 1000
 

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
+import { useDreamsStore } from "./dreams-store.ts"
 import type { MaintenanceAction } from "./maintenance.ts"
-import { useDreamsStore } from "./store.ts"
 
 /** An action that removes or rebuilds something, and so needs a confirmation. */
 export type RiskyAction = Exclude<MaintenanceAction, "backfill">

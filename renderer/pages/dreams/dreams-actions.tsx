@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
-import { useDreamsStore } from "./store.ts"
+import { useDreamsStore } from "./dreams-store.ts"
 
 /** The buttons in the page's heading. */
 export function DreamsActions({ isUsable }: { isUsable: boolean }) {

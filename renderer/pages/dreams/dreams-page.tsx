@@ -7,13 +7,13 @@ import { cx } from "../../ui/cx.ts"
 import { ConfirmMaintenance, type RiskyAction } from "./confirm-maintenance.tsx"
 import { DiarySection } from "./diary-section.tsx"
 import { DreamsActions } from "./dreams-actions.tsx"
-import { DreamsNotices } from "./dreams-notices.tsx"
+import { DreamsCallouts } from "./dreams-callouts.tsx"
+import { useDreamsStore } from "./dreams-store.ts"
 import { EnabledBadge } from "./enabled-badge.tsx"
 import { MaintenanceSection } from "./maintenance-section.tsx"
 import { PhasesSection } from "./phases-section.tsx"
 import { SignalCounts } from "./signal-counts.tsx"
 import { SignalsSection } from "./signals-section.tsx"
-import { useDreamsStore } from "./store.ts"
 
 /**
  * Shows the default agent's memory: its notes, the diary that it writes about them at night, and what it stores for
@@ -49,7 +49,7 @@ export function DreamsPage() {
             </div>
           </div>
           <SignalsSection status={status} />
-          <DreamsNotices isUsable={isUsable} />
+          <DreamsCallouts isUsable={isUsable} />
         </div>
       </Page>
       <ConfirmMaintenance action={actionToConfirm} onClose={() => setActionToConfirm(null)} />

@@ -1,7 +1,7 @@
 import { Moon } from "lucide-react"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
-export const dreamsPage: Page = {
+export const dreamsPage: PageDefinition = {
   path: "/dreams",
   load: async () => (await import("./dreams-page.tsx")).DreamsPage,
   devModeOnly: true,

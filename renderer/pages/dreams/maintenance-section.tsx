@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
 import { Section } from "../../ui/section.tsx"
 import type { RiskyAction } from "./confirm-maintenance.tsx"
-import { useDreamsStore } from "./store.ts"
+import { useDreamsStore } from "./dreams-store.ts"
 
 const riskyActions = [
   ["dedupe", "dreams-action-dedupe"],

@@ -24,15 +24,15 @@ const countFields: Record<MaintenanceAction, Record<string, string[]>> = {
 }
 
 /** Returns the result of an action as a message for the user. */
-export function describeOutcome(action: MaintenanceAction, answer: unknown): string {
+export function describeOutcome(action: MaintenanceAction, response: unknown): string {
   const counts: [string, number][] = Object.entries(countFields[action]).map(([name, fields]) => [
     name,
-    pickCount(answer, fields),
+    pickCount(response, fields),
   ])
   return i18next.t(`dreams:actions.${action}Success`, { ...Object.fromEntries(counts) })
 }
 
-function pickCount(answer: unknown, fields: string[]): number {
-  const values = fields.map(field => (answer as Record<string, unknown> | null | undefined)?.[field])
+function pickCount(response: unknown, fields: string[]): number {
+  const values = fields.map(field => (response as Record<string, unknown> | null | undefined)?.[field])
   return values.find((value): value is number => Number.isFinite(value)) ?? 0
 }

@@ -1,3 +1,5 @@
+import { isPlainObject } from "../../../common/plain-object.ts"
+
 /** The state of the default agent's memory, as the gateway reports it. Any field can be missing. */
 export interface MemoryStatus {
   enabled?: boolean
@@ -29,11 +31,11 @@ interface DreamPhase {
   nextRunAtMs?: number
 }
 
-/** Some versions of the gateway put the status into an object of its own. */
-export function readMemoryStatus(answer: unknown): MemoryStatus | null {
-  if (!isObject(answer)) return null
-  return isObject(answer.dreaming) ? answer.dreaming : answer
+/**
+ * Returns the status from a response of the gateway, or null if there is none. Some versions of the gateway wrap the
+ * status in another object.
+ */
+export function readMemoryStatus(response: unknown): MemoryStatus | null {
+  if (!isPlainObject(response)) return null
+  return isPlainObject(response.dreaming) ? response.dreaming : response
 }
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value)

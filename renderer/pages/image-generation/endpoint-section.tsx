@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { Field } from "../../ui/field.tsx"
 import { Input } from "../../ui/input.tsx"
 import { Section } from "../../ui/section.tsx"
-import { KeyField } from "./key-field.tsx"
+import { RelayKeyField } from "./relay-key-field.tsx"
 import type { ImageSettings } from "./use-image-settings.ts"
 
 interface EndpointSectionProps {
@@ -46,7 +46,7 @@ export function EndpointSection({ imageSettings, baseUrlField }: EndpointSection
             )}
           </Field>
         </div>
-        <KeyField imageSettings={imageSettings} />
+        <RelayKeyField imageSettings={imageSettings} />
       </div>
       <Field
         {...faultOf("timeout")}

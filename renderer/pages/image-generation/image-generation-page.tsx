@@ -7,7 +7,7 @@ import { WorkingButton } from "../../ui/working-button.tsx"
 import { AgentsSection } from "./agents-section.tsx"
 import { ClearButton } from "./clear-button.tsx"
 import { EndpointSection } from "./endpoint-section.tsx"
-import { isConfigured } from "./form.ts"
+import { isConfigured } from "./image-form.ts"
 import { TestImage } from "./test-image.tsx"
 import { type ImageSettings, useImageSettings } from "./use-image-settings.ts"
 

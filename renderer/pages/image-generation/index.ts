@@ -1,7 +1,7 @@
 import { Image } from "lucide-react"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
-export const imageGenerationPage: Page = {
+export const imageGenerationPage: PageDefinition = {
   path: "/image-generation",
   load: async () => (await import("./image-generation-page.tsx")).ImageGenerationPage,
   devModeOnly: true,

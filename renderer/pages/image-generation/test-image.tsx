@@ -5,8 +5,8 @@ import type { ImageGenerationSettings } from "../../../common/host/media.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { Select } from "../../ui/select.tsx"
 import { WorkingButton } from "../../ui/working-button.tsx"
-import { isConfigured } from "./form.ts"
-import { firstOutputPath, testImageGenerationWithTimeout } from "./requests.ts"
+import { isConfigured } from "./image-form.ts"
+import { firstOutputPath, testImageGenerationWithTimeout } from "./image-requests.ts"
 
 interface TestImageProps {
   settings: ImageGenerationSettings | null

@@ -8,14 +8,14 @@ import { useFormErrors } from "../../ui/use-form-errors.ts"
 import {
   afterSave,
   emptyForm,
-  faultyField,
+  fieldOfFault,
   findFault,
   formOf,
   hasChanged,
   type ImageForm,
   toPayload,
-} from "./form.ts"
-import { loadImageGenerationSettings, saveImageGenerationSettings } from "./requests.ts"
+} from "./image-form.ts"
+import { loadImageGenerationSettings, saveImageGenerationSettings } from "./image-requests.ts"
 
 export type ImageSettings = ReturnType<typeof useImageSettings>
 
@@ -29,10 +29,10 @@ export function useImageSettings() {
   /** The `key` of the field for the API key. Each new one mounts the field again, with its text hidden. */
   const [keyField, setKeyField] = useState(0)
 
-  const show = useCallback((answer: ImageGenerationSettings, next: (now: ImageForm) => ImageForm) => {
+  const show = useCallback((received: ImageGenerationSettings, next: (now: ImageForm) => ImageForm) => {
     const focused = document.activeElement
     flushSync(() => {
-      setSettings(answer)
+      setSettings(received)
       setForm(next)
       setKeyField(count => count + 1)
     })
@@ -52,7 +52,7 @@ export function useImageSettings() {
   useEffect(() => void load(), [load])
 
   const fault = settings && findFault(form, settings)
-  const faults = useFormErrors<keyof ImageForm>(fault ? { [faultyField[fault]]: t(`errors.${fault}`) } : {})
+  const faults = useFormErrors<keyof ImageForm>(fault ? { [fieldOfFault[fault]]: t(`errors.${fault}`) } : {})
 
   const save = async () => {
     if (!settings || isSaving) return

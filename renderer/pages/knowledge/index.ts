@@ -1,7 +1,7 @@
 import { BookOpen } from "lucide-react"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
-export const knowledgePage: Page = {
+export const knowledgePage: PageDefinition = {
   path: "/knowledge",
   load: async () => (await import("./knowledge-page.tsx")).KnowledgePage,
   sidebar: { icon: BookOpen, label: "knowledge", testId: "sidebar-nav-knowledge" },

@@ -33,8 +33,8 @@ const read = (relPath: string, content: string) => ({
 test("a note that loads late doesn't replace the one opened after it", async () => {
   const opening = [openNote({ relPath: "a.md", ctime: 1 }), openNote({ relPath: "b.md", ctime: 2 })]
   const [first, second] = [await host.call("knowledge", "read"), await host.call("knowledge", "read")]
-  await second.answer(read("b.md", "b"))
-  await first.answer(read("a.md", "a"))
+  await second.respond(read("b.md", "b"))
+  await first.respond(read("a.md", "a"))
   expect(await Promise.all(opening)).toEqual([false, true])
   expect(notesNow()).toMatchObject({ selected: "b.md", note: { relPath: "b.md", content: "b", ctime: 2 } })
 })
@@ -50,7 +50,7 @@ test("text typed while a note is being saved stays as a draft", async () => {
   expect(write.payload.content).toBe("new\r\n")
   changeText(note, "newer\n")
   await openNote({ relPath: "b.md", ctime: 2 })
-  await write.answer(place("a.md"))
+  await write.respond(place("a.md"))
   expect(await saving).toBe(true)
   expect(notesNow()).toMatchObject({
     note: { relPath: "b.md", content: "old\r\n" },
@@ -132,9 +132,9 @@ test.each([
   ["../x", "", listed("项目资料"), "../x"],
 ])("a note with the category %j is saved in the matching folder", async (category, title, entries, path) => {
   const saving = saveCapture({ isOpen: true, title, category, text: "一个项目", files: [] }, names, entries)
-  const { payload, answer } = await host.call("knowledge", "ingest")
+  const { payload, respond } = await host.call("knowledge", "ingest")
   expect(payload.category).toBe(`本地知识库/${path}`)
-  await answer(place("a.md"))
+  await respond(place("a.md"))
   expect(await saving).toBe("a.md")
 })
 
@@ -153,7 +153,7 @@ test("captured files become sections, and binary or large files are only named",
     { file: new File([new Uint8Array(3_000_000)], "e.txt") },
   ])
   const saving = saveCapture({ ...useCaptureStore.getState(), text: "Words " }, names)
-  const { payload, answer } = await host.call("knowledge", "ingest")
+  const { payload, respond } = await host.call("knowledge", "ingest")
   expect(payload.content.split("\n\n## ")).toEqual([
     "Words",
     "Report.v2.txt\n\ntext",
@@ -162,6 +162,6 @@ test("captured files become sections, and binary or large files are only named",
     "d.png\n\n- Size: 6 bytes\n\n> File could not be converted to Markdown text (binary).",
     "e.txt\n\n- Size: 3000000 bytes\n\n> File is larger than the current text conversion limit.",
   ])
-  await answer(place("a.md"))
+  await respond(place("a.md"))
   await saving
 })

@@ -1,8 +1,8 @@
 import { Settings } from "lucide-react"
 import { useProvidersStore } from "../../core/stores/providers.ts"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
-export const settingsPage: Page = {
+export const settingsPage: PageDefinition = {
   path: "/settings/*",
   load: async () => (await import("./settings-page.tsx")).SettingsPage,
   sidebar: { icon: Settings, label: "settings", testId: "sidebar-nav-settings" },

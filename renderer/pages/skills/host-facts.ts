@@ -18,7 +18,9 @@ export function loadHostFacts(): void {
     .catch(error => console.warn("Failed to find the folder of the skills:", error))
   hostApi.skills
     .fennoryCapability()
-    .then(answer => useHostFacts.setState({ marketplace: answer.success ? answer.capability : undefined }))
+    .then(response =>
+      useHostFacts.setState({ marketplace: response.success ? response.capability : undefined }),
+    )
     .catch(error => {
       console.warn("Failed to ask for the skill marketplace:", error)
       useHostFacts.setState({ marketplace: undefined })

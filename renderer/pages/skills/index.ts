@@ -1,6 +1,6 @@
 import { Puzzle } from "lucide-react"
 import { loadOnce } from "../../core/load-once.ts"
-import type { Page } from "../page.ts"
+import type { PageDefinition } from "../page-definition.ts"
 
 const workshop = loadOnce(() => import("../../core/stores/skill-workshop.ts"))
 
@@ -13,7 +13,7 @@ async function refreshShippedSkills() {
   await useSkillsStore.getState().applyPreinstalledUpdatesFromGitHub()
 }
 
-export const skillsPage: Page = {
+export const skillsPage: PageDefinition = {
   path: "/skills",
   load: async () => (await import("./skills-page.tsx")).SkillsPage,
   sidebar: { icon: Puzzle, label: "skills", testId: "sidebar-nav-skills" },

@@ -1,6 +1,6 @@
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { translateSkillDescription } from "../../core/skill-description.ts"
-import { compareSkills } from "../../core/stores/skills-merge.ts"
+import { compareSkills } from "../../core/stores/merge-gateway-skills.ts"
 
 export type SkillFilter = "all" | "enabled" | "disabled"
 

@@ -5,9 +5,9 @@ import type { SkillRecord } from "../../../common/skill-record.ts"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { type SkillFilter, shownSkills } from "./shown-skills.ts"
 import { SkillRow } from "./skill-row.tsx"
+import { useFocusAfterRemoval } from "./use-focus-after-removal.ts"
 import { useGrowingRows } from "./use-growing-rows.ts"
 import { useRowClicks } from "./use-row-clicks.ts"
-import { useRowFocus } from "./use-row-focus.ts"
 
 interface SkillListProps {
   skills: readonly SkillRecord[]
@@ -21,7 +21,7 @@ export function SkillList({ skills, query, filter, onOpen }: SkillListProps) {
   const shown = useMemo(() => shownSkills(skills, query, filter), [skills, query, filter])
   // Deferred, so that typing doesn't wait until the rows are rendered.
   const visibleSkills = useGrowingRows(useDeferredValue(shown))
-  const focus = useRowFocus(visibleSkills)
+  const focus = useFocusAfterRemoval(visibleSkills)
   const clicks = useRowClicks()
   if (!visibleSkills.length) {
     return <EmptyState icon={Puzzle} title={t(query ? "noSkillsSearch" : "noSkillsAvailable")} />

@@ -6,7 +6,7 @@ import { Page } from "../../core/layout/page.tsx"
 import { useSkillsStore } from "../../core/stores/skills.ts"
 import { useIsGatewayLost } from "../../core/use-is-gateway-lost.ts"
 import { Button } from "../../ui/button.tsx"
-import { Notice } from "../../ui/notice.tsx"
+import { Callout } from "../../ui/callout.tsx"
 import { SkillDetailSheet } from "./detail/skill-detail-sheet.tsx"
 import { isMarketplaceOpen, loadHostFacts, useHostFacts } from "./host-facts.ts"
 import { InstallSheet } from "./install/install-sheet.tsx"
@@ -17,13 +17,13 @@ import { openSkillsFolder, uninstallSkill } from "./skill-actions.ts"
 import { SkillList } from "./skill-list.tsx"
 import { SkillsToolbar } from "./skills-toolbar.tsx"
 import { UninstallOwnDialog } from "./uninstall-own-dialog.tsx"
-import { useSkillList } from "./use-skill-list.ts"
+import { useSkillRefresh } from "./use-skill-refresh.ts"
 
 /** Lists the skills: each is a folder that teaches the agents a way of working. */
 export function SkillsPage() {
   const { t } = useTranslation("skills")
   const skills = useSkillsStore(store => store.skills)
-  const isLoading = useSkillList()
+  const isLoading = useSkillRefresh()
   const error = useSkillsStore(store => store.error)
   const canInstall = useHostFacts(isMarketplaceOpen)
   const isGatewayLost = useIsGatewayLost()
@@ -60,7 +60,7 @@ export function SkillsPage() {
       >
         {isGatewayLost && (
           <div data-testid="skills-gateway-banner" data-state="stopped" className="mb-[14px]">
-            <Notice tone="warn" title={t("gatewayWarning")} />
+            <Callout tone="warn" title={t("gatewayWarning")} />
           </div>
         )}
         <SkillsToolbar
@@ -71,7 +71,7 @@ export function SkillsPage() {
           onFilter={setFilter}
           onInstall={() => setInstalling(true)}
         />
-        {error && <Notice tone="danger" title={problemText(error)} className="mb-[14px]" />}
+        {error && <Callout tone="danger" title={problemText(error)} className="mb-[14px]" />}
         <SkillList skills={skills} query={query} filter={filter} onOpen={setSelected} />
         <MarketplaceMissing />
       </Page>

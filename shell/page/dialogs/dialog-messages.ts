@@ -1,6 +1,6 @@
-import type { FileFilter, MessageBoxOptions } from "../../../common/host/dialog.ts"
-
 /** What the main process and the page send each other about dialogs. */
+
+import type { FileFilter, MessageBoxOptions } from "../../../common/host/dialog.ts"
 
 export interface MessageBoxContent extends Required<Omit<MessageBoxOptions, "noLink">> {
   language: string
@@ -15,7 +15,7 @@ export type FileDialogMode = "files" | "folders" | "save"
 
 export interface FileDialogContent {
   language: string
-  words: Record<
+  texts: Record<
     | "cancel"
     | "name"
     | "folder"
@@ -44,7 +44,9 @@ export interface FileDialogContent {
 export interface FolderEntry {
   name: string
   isFolder: boolean
+  /** Bytes. */
   size: number
+  /** Milliseconds since 1970. */
   modified: number
 }
 

@@ -1,11 +1,11 @@
 import { escapeHidden } from "../../../common/hidden-characters.ts"
 import type { DrawOverlay } from "../overlay-surface.ts"
 import type { FileDialogAction, FileDialogContent, FileDialogUpdate, FolderEntry } from "./dialog-messages.ts"
+import { matchesFilter } from "./entry-filter.ts"
 import { drawPathLine, onEnter } from "./file-dialog-tools.ts"
 import listStyles from "./file-list.css?raw"
 import { FileList } from "./file-list.ts"
 import styles from "./files.css?raw"
-import { isShown } from "./shown-entries.ts"
 import { styleDialog } from "./style-dialog.ts"
 
 /**
@@ -13,7 +13,7 @@ import { styleDialog } from "./style-dialog.ts"
  * the user's choice leads to.
  */
 export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDialogContent) => {
-  const { words, language, mode, several, filters, title, buttonLabel, fileName } = content
+  const { texts, language, mode, several, filters, title, buttonLabel, fileName } = content
   const sendAction = (action: FileDialogAction) => send(action)
   const cancel = () => sendAction({ kind: "cancel" })
   const create = styleDialog(document, language, styles + listStyles, cancel)
@@ -30,7 +30,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   const showEntries = (selected?: string) => {
     const filter = { mode, hiddenToo: hidden.checked, extensions: extensions() }
     list.show(
-      entries.filter(entry => isShown(entry, filter)),
+      entries.filter(entry => matchesFilter(entry, filter)),
       selected,
     )
   }
@@ -45,7 +45,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   const list = new FileList(create, {
     language,
     several,
-    emptyText: mode === "folders" ? words.noFolders : words.empty,
+    emptyText: mode === "folders" ? texts.noFolders : texts.empty,
     onOpen(entry) {
       if (entry.isFolder && list.selected.length < 2) sendAction({ kind: "go", path: entry.name })
       else confirm()
@@ -74,7 +74,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
     create(
       "main",
       {},
-      mode === "save" && create("label", {}, words.name, name),
+      mode === "save" && create("label", {}, texts.name, name),
       ...pathLine.elements,
       note,
       list.element,
@@ -82,9 +82,9 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
     create(
       "footer",
       {},
-      create("label", {}, hidden, words.hiddenFiles),
+      create("label", {}, hidden, texts.hiddenFiles),
       filter,
-      button(words.cancel, cancel),
+      button(texts.cancel, cancel),
       button(buttonLabel, confirm, "primary"),
     ),
   )
@@ -100,7 +100,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
       if (document.activeElement !== form) list.element.focus()
     } else {
       note.append(create("span", {}, escapeHidden(update.text)))
-      if (update.kind === "replace") note.append(button(words.replace, () => choose([update.path], true)))
+      if (update.kind === "replace") note.append(button(texts.replace, () => choose([update.path], true)))
     }
   }
   if (mode !== "save") focusInTurn(form, list.element)

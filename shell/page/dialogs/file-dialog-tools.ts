@@ -2,6 +2,7 @@ import type { CreateElement } from "../element.ts"
 import type { FileDialogAction, FileDialogContent } from "./dialog-messages.ts"
 import { drawIcon, type IconName } from "./icons.ts"
 
+/** Returns a listener that calls `run` for the Enter key, unless that ends a text composition. */
 export const onEnter = (run: () => void) => ({
   keydown(event: KeyboardEvent) {
     if (event.key !== "Enter" || event.isComposing) return
@@ -19,7 +20,7 @@ interface PathLineEvents {
 /** Draws the line with the folder's path, which the user can also type. */
 export function drawPathLine(
   create: CreateElement,
-  { words, canCreateFolder }: FileDialogContent,
+  { texts, canCreateFolder }: FileDialogContent,
   { sendAction, onEnter: enter, onTyping }: PathLineEvents,
 ) {
   let shown = ""
@@ -31,20 +32,20 @@ export function drawPathLine(
     )
   const path = create("input", {
     type: "text",
-    ariaLabel: words.folder,
+    ariaLabel: texts.folder,
     spellcheck: false,
     on: { ...onEnter(() => enter(path.value)), input: onTyping },
   })
-  const opener = tool("newFolder", words.newFolder, () => newFolder.open())
-  const newFolder = drawNewFolder(create, words, {
+  const opener = tool("newFolder", texts.newFolder, () => newFolder.open())
+  const newFolder = drawNewFolder(create, texts, {
     create: name => sendAction({ kind: "create", name }),
     cancel: () => opener.focus(),
   })
   const line = create(
     "div",
     { className: "tools" },
-    tool("up", words.up, () => sendAction({ kind: "go", path: ".." })),
-    tool("home", words.home, () => sendAction({ kind: "go", path: "~" })),
+    tool("up", texts.up, () => sendAction({ kind: "go", path: ".." })),
+    tool("home", texts.home, () => sendAction({ kind: "go", path: "~" })),
     path,
     canCreateFolder && opener,
   )
@@ -64,14 +65,14 @@ export function drawPathLine(
 
 function drawNewFolder(
   create: CreateElement,
-  words: FileDialogContent["words"],
+  texts: FileDialogContent["texts"],
   events: { create(name: string): void; cancel(): void },
 ) {
   const confirm = () => (name.value.trim() ? events.create(name.value.trim()) : name.focus())
   const name = create("input", {
     type: "text",
-    placeholder: words.folderName,
-    ariaLabel: words.folderName,
+    placeholder: texts.folderName,
+    ariaLabel: texts.folderName,
     spellcheck: false,
     on: onEnter(confirm),
   })
@@ -79,7 +80,7 @@ function drawNewFolder(
     "div",
     { className: "tools", hidden: true },
     name,
-    create("button", { type: "button", on: { click: confirm } }, words.create),
+    create("button", { type: "button", on: { click: confirm } }, texts.create),
   )
   const close = () => {
     element.hidden = true

@@ -5,7 +5,7 @@ import { formatDate, formatSize } from "./formats.ts"
 import { drawIcon } from "./icons.ts"
 import { Selection } from "./selection.ts"
 
-export interface FileListOptions {
+interface FileListOptions {
   language: string
   several: boolean
   emptyText: string
@@ -52,7 +52,7 @@ export class FileList {
   }
 
   get selected(): FolderEntry[] {
-    return this.#selection.all.map(index => this.#entries[index]!)
+    return this.#selection.indices.map(index => this.#entries[index]!)
   }
 
   show(entries: FolderEntry[], selected = ""): void {

@@ -10,7 +10,7 @@ export class Selection {
     this.#length = length
   }
 
-  get all(): number[] {
+  get indices(): number[] {
     return [...this.#selected].sort((a, b) => a - b)
   }
 

@@ -1,4 +1,4 @@
-import { elementsOf } from "../element.ts"
+import { elementCreator } from "../element.ts"
 import { styleOverlay } from "../overlay-style/style-overlay.ts"
 import styles from "./dialogs.css?raw"
 
@@ -13,5 +13,5 @@ export function styleDialog(document: Document, language: string, ownStyles: str
   document.addEventListener("keydown", event => {
     if (event.key === "Escape" && !event.defaultPrevented) cancel()
   })
-  return elementsOf(document)
+  return elementCreator(document)
 }

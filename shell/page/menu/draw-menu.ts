@@ -1,66 +1,67 @@
-import { elementsOf } from "../element.ts"
+import { elementCreator } from "../element.ts"
 import { styleOverlay } from "../overlay-style/style-overlay.ts"
 import type { DrawOverlay } from "../overlay-surface.ts"
-import type { MenuAnswer, MenuContent } from "./entries.ts"
 import styles from "./menu.css?raw"
+import { enterSubmenu, isInBar, move, moveToEnd, moveToLetter, parentOf, submenuOf } from "./menu-focus.ts"
 import { drawList } from "./menu-list.ts"
-import { enter, isInBar, move, moveToEnd, moveToLetter, parentOf, submenuOf } from "./menu-moves.ts"
+import type { MenuAnswer, MenuContent } from "./menu-messages.ts"
 
 /** Draws the menu bar, or a menu at a position. It closes after a choice, or when the user does something else. */
 export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: MenuContent) => {
   styleOverlay(document, styles)
-  const answer = (answer: MenuAnswer) => close(answer)
-  const choose = (chosen: number[]) => answer({ chosen })
-  const bar = drawList(elementsOf(document), entries, choose, at ? "menu" : "menubar")
-  document.body.append(bar)
-  if (at) place(bar, at)
+  const closeWith = (answer: MenuAnswer) => close(answer)
+  const choose = (chosen: number[]) => closeWith({ chosen })
+  const menu = drawList(elementCreator(document), entries, choose, at ? "menu" : "menubar")
+  document.body.append(menu)
+  if (at) place(menu, at)
   const focused = () => document.activeElement!
 
   /** Closes submenus that don't lead to the focused entry. In the bar, the next menu opens if one was open. */
-  bar.addEventListener("focusin", () => {
-    const wasOpen = bar.querySelector("[aria-expanded=true]")
-    for (const button of bar.querySelectorAll("[aria-expanded=true]")) {
+  menu.addEventListener("focusin", () => {
+    const wasOpen = menu.querySelector("[aria-expanded=true]")
+    for (const button of menu.querySelectorAll("[aria-expanded=true]")) {
       if (button !== focused() && !submenuOf(button)?.contains(focused())) button.ariaExpanded = "false"
     }
     if (wasOpen && isInBar(focused()) && submenuOf(focused())) focused().ariaExpanded = "true"
   })
-  bar.addEventListener("pointermove", ({ target }) => {
+  menu.addEventListener("pointermove", ({ target }) => {
     const button = (target as Element).closest("button")
     if (button && button !== focused()) button.focus()
     if (button && !isInBar(button) && submenuOf(button)) button.ariaExpanded = "true"
   })
-  bar.addEventListener("click", ({ target }) => {
+  menu.addEventListener("click", ({ target }) => {
     const button = (target as Element).closest("button")
     if (button && submenuOf(button)) button.ariaExpanded = button.ariaExpanded === "true" ? "false" : "true"
   })
   document.addEventListener("pointerdown", ({ target }) => {
-    if (!bar.contains(target as Node)) answer({})
+    if (!menu.contains(target as Node)) closeWith({})
   })
 
-  const toBar = (step: 1 | -1) => {
+  /** Moves the focus to the next or the previous menu of the bar, from any depth. */
+  const moveInBar = (step: 1 | -1) => {
     let top = focused()
     for (let parent = parentOf(top); parent; parent = parentOf(top)) top = parent
     move(top, step)
   }
   const moves: Record<string, () => void> = {
-    ArrowDown: () => (isInBar(focused()) ? enter(focused()) : move(focused(), 1)),
-    ArrowUp: () => (isInBar(focused()) ? enter(focused()) : move(focused(), -1)),
-    ArrowRight: () => (!isInBar(focused()) && submenuOf(focused()) ? enter(focused()) : toBar(1)),
+    ArrowDown: () => (isInBar(focused()) ? enterSubmenu(focused()) : move(focused(), 1)),
+    ArrowUp: () => (isInBar(focused()) ? enterSubmenu(focused()) : move(focused(), -1)),
+    ArrowRight: () => (!isInBar(focused()) && submenuOf(focused()) ? enterSubmenu(focused()) : moveInBar(1)),
     ArrowLeft: () => {
       const parent = parentOf(focused())
       if (parent && !isInBar(parent)) parent.focus()
-      else toBar(-1)
+      else moveInBar(-1)
     },
     Home: () => moveToEnd(focused(), 0),
     End: () => moveToEnd(focused(), -1),
     Escape: () => {
       const parent = parentOf(focused())
-      if (!parent) return answer({})
+      if (!parent) return closeWith({})
       parent.focus()
       parent.ariaExpanded = "false"
     },
-    Enter: () => (submenuOf(focused()) ? enter(focused()) : (focused() as HTMLElement).click()),
-    F10: () => answer({}),
+    Enter: () => (submenuOf(focused()) ? enterSubmenu(focused()) : (focused() as HTMLElement).click()),
+    F10: () => closeWith({}),
   }
   moves[" "] = moves.Enter!
   document.addEventListener("keydown", event => {
@@ -70,11 +71,11 @@ export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: Menu
     else if (key.length === 1) moveToLetter(focused(), key)
   })
 
-  document.defaultView!.addEventListener("blur", () => answer({}))
+  document.defaultView!.addEventListener("blur", () => closeWith({}))
   // Not on "keydown": the page would take the "keyup" that follows as a request to open the menu again.
-  document.addEventListener("keyup", ({ key }) => key === "Alt" && answer({}))
+  document.addEventListener("keyup", ({ key }) => key === "Alt" && closeWith({}))
 
-  moveToEnd(bar.querySelector("button")!, 0)
+  moveToEnd(menu.querySelector("button")!, 0)
   return undefined
 }
 

@@ -1,5 +1,5 @@
 import type { CreateElement } from "../element.ts"
-import type { MenuEntry } from "./entries.ts"
+import type { MenuEntry } from "./menu-messages.ts"
 
 /** Draws the menu bar or a menu. A submenu follows its entry's button, and is hidden until that is expanded. */
 export function drawList(

@@ -1,16 +1,19 @@
-import { editsText, isCombination } from "../keys.ts"
+import { isEditingShortcut, isShortcut } from "../keyboard-shortcuts.ts"
 
-/** The browser's own shortcuts, such as for a new tab, would also work in an overlay. */
+/**
+ * Disables the browser's own shortcuts, such as for a new tab, which would also work in an overlay. Also disables its
+ * context menu, except in text fields.
+ */
 export function refuseBrowserKeys(document: Document): void {
   document.addEventListener("keydown", event => {
-    if (isCombination(event) && !editsText(event)) event.preventDefault()
+    if (isShortcut(event) && !isEditingShortcut(event)) event.preventDefault()
   })
   document.addEventListener("contextmenu", event => {
     if (!(event.target as Element).matches("input")) event.preventDefault()
   })
 }
 
-/** Otherwise Tab leads from the last field into the page below. */
+/** Keeps the focus in the document. Otherwise Tab leads from the last field into the page below. */
 export function trapFocus(document: Document): void {
   document.addEventListener("keydown", event => {
     if (event.key !== "Tab" || event.defaultPrevented) return

@@ -1,4 +1,6 @@
-import colours from "../../../common/colors.css?raw"
+import colors from "../../../common/colors.css?raw"
+import { isDark } from "../is-dark.ts"
+import { pageBackground } from "../page-background.ts"
 import { refuseBrowserKeys, trapFocus } from "./focus-trap.ts"
 import base from "./overlay.css?raw"
 
@@ -6,21 +8,17 @@ import base from "./overlay.css?raw"
 export function styleOverlay(document: Document, styles: string): void {
   const { CSSStyleSheet } = document.defaultView as unknown as typeof globalThis
   const sheet = new CSSStyleSheet()
-  sheet.replaceSync(pageFonts() + colours + base + styles)
+  sheet.replaceSync(pageFonts() + colors + base + styles)
   document.adoptedStyleSheets = [sheet]
-  document.documentElement.className = isDark() ? "dark" : "light"
+  document.documentElement.className = isPageDark() ? "dark" : "light"
   refuseBrowserKeys(document)
   trapFocus(document)
 }
 
 /** Whether the page looks dark. Checks its background, since the page may have another theme than the system. */
-function isDark(): boolean {
-  const canvas = new OffscreenCanvas(1, 1).getContext("2d")!
-  canvas.fillStyle = getComputedStyle(window.document.body).backgroundColor
-  canvas.fillRect(0, 0, 1, 1)
-  const [red, green, blue, opacity] = canvas.getImageData(0, 0, 1, 1).data as unknown as number[]
-  if (!opacity) return matchMedia("(prefers-color-scheme: dark)").matches
-  return red! + green! + blue! < 384
+function isPageDark(): boolean {
+  const background = pageBackground()
+  return background ? isDark(background) : matchMedia("(prefers-color-scheme: dark)").matches
 }
 
 /** Returns the page's fonts, which an overlay's document doesn't share, with absolute URLs. */

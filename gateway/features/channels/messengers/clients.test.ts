@@ -13,7 +13,7 @@ import { messengers } from "../../../testing/services/messengers.ts"
 import { startQqbot } from "../../../testing/services/qqbot.ts"
 import { startTelegram } from "../../../testing/services/telegram.ts"
 import { type Incoming, LoginRefused } from "../channel.ts"
-import { findChannel } from "../list.ts"
+import { findChannel } from "../channel-list.ts"
 import { mutePackageLogs } from "../mute-package-logs.ts"
 import { incomingOf } from "./telegram-message.ts"
 import { incomingOf as ofWeCom } from "./wecom-message.ts"
@@ -70,24 +70,21 @@ test.each(Object.entries(messengers))(
   },
 )
 
-test.each(["dingtalk", "qqbot"])(
-  "%s: an answer is sent as a reply to its message until that has expired",
-  async id => {
-    const { client, service, received } = await open(id)
-    service.sendToBot("A42", "Hello")
-    await expect.poll(() => received).toHaveLength(1)
-    const [message] = received as [Incoming]
-    await client.send(message.to, "Now", message)
-    await client.send(message.to, "Late", { ...message, reply: { ...message.reply, at: "0", until: "0" } })
-    expect(service.sentByBot()).toEqual([
-      { to: message.to, text: "Now", answers: message.id },
-      { to: message.to, text: "Late" },
-    ])
-  },
-)
+test.each(["dingtalk", "qqbot"])("%s: a reply refers to its message until that has expired", async id => {
+  const { client, service, received } = await open(id)
+  service.sendToBot("A42", "Hello")
+  await expect.poll(() => received).toHaveLength(1)
+  const [message] = received as [Incoming]
+  await client.send(message.to, "Now", message)
+  await client.send(message.to, "Late", { ...message, reply: { ...message.reply, at: "0", until: "0" } })
+  expect(service.sentByBot()).toEqual([
+    { to: message.to, text: "Now", repliesTo: message.id },
+    { to: message.to, text: "Late" },
+  ])
+})
 
 test.each(["telegram", "discord", "feishu"])(
-  "%s: an answer in a group is a reply to its message, or a plain one if that is gone",
+  "%s: a reply in a group refers to its message, unless that is gone",
   async id => {
     const { client, service, received } = await open(id)
     const { user, group } = messengers[id]!
@@ -100,13 +97,13 @@ test.each(["telegram", "discord", "feishu"])(
       id: "404",
       reply: message.reply && { message: "404" },
     })
-    const [answered, unasked] = service.sentByBot()
-    expect(answered).toEqual({ to: message.to, text: "Hi", answers: message.reply?.message ?? message.id })
+    const [reply, unasked] = service.sentByBot()
+    expect(reply).toEqual({ to: message.to, text: "Hi", repliesTo: message.reply?.message ?? message.id })
     expect(unasked).toEqual({ to: message.to, text: "Hi?" })
   },
 )
 
-test("DingTalk: an answer in a group mentions the user whom it is for", async () => {
+test("DingTalk: a reply in a group mentions the user whom it is for", async () => {
   const { client, service, received } = await open("dingtalk")
   service.sendToBot("042", "Hello", { group: "cid7", mentions: true })
   await expect.poll(() => received).toHaveLength(1)
@@ -114,13 +111,13 @@ test("DingTalk: an answer in a group mentions the user whom it is for", async ()
   expect(service.sentByBot()).toMatchObject([{ to: "cid7", text: "@042 Hi" }])
 })
 
-test("QQ: links in an answer are disguised, since bots can't send any", async () => {
+test("QQ: links in a reply are disguised, since bots can't send any", async () => {
   const { client, service } = await open("qqbot")
   await client.send("qqbot:c2c:A", "3.5 stars. See https://example.com")
   expect(service.sentByBot()).toMatchObject([{ text: "3.5 stars. See https://example。com" }])
 })
 
-test("QQ: no part of an answer is sent twice, and a message gets only four replies", async () => {
+test("QQ: no part of a reply is sent twice, and a message gets only four replies", async () => {
   const { client, service, received } = await openAt("qqbot", await startQqbot())
   service.sendToBot("A", "Tell me all")
   await expect.poll(() => received).toHaveLength(1)
@@ -129,13 +126,13 @@ test("QQ: no part of an answer is sent twice, and a message gets only four repli
   await expect(client.send(message.to, "1", message)).rejects.toThrow()
   for (const piece of ["1", "2. See example.com", "3", "4", "5"])
     await client.send(message.to, piece, message)
-  const answers = message.id
+  const repliesTo = message.id
   expect(service.sentByBot()).toMatchObject([
-    { text: "1", answers },
-    { text: "2. See example。com", answers },
-    { text: "3", answers },
-    { text: "4", answers },
-    { text: "5", answers: undefined },
+    { text: "1", repliesTo },
+    { text: "2. See example。com", repliesTo },
+    { text: "3", repliesTo },
+    { text: "4", repliesTo },
+    { text: "5", repliesTo: undefined },
   ])
 })
 
@@ -183,9 +180,9 @@ test("Telegram: an album arrives as one message if one of its images has a capti
 test.each([
   ["telegram", "Telegram: Forbidden: bot was blocked by the user"],
   ["feishu", "Feishu: Access denied. One of the following scopes is required: "],
-])("%s: a refused answer fails with the service's own reason", async (id, words) => {
+])("%s: a refused reply fails with the service's own reason", async (id, words) => {
   const { client, service } = await open(id)
-  service.refuseAnswers?.()
+  service.rejectMessages?.()
   await expect(client.send("user:ou_42", "Hello")).rejects.toThrow(words)
 })
 

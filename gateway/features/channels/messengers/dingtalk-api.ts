@@ -1,12 +1,16 @@
 import { foreignResponse, secretRefused } from "../channel.ts"
 
 type Login = { clientId: string; clientSecret: string }
-type Answer = Record<string, string | undefined>
+type DingTalkResponse = Record<string, string | undefined>
 
 const refusals = ["authFailed", "invalidClientIdOrSecret"]
 
 /** Sends a request to DingTalk. `path` belongs to its API, or is the URL for replies that a message brings. */
-export async function requestDingTalk(path: string, body: object, accessToken?: string): Promise<Answer> {
+export async function requestDingTalk(
+  path: string,
+  body: object,
+  accessToken?: string,
+): Promise<DingTalkResponse> {
   const service = process.env.BRANTLIX_DINGTALK_URL ?? "https://api.dingtalk.com"
   const headers = {
     accept: "application/json",
@@ -18,14 +22,14 @@ export async function requestDingTalk(path: string, body: object, accessToken?: 
   const response = await fetch(new URL(path, service), options).catch(({ message, cause }) => {
     throw new Error(`DingTalk can't be reached: ${cause?.code ?? message}`)
   })
-  const answer = (await response.json().catch(() => undefined)) as Answer | undefined
-  if (!answer) throw foreignResponse("DingTalk", response.status)
-  if (response.status === 401 || refusals.includes(answer.code ?? "")) throw secretRefused("DingTalk")
+  const content = (await response.json().catch(() => undefined)) as DingTalkResponse | undefined
+  if (!content) throw foreignResponse("DingTalk", response.status)
+  if (response.status === 401 || refusals.includes(content.code ?? "")) throw secretRefused("DingTalk")
   // The URL for replies reports its errors with status 200.
-  const { message = answer.errmsg, code = answer.errcode } = answer
+  const { message = content.errmsg, code = content.errcode } = content
   if (!response.ok && !message) throw foreignResponse("DingTalk", response.status)
-  if (!response.ok || answer.errcode) throw new Error(`DingTalk: ${message} (${code ?? response.status})`)
-  return answer
+  if (!response.ok || content.errcode) throw new Error(`DingTalk: ${message} (${code ?? response.status})`)
+  return content
 }
 
 export async function accessTokenOf({ clientId, clientSecret }: Login): Promise<string> {

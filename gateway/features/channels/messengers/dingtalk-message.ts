@@ -34,7 +34,7 @@ export function incomingOf(message: DingTalkMessage): Incoming {
     name: message.conversationTitle,
     isForBot: message.isInAtList !== false,
   }
-  // Mentions the sender in the answer, since others in the group write in between.
+  // Mentions the sender in the reply, since others in the group write in between.
   const reply = { ...common.reply, ...(message.senderStaffId && { mention: message.senderStaffId }) }
   return { ...common, group, to: conversationId, reply }
 }

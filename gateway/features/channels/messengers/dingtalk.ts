@@ -1,8 +1,8 @@
 import type { RawData, WebSocket } from "ws"
 import { defineChannel } from "../channel.ts"
+import { proxyAgentFor } from "./choose-proxy-agent.ts"
 import { accessTokenOf, requestDingTalk, sendDirectly } from "./dingtalk-api.ts"
 import { incomingOf } from "./dingtalk-message.ts"
-import { proxyAgentFor } from "./proxy-agent.ts"
 
 export const dingtalk = defineChannel({
   id: "dingtalk",
@@ -58,8 +58,8 @@ export const dingtalk = defineChannel({
     }
 
     return {
-      async send(to, text, answered) {
-        const { address, until, mention } = answered?.reply ?? {}
+      async send(to, text, repliedTo) {
+        const { address, until, mention } = repliedTo?.reply ?? {}
         if (!address || Number(until) < Date.now()) return sendDirectly(login, to, text)
         const at = mention && { atUserIds: [mention] }
         await requestDingTalk(address, { msgtype: "text", text: { content: text }, at })

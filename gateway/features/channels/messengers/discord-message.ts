@@ -1,6 +1,6 @@
 import type { Client, GuildMember, Message } from "discord.js"
+import { idsIn, objectOrEmpty } from "../account-settings.ts"
 import { type Incoming, withAttachmentNote } from "../channel.ts"
-import { idsIn, objectOrEmpty } from "../settings.ts"
 import { admits, limitsOfChannel, limitsOfServer, serversIn } from "./discord-servers.ts"
 
 type Settings = Readonly<Record<string, unknown>>

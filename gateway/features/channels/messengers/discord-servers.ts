@@ -1,4 +1,4 @@
-import { idsIn, objectOrEmpty } from "../settings.ts"
+import { idsIn, objectOrEmpty } from "../account-settings.ts"
 
 type Settings = Readonly<Record<string, unknown>>
 

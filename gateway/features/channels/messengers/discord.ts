@@ -51,12 +51,12 @@ export const discord = defineChannel({
     await ready
 
     return {
-      async send(to, text, answered) {
+      async send(to, text, repliedTo) {
         const [kind, id = ""] = to.split(":")
         const channel = kind === "user" ? await client.users.createDM(id) : await client.channels.fetch(id)
         if (!channel?.isSendable()) throw new Error(`Discord: nothing can be written to ${to}`)
-        // On a server, the answer replies to the message, since others write in between.
-        const reply = answered?.group && { messageReference: answered.id, failIfNotExists: false }
+        // On a server, the text refers to the message, since others write in between.
+        const reply = repliedTo?.group && { messageReference: repliedTo.id, failIfNotExists: false }
         try {
           await channel.send({ content: text, reply })
         } catch (error) {

@@ -1,5 +1,5 @@
+import { trimmedTextOrNumber } from "../account-settings.ts"
 import { secretRefused } from "../channel.ts"
-import { textOf } from "../settings.ts"
 
 type Login = { appId: string; appSecret: string }
 
@@ -15,7 +15,7 @@ const larkAppIds = new Set<string>()
  * Lark.
  */
 export async function serviceOf(login: Login, domain: unknown): Promise<string> {
-  const named = textOf(domain)?.toLowerCase()
+  const named = trimmedTextOrNumber(domain)?.toLowerCase()
   const isLarks = named
     ? named === "lark"
     : larkAppIds.has(login.appId) || (await detectService(login)) === "lark"

@@ -1,9 +1,9 @@
 import { defineChannel } from "../channel.ts"
+import { proxyAgentFor } from "./choose-proxy-agent.ts"
 import { incomingOf } from "./feishu-message.ts"
 import { Refused, responseOf } from "./feishu-response.ts"
 import { serviceOf } from "./feishu-service.ts"
 import { pendingConnection } from "./pending-connection.ts"
-import { proxyAgentFor } from "./proxy-agent.ts"
 
 export const feishu = defineChannel({
   id: "feishu",
@@ -57,10 +57,10 @@ export const feishu = defineChannel({
       )
 
     return {
-      async send(to, text, answered) {
+      async send(to, text, repliedTo) {
         const [kind, receive_id = ""] = to.split(":")
         const content = JSON.stringify({ text: withoutMentions(text) })
-        if (answered?.group && (await reply(answered.id, content))) return
+        if (repliedTo?.group && (await reply(repliedTo.id, content))) return
         await responseOf(
           api.im.message.create({
             params: { receive_id_type: kind === "chat" ? "chat_id" : "open_id" },

@@ -28,8 +28,8 @@ export async function openClient(login: { appId: string; clientSecret: string },
         maxRetry: -1,
       }),
   )
-  // The package's own proxy support would speak HTTP to a SOCKS proxy. Without it, the program's global agent uses the
-  // right protocol.
+  // The package's own proxy support would speak HTTP to a SOCKS proxy. Without it, Node's global agent uses the right
+  // protocol.
   bot.request.defaults.proxy = false
   const service = process.env.BRANTLIX_QQBOT_URL
   if (service) {
@@ -69,7 +69,7 @@ async function checkLogin(bot: Client, login: object) {
   throw data.message ? new Error(`QQ: ${data.message} (${data.code})`) : foreignResponse("QQ")
 }
 
-/** Removes the listeners for uncaught errors that `make` adds: each bot would catch those of the whole program. */
+/** Removes the listeners for uncaught errors that `make` adds: each bot would catch those of the whole gateway. */
 function withoutErrorListeners<T>(make: () => T): T {
   const faults = ["uncaughtException", "unhandledRejection"]
   const before = faults.map(fault => process.rawListeners(fault))

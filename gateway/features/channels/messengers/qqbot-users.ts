@@ -1,7 +1,7 @@
 import { readTextIfExists } from "../../../core/files/edit-json-file.ts"
-import { replaceFile } from "../../../core/files/write-file-atomic.ts"
+import { replaceFile } from "../../../core/files/replace-file.ts"
 import { log } from "../../../core/log.ts"
-import { homePath } from "../../../core/paths.ts"
+import { gatewayPath } from "../../../core/paths.ts"
 import type { Incoming } from "../channel.ts"
 
 type User = {
@@ -14,9 +14,9 @@ type User = {
 }
 
 const maxUsers = 1000
-/** Milliseconds. Somebody who sends a hundred messages in a minute is recorded only once. */
-const freshMs = 60_000
-const path = () => homePath("qqbot", "data", "known-users.json")
+/** Milliseconds. Somebody who sends a hundred messages in this time is recorded only once. */
+const rewriteAfterMs = 60_000
+const path = () => gatewayPath("qqbot", "data", "known-users.json")
 
 /** Records the chat of a message. The application suggests these chats as recipients of reports, the latest first. */
 export function rememberSender(accountId: string, { sender, group }: Incoming) {
@@ -27,7 +27,7 @@ export function rememberSender(accountId: string, { sender, group }: Incoming) {
   try {
     const known: User[] = JSON.parse(readTextIfExists(path()) || "[]")
     const before = known.find(other => chatOf(other) === chatOf(user))
-    if (before && lastSeenAt - (before.lastSeenAt ?? 0) < freshMs) return
+    if (before && lastSeenAt - (before.lastSeenAt ?? 0) < rewriteAfterMs) return
     const others = known.filter(other => other !== before)
     replaceFile(path(), JSON.stringify([user, ...others].slice(0, maxUsers), null, 2), { mode: 0o600 })
   } catch (error) {

@@ -38,15 +38,15 @@ export const qqbot = defineChannel({
     })
 
     return {
-      async send(to, text, answered) {
+      async send(to, text, repliedTo) {
         const [, kind, openId] = to.split(":")
         const isGroup = kind === "group"
-        // Later, QQ only accepts the answer as a message of its own, and only a few of these.
-        const isInTime = Date.now() - Number(answered?.reply?.at) < (isGroup ? 5 : 60) * minute
-        const before = (answered && replyCounts.get(answered)) ?? 0
-        const isAnswer = isInTime && before < maxReplies
+        // Later, QQ only accepts the text as a message of its own, and only a few of these.
+        const isInTime = Date.now() - Number(repliedTo?.reply?.at) < (isGroup ? 5 : 60) * minute
+        const before = (repliedTo && replyCounts.get(repliedTo)) ?? 0
+        const isReply = isInTime && before < maxReplies
         const write = async (content: string, msg_seq: number) => {
-          const message = { msg_type: 0, content, ...(isAnswer && { msg_id: answered?.id, msg_seq }) }
+          const message = { msg_type: 0, content, ...(isReply && { msg_id: repliedTo?.id, msg_seq }) }
           const path = `/v2/${isGroup ? "groups" : "users"}/${openId}/messages`
           await bot.request.post(path, message).catch(error => {
             if (!duplicateError.test(error.message)) throw error
@@ -58,7 +58,7 @@ export const qqbot = defineChannel({
           if (!linkError.test(error.message)) throw error
           return write(text.replace(/(?<=\w)\.(?=[a-z])/gi, "。"), number + 1)
         })
-        if (answered) replyCounts.set(answered, before + 1)
+        if (repliedTo) replyCounts.set(repliedTo, before + 1)
       },
       check: () => bot.getSelfInfo().then(() => undefined),
       close: () => closeClient(bot),

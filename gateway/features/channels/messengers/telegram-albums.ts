@@ -10,6 +10,7 @@ const albumWindowMs = 2000
  * that nothing was read.
  */
 export function withAlbums({ receive }: Pick<Link, "receive">) {
+  /** The albums whose text was passed on. */
   const read = new Set<string>()
   const later = (act: () => unknown) =>
     wait(albumWindowMs, undefined, { ref: false })
@@ -24,6 +25,7 @@ export function withAlbums({ receive }: Pick<Link, "receive">) {
     receive(message)
     if (!album) return
     read.add(album)
+    // An image can arrive up to one window later, and is checked after another one.
     later(() => later(() => read.delete(album)))
   }
 }

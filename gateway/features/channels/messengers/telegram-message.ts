@@ -19,6 +19,7 @@ const contentFields = [
   "poll",
 ]
 
+/** Returns undefined for messages of bots, and for the service's own notices. */
 export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | undefined {
   const { chat, from, text, caption, forward_origin: origin, via_bot } = message
   if (!from || from.is_bot || (text === undefined && !contentFields.some(file => file in message)))
@@ -48,7 +49,7 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
     about: quote?.text ?? earlier?.text ?? earlier?.caption,
     reply: {
       ...(is_topic_message && { thread: String(message_thread_id) }),
-      // In a group, the answer replies to the message, since others write in between.
+      // In a group, the reply refers to the message, since others write in between.
       ...(chat.type !== "private" && { message: String(message.message_id) }),
     },
   }

@@ -1,11 +1,11 @@
 import { setImmediate } from "node:timers/promises"
 import type { GrammyError, HttpError } from "grammy"
 import { defineChannel, foreignResponse, LoginRefused } from "../channel.ts"
-import { accountAgent } from "./proxy-agent.ts"
+import { accountAgent } from "./choose-proxy-agent.ts"
 import { withAlbums } from "./telegram-albums.ts"
 import { incomingOf } from "./telegram-message.ts"
 
-const waitSeconds = 30
+const pollSeconds = 30
 
 export const telegram = defineChannel({
   id: "telegram",
@@ -19,7 +19,7 @@ export const telegram = defineChannel({
     const apiRoot = process.env.BRANTLIX_TELEGRAM_URL ?? "https://api.telegram.org"
     // The package declares types of its own for the options of `fetch`.
     const agent: object = { agent: await accountAgent(apiRoot, settings.proxy) }
-    const api = new Api(login.botToken, { apiRoot, baseFetchConfig: agent, timeoutSeconds: waitSeconds + 20 })
+    const api = new Api(login.botToken, { apiRoot, baseFetchConfig: agent, timeoutSeconds: pollSeconds + 20 })
     const stop = new AbortController()
     const bot = await api.getMe().catch(fail)
     await api.deleteWebhook().catch(fail)
@@ -28,7 +28,7 @@ export const telegram = defineChannel({
     async function listen() {
       // Requesting the updates from an offset on acknowledges all earlier ones.
       for (let offset = 0; !stop.signal.aborted; ) {
-        const wanted = { offset, timeout: waitSeconds, allowed_updates: ["message" as const] }
+        const wanted = { offset, timeout: pollSeconds, allowed_updates: ["message" as const] }
         const updates = await api.getUpdates(wanted, stop.signal as never)
         for (const { update_id, message } of updates) {
           const incoming = message && incomingOf(message, bot)
@@ -44,8 +44,8 @@ export const telegram = defineChannel({
     })
 
     return {
-      async send(to, text, answered) {
-        const { thread, message } = answered?.reply ?? {}
+      async send(to, text, repliedTo) {
+        const { thread, message } = repliedTo?.reply ?? {}
         const place = {
           ...(thread && { message_thread_id: Number(thread) }),
           ...(message && {

@@ -1,10 +1,10 @@
 import { createRequire } from "node:module"
 import type { WebSocket } from "ws"
-import { proxyAgentFor } from "./proxy-agent.ts"
+import { proxyAgentFor } from "./choose-proxy-agent.ts"
 
 type SocketOptions = [address: string | URL, protocols?: string | string[], options?: object]
 
-const done = new Set<unknown>()
+const patched = new Set<unknown>()
 
 /**
  * Replaces the `WebSocket` class for packages that ignore the proxy of the environment and accept no agent. To be
@@ -16,8 +16,8 @@ export function letSocketsUseProxy(...packages: string[]) {
     createRequire(import.meta.url),
   )
   const exported = require("ws") as { WebSocket: new (...options: SocketOptions) => WebSocket }
-  if (done.has(exported)) return
-  done.add(exported)
+  if (patched.has(exported)) return
+  patched.add(exported)
   exported.WebSocket = class extends exported.WebSocket {
     constructor(...[address, protocols, options]: SocketOptions) {
       super(address, protocols, { agent: proxyAgentFor(String(address)), ...options })

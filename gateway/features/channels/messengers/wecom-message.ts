@@ -1,7 +1,7 @@
 import type { BaseMessage, QuoteContent } from "@wecom/aibot-node-sdk"
 import { editJsonFile } from "../../../core/files/edit-json-file.ts"
 import { log } from "../../../core/log.ts"
-import { homePath } from "../../../core/paths.ts"
+import { gatewayPath } from "../../../core/paths.ts"
 import { type Incoming, withAttachmentNote } from "../channel.ts"
 
 /** The content of a message, or of one that it quotes. */
@@ -41,7 +41,7 @@ function wordsOf(message: Content): string {
 export function rememberChat(accountId: string, to: string, requestId: string) {
   const chatId = to.replace(/^wecom:/, "")
   try {
-    editJsonFile(homePath("wecom", `reqid-map-${accountId}.json`), chats =>
+    editJsonFile(gatewayPath("wecom", `reqid-map-${accountId}.json`), chats =>
       Object.hasOwn(chats, chatId) ? undefined : { ...chats, [chatId]: requestId },
     )
   } catch (error) {

@@ -1,7 +1,7 @@
 import type { WSClientOptions } from "@wecom/aibot-node-sdk"
 import { defineChannel, foreignResponse, secretRefused } from "../channel.ts"
+import { proxyAgentFor } from "./choose-proxy-agent.ts"
 import { pendingConnection } from "./pending-connection.ts"
-import { proxyAgentFor } from "./proxy-agent.ts"
 import { incomingOf, rememberChat } from "./wecom-message.ts"
 
 const service = "wss://openws.work.weixin.qq.com"
@@ -64,6 +64,6 @@ function readableError(error: Error): Error {
 }
 
 /** The package rejects with the service's response, not with an `Error`. */
-function fail(answer: { message?: string; errmsg?: string; errcode?: number }): never {
-  throw new Error(`WeCom: ${answer.message ?? `${answer.errmsg} (${answer.errcode})`}`)
+function fail(response: { message?: string; errmsg?: string; errcode?: number }): never {
+  throw new Error(`WeCom: ${response.message ?? `${response.errmsg} (${response.errcode})`}`)
 }

@@ -1,8 +1,8 @@
 import { chmodSync, statSync } from "node:fs"
 import { join } from "node:path"
 import type { AuthenticationState } from "baileys"
-import { replaceFile } from "../../../core/files/write-file-atomic.ts"
-import { homePath } from "../../../core/paths.ts"
+import { replaceFile } from "../../../core/files/replace-file.ts"
+import { gatewayPath } from "../../../core/paths.ts"
 import { LoginRefused } from "../channel.ts"
 
 /**
@@ -11,7 +11,7 @@ import { LoginRefused } from "../channel.ts"
  */
 export async function openLogin(accountId: string) {
   const { BufferJSON, useMultiFileAuthState } = await import("baileys")
-  const folder = homePath("credentials", "whatsapp", accountId)
+  const folder = gatewayPath("credentials", "whatsapp", accountId)
   const opened = identityOf(folder)
   const { state } = opened ? await useMultiFileAuthState(folder) : {}
   if (!state?.creds.me) throw new LoginRefused("WhatsApp is not linked. Scan the code on the channels page.")

@@ -4,12 +4,14 @@ import { forwarded, type Incoming, withAttachmentNote } from "../channel.ts"
 
 type Baileys = typeof import("baileys")
 
-/** Starts the message ids of gateways. Without it, two of them on the same number would answer each other for ever. */
+/**
+ * Starts the message ids of gateways. Without it, two of them on the same number would reply to each other for ever.
+ */
 const gatewayIdPrefix = "3EB0A6E47B"
 
 export const newMessageId = () => gatewayIdPrefix + randomBytes(6).toString("hex").toUpperCase()
 
-/** Milliseconds. After an outage, messages of the last day are still answered, as with other messengers. */
+/** Milliseconds. After an outage, messages of the last day still get a reply, as with other messengers. */
 const maxAgeMs = 24 * 60 * 60_000
 
 const unreadable = /^(image|video|ptv|audio|document|sticker|location|contact|contactsArray)Message$/
@@ -60,7 +62,7 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   }
 }
 
-/** Returns the message that an answer in a group quotes, since others write in between. */
+/** Returns the message that a reply in a group quotes, since others write in between. Undefined for a direct chat. */
 export const quotedMessage = ({ id, to, reply }: Incoming): WAMessage | undefined =>
   reply && {
     key: { id, remoteJid: to, participant: reply.participant },

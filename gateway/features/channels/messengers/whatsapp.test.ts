@@ -44,7 +44,7 @@ test.each<[string, baileys.WAMessageKey, object, object | undefined]>([
     undefined,
   ],
   [
-    "the gateway's own answer to the owner is ignored",
+    "the gateway's own reply to the owner is ignored",
     { remoteJid: "900@lid", fromMe: true, id: newMessageId() },
     textMessage("Hi"),
     undefined,
@@ -120,7 +120,7 @@ function link(registrationId: number) {
 
 const registrationId = () => JSON.parse(readFileSync(join(folder, "creds.json"), "utf8")).registrationId
 
-test("an answer in a group quotes its message", () => {
+test("a reply in a group quotes its message", () => {
   const key = { id: "1", remoteJid: group, ...ann }
   const message = {
     key,

@@ -1,8 +1,8 @@
 import type { Agent } from "node:https"
 import type { ILogger } from "baileys/lib/Utils/logger.js"
 import { defineChannel, LoginRefused } from "../channel.ts"
+import { proxyAgentFor } from "./choose-proxy-agent.ts"
 import { pendingConnection } from "./pending-connection.ts"
-import { proxyAgentFor } from "./proxy-agent.ts"
 import { openLogin } from "./whatsapp-login.ts"
 import { incomingOf, newMessageId, quotedMessage } from "./whatsapp-message.ts"
 
@@ -55,9 +55,9 @@ export const whatsapp = defineChannel({
     await done(() => socket.end(undefined))
 
     return {
-      async send(to, text, answered) {
-        const quoted = answered && quotedMessage(answered)
-        // For a preview, this machine would open the URLs in the answer.
+      async send(to, text, repliedTo) {
+        const quoted = repliedTo && quotedMessage(repliedTo)
+        // For a preview, this machine would open the URLs in the reply.
         await socket.sendMessage(to, { text, linkPreview: null }, { messageId: newMessageId(), quoted })
       },
       async check() {

@@ -1,4 +1,4 @@
-import type { Answer, ReceivedRequest } from "../http-service.ts"
+import type { FakeResponse, ReceivedRequest } from "../http-service.ts"
 import { captchaImage } from "./captcha-image.ts"
 
 /** An account that can sign in. */
@@ -49,7 +49,7 @@ export function openAccounts(people: Person[]) {
     return person
   }
 
-  const routes: Record<string, (asked: ReceivedRequest) => Answer> = {
+  const routes: Record<string, (asked: ReceivedRequest) => FakeResponse> = {
     "/captchaImage": () => ({ ...done, captchaEnabled: true, img: captchaImage, uuid: newId() }),
     "/sendPhoneMessage": () => ({ ...done, data: { uuid: newId() } }),
     "/login"({ body }) {

@@ -1,12 +1,12 @@
 import { sampleVideo } from "./sample-video.ts"
 
 /** Returns the media files to which the records of `openRecords` link. */
-export function mediaAnswer(path: string): Response | undefined {
-  const answer = (type: string, content: string | Uint8Array<ArrayBuffer>) =>
+export function mediaResponse(path: string): Response | undefined {
+  const response = (type: string, content: string | Uint8Array<ArrayBuffer>) =>
     new Response(content, { headers: { "content-type": type } })
-  if (path.endsWith(".svg")) return answer("image/svg+xml", image)
-  if (path.endsWith(".wav")) return answer("audio/wav", tone())
-  if (path.endsWith(".webm")) return answer("video/webm", Uint8Array.fromBase64(sampleVideo))
+  if (path.endsWith(".svg")) return response("image/svg+xml", image)
+  if (path.endsWith(".wav")) return response("audio/wav", tone())
+  if (path.endsWith(".webm")) return response("video/webm", Uint8Array.fromBase64(sampleVideo))
 }
 
 const image = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 200">

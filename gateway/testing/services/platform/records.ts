@@ -1,4 +1,4 @@
-import type { Answer, ReceivedRequest } from "../http-service.ts"
+import type { FakeResponse, ReceivedRequest } from "../http-service.ts"
 import { done, type Person } from "./accounts.ts"
 import { days, minutes, platformTime } from "./times.ts"
 
@@ -13,7 +13,7 @@ export function openRecords(url: () => string, whoAsks: (asked: ReceivedRequest)
   const billed = (asked: ReceivedRequest, rows: { time: string }[]) =>
     page(asked, between(rows, "time", asked.body.startDate, asked.body.endDate))
 
-  const routes: Record<string, (asked: ReceivedRequest) => Answer> = {
+  const routes: Record<string, (asked: ReceivedRequest) => FakeResponse> = {
     "/ai/consumeSource/list": () => ({ ...done, rows: sources, total: sources.length }),
     "/ai/vip/consumption/page"(asked) {
       const query = new URL(asked.path, url()).searchParams

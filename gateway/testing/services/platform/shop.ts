@@ -1,4 +1,4 @@
-import type { Answer, ReceivedRequest } from "../http-service.ts"
+import type { FakeResponse, ReceivedRequest } from "../http-service.ts"
 import { done, refusal } from "./accounts.ts"
 import { minutes, platformTime } from "./times.ts"
 
@@ -24,7 +24,7 @@ export function openShop(url: () => string) {
     if (order) order.orderStatus = "1"
     return Boolean(order)
   }
-  const routes: Record<string, (asked: ReceivedRequest) => Answer> = {
+  const routes: Record<string, (asked: ReceivedRequest) => FakeResponse> = {
     "/ai/vip/balance": () => ({ ...done, data: shop.balance }),
     "/system/config/configKey/CNY_TO_ORMICOIN": () => ({ code: 200, msg: shop.rate }),
     "/system/config/configKey/sys_minimum_recharge": () => ({ code: 200, msg: shop.minimum }),

@@ -10,21 +10,26 @@ import { createChatParts } from "../../chat-parts.ts"
 import { createChatHostService } from "../../chat-service.ts"
 import { Page } from "./faults-page.ts"
 
-/** Starts a chat with a real gateway and a real agent process, in a temporary home folder. */
+/**
+ * Starts a chat with a real gateway and a real agent process, in a temporary home folder. The tests named `faults` kill
+ * and delay these processes.
+ */
 export async function startChat(timings: GatewayManagerOptions["timings"] = {}) {
   await untilPortIsFree()
   const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
   const folder = join(home, "work")
   const controlFile = join(home, "control.json")
-  const control = (value: TestControl) => writeFileSync(controlFile, JSON.stringify(value))
+  /** Tells the gateway and the agent what to do: see `TestControl`. */
+  const writeControl = (value: TestControl) => writeFileSync(controlFile, JSON.stringify(value))
   vi.stubEnv("HOME", home)
   vi.stubEnv("BRANTLIX_TEST_CONTROL", controlFile)
   app.setPath("userData", join(home, "data"))
   for (const level of ["debug", "info", "warn", "error"] as const)
     vi.spyOn(console, level).mockImplementation(() => {})
   mkdirSync(folder)
-  control({})
+  writeControl({})
 
+  /** Waits until the gateway or the agent has reached the `hold` of this name. */
   const untilHeld = (name: string) =>
     expect.poll(() => existsSync(`${controlFile}.${name}`), { interval: 5 }).toBe(true)
 
@@ -37,9 +42,9 @@ export async function startChat(timings: GatewayManagerOptions["timings"] = {}) 
     home,
     folder,
     controlFile,
-    control,
+    writeControl,
     untilHeld,
-    /** Waits until the gateway has reached the `hold` of this name, and lets it continue. */
+    /** Waits like `untilHeld`, and lets the process continue. */
     async letGo(name: string) {
       await untilHeld(name)
       rmSync(`${controlFile}.${name}`)

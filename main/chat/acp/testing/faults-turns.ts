@@ -1,6 +1,6 @@
-import type { ScriptStep } from "../../../../gateway/testing/control/test-control.ts"
-
 /** What the agent does in the fault tests, as steps for the gateway's test control. */
+
+import type { ScriptStep } from "../../../../gateway/testing/control/test-control.ts"
 
 export const lineCount = 80
 const line = (index: number) => `Line ${index + 1}\n`
@@ -9,8 +9,8 @@ export const lines = (end: number, start = 0): ScriptStep[] =>
   Array.from({ length: end - start }, (_, index) => ({ text: line(start + index), waitMs: 40 }))
 /** The last lines wait until the test releases them, so that everything it does before happens during the reply. */
 export const heldReply = [...lines(60), { hold: "last lines" }, ...lines(lineCount, 60)]
-export const short = [{ text: "Short answer." }]
-export const ask = [
+export const shortReply = [{ text: "Short answer." }]
+export const replyWithQuestion = [
   { text: "May I? " },
   { tool: { name: "exec", input: { command: "echo done > ran" } } },
   { text: "Thanks." },
@@ -18,7 +18,8 @@ export const ask = [
 
 const odd = { odd: { field: 1 } }
 const text = { type: "text", text: "x", ...odd }
-export const kinds = [
+/** Each update has fields that the protocol's SDK doesn't know. */
+export const updatesOfAllKinds = [
   { sessionUpdate: "user_message", messageId: "m1", content: [text] },
   { sessionUpdate: "agent_message", messageId: "m2", content: [text] },
   { sessionUpdate: "user_message_chunk", messageId: "m3", content: text },

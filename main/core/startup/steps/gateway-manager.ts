@@ -46,6 +46,6 @@ async function loadMaintenance(): Promise<void> {
 
 async function checkPython(): Promise<void> {
   await firstPaint
-  const { ensureManagedPythonInBackground } = await import("../../../features/python/background-check.ts")
+  const { ensureManagedPythonInBackground } = await import("../../../features/python/ensure-python.ts")
   await ensureManagedPythonInBackground()
 }

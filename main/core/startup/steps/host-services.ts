@@ -15,7 +15,7 @@ export const hostServicesStep: StartupStep = {
       for (const { host } of features) if (host) parts.hostRegistry.registerCoreServices(host(parts))
       for (const { pageEvents } of features) pageEvents?.(parts)
       registerLegacyChannels(createHostCaller(parts.hostRegistry))
-      answerLegacyAppRequests(parts)
+      handleLegacyAppRequests(parts)
     } finally {
       parts.hostServicesReady.resolve()
     }
@@ -23,14 +23,14 @@ export const hostServicesStep: StartupStep = {
 }
 
 /** Handles `app:request`, which only extensions of the page that were written for an earlier version send. */
-function answerLegacyAppRequests(parts: Parts): void {
+function handleLegacyAppRequests(parts: Parts): void {
   const load = async () => {
     const { createLegacyAppRequest } = await import("../../host-api/legacy-app-request.ts")
     return createLegacyAppRequest(createHostCaller(parts.hostRegistry), parts.gatewayManager)
   }
-  let answer: ReturnType<typeof load> | undefined
+  let handler: ReturnType<typeof load> | undefined
   ipcMain.handle("app:request", async (_event, request: unknown) => {
-    answer ??= load()
-    return (await answer)(request)
+    handler ??= load()
+    return (await handler)(request)
   })
 }

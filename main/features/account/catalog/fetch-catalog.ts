@@ -1,12 +1,12 @@
+import { fieldsOf } from "../../../../common/plain-object.ts"
 import { hasVisionSupport } from "../../../../common/platform-account.ts"
 import type { CatalogModel } from "../../../../common/provider-account.ts"
 import { logger } from "../../../core/logger.ts"
-import { fieldsOf } from "../../../core/plain-object.ts"
 import { messageOf, trimmedText } from "../../../core/text-of.ts"
 import { platformSetting } from "../../../lumarix/endpoints.ts"
+import { maskKnownSecrets } from "../../../lumarix/mask-known-secrets.ts"
 import { requestPlatformApi } from "../../../lumarix/platform-api.ts"
-import { redactValues } from "../../../lumarix/redact-values.ts"
-import { sendToPlatform } from "../../../lumarix/send.ts"
+import { sendToPlatform } from "../../../lumarix/send-to-platform.ts"
 import { requestTimeout } from "../platform-response.ts"
 
 let lastFetch = 0
@@ -26,7 +26,7 @@ export async function fetchPlatformModelCatalog(key: string): Promise<CatalogMod
     if (code === 200 && Array.isArray(data)) return parsePlatformModelCatalog(data)
     logger.warn(`[api-key] model catalog returned unexpected payload (code=${code})`)
   } catch (error) {
-    const reason = redactValues(messageOf(error), [key])
+    const reason = maskKnownSecrets(messageOf(error), [key])
     logger.warn(`[api-key] failed to fetch LumarixAI model catalog: ${reason}`)
   } finally {
     lastFetch = Date.now()

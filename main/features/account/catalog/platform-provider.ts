@@ -2,7 +2,7 @@ import { platformAccountId } from "../../../../common/platform-account.ts"
 import type { CatalogModel, ProviderAccount } from "../../../../common/provider-account.ts"
 import { platformSetting } from "../../../lumarix/endpoints.ts"
 import { joinPlatformUrl } from "../../../lumarix/platform-api.ts"
-import { getProviderAccount } from "../../../providers/accounts/records.ts"
+import { getProviderAccount } from "../../../providers/accounts/account-records.ts"
 
 /**
  * Returns the provider account for the platform's models. The first model becomes the primary one. Without any models

@@ -2,8 +2,8 @@ import { platformAccountId } from "../../../../common/platform-account.ts"
 import { logger } from "../../../core/logger.ts"
 import { withConfigLock } from "../../../gateway/config/config-lock.ts"
 import { getPlatformApiKey } from "../../../lumarix/key-store.ts"
-import { getProviderAccount } from "../../../providers/accounts/records.ts"
-import { createProviderChanges, mustSync } from "../../../providers/changes.ts"
+import { createProviderChanges, mustSync } from "../../../providers/account-changes.ts"
+import { getProviderAccount } from "../../../providers/accounts/account-records.ts"
 import type { RefreshableGateway } from "../../../providers/gateway-files/gateway-refresh.ts"
 import { fetchPlatformModelCatalog, lastCatalogFetch } from "./fetch-catalog.ts"
 import { describePlatformProvider } from "./platform-provider.ts"
@@ -32,22 +32,22 @@ export async function refreshPlatformModelCatalog(
   }
   const catalog = await fetchPlatformModelCatalog(key)
   if (!catalog.length) return { ...failed, reason: "catalog-empty-or-failed" }
-  const answer = { ...failed, ok: true, models: catalog.map(({ id }) => id) }
+  const result = { ...failed, ok: true, models: catalog.map(({ id }) => id) }
   try {
     return await withConfigLock(async () => {
       const stored = getProviderAccount(platformAccountId)
-      if (!stored || getPlatformApiKey() !== key) return { ...answer, reason: "no-account" }
+      if (!stored || getPlatformApiKey() !== key) return { ...result, reason: "no-account" }
       const { model, fallbackModels, metadata } = describePlatformProvider(catalog)!
       const updated = { ...stored, model, fallbackModels, metadata }
-      if (JSON.stringify(updated) === JSON.stringify(stored)) return { ...answer, reason: "unchanged" }
+      if (JSON.stringify(updated) === JSON.stringify(stored)) return { ...result, reason: "unchanged" }
       const updatedAt = new Date().toISOString()
       await createProviderChanges(gateway, mustSync).saveAccount({ ...updated, updatedAt })
-      const fallbacks = `${answer.models.length - 1} fallback(s)`
+      const fallbacks = `${result.models.length - 1} fallback(s)`
       logger.info(`[api-key] LumarixAI catalog refreshed: ${model} + ${fallbacks}`)
-      return { ...answer, refreshed: true }
+      return { ...result, refreshed: true }
     })
   } catch (error) {
     logger.error("[api-key] failed to apply refreshed LumarixAI catalog", error)
-    return { ...answer, ok: false, reason: "update-failed" }
+    return { ...result, ok: false, reason: "update-failed" }
   }
 }

@@ -1,11 +1,11 @@
 import { runtimeProviderKey } from "../../../../common/model-refs.ts"
+import { fieldsOf } from "../../../../common/plain-object.ts"
 import { platformProviderKey } from "../../../../common/platform-account.ts"
-import { fieldsOf } from "../../../core/plain-object.ts"
 import { listAgentFolders } from "../../../gateway/config/agent-folders.ts"
 import { readJsonObject } from "../../../gateway/config/json-files.ts"
 import { getBrantlixConfigPath } from "../../../gateway/config/paths.ts"
-import { listProviderAccountRecords } from "../../../providers/accounts/records.ts"
-import { agentFilePath, listAgentModels } from "../../../providers/gateway-files/agents.ts"
+import { listProviderAccountRecords } from "../../../providers/accounts/account-records.ts"
+import { agentFilePath, listAgentModels } from "../../../providers/gateway-files/agent-files.ts"
 import { providerEntries } from "../../../providers/gateway-files/provider-entry.ts"
 
 /**

@@ -3,7 +3,7 @@ import { startDiscord } from "../../../../gateway/testing/services/discord.ts"
 import { startHttpService } from "../../../../gateway/testing/services/http-service.ts"
 import { startTelegram } from "../../../../gateway/testing/services/telegram.ts"
 import { checkDiscord } from "./discord.ts"
-import { readDoctor } from "./read-doctor.ts"
+import { parseDoctorOutput } from "./parse-doctor-output.ts"
 import { checkTelegram } from "./telegram.ts"
 
 const running: { close(): void }[] = []
@@ -93,7 +93,10 @@ test("a captive portal's page is reported as a connection error, not as an inval
 
 test("only the lines of the doctor's output that name the channel count", () => {
   const output = "error: channels.discord: token is missing\nWarning: Telegram is slow\n telegram\n"
-  expect(readDoctor(output, "telegram")).toEqual({ errors: [], warnings: ["Warning: Telegram is slow"] })
-  expect(readDoctor(output, "discord")?.errors).toHaveLength(1)
-  expect(readDoctor("telegram is fine", "telegram")).toBeUndefined()
+  expect(parseDoctorOutput(output, "telegram")).toEqual({
+    errors: [],
+    warnings: ["Warning: Telegram is slow"],
+  })
+  expect(parseDoctorOutput(output, "discord")?.errors).toHaveLength(1)
+  expect(parseDoctorOutput("telegram is fine", "telegram")).toBeUndefined()
 })

@@ -1,6 +1,6 @@
 import { isHeaderValue } from "../../../../common/header-value.ts"
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 import { endpoint } from "../endpoints.ts"
 import { whyUnreachable } from "../why-unreachable.ts"
@@ -31,7 +31,7 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
   const details: ChannelCheck["details"] = bot
   const find = async (resource: typeof server, id: string): Promise<JsonObject | undefined> => {
     try {
-      const { status, ok, body } = await ask(token, `${resource.path}/${encodeURIComponent(id)}`)
+      const { status, ok, body } = await requestDiscord(token, `${resource.path}/${encodeURIComponent(id)}`)
       if (ok) return body
       errors.push(
         status === 403 || status === 404
@@ -64,7 +64,7 @@ async function findBot(token: string): Promise<string | { botUsername: string; b
   const refusal = "Invalid bot token. Please check and try again."
   if (!isHeaderValue(token)) return refusal
   try {
-    const { status, ok, body } = await ask(token, "users/@me")
+    const { status, ok, body } = await requestDiscord(token, "users/@me")
     if (status === 401) return refusal
     if (!ok) return trimmedText(body.message) ?? `Discord API error: ${status}`
     if (body.bot !== true)
@@ -75,7 +75,7 @@ async function findBot(token: string): Promise<string | { botUsername: string; b
   }
 }
 
-async function ask(token: string, path: string) {
+async function requestDiscord(token: string, path: string) {
   const headers = { Authorization: `Bot ${token}` }
   // Deliberately ignores the user's proxy.
   const response = await fetch(`${endpoint("discord")}/v10/${path}`, { headers })

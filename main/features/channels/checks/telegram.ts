@@ -1,5 +1,5 @@
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 import { endpoint } from "../endpoints.ts"

@@ -1,14 +1,14 @@
-import { isDeepStrictEqual } from "node:util"
-import { defaultAccountId } from "../../../../common/channel-types.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
-import { trimmedText } from "../../../core/text-of.ts"
-import { accountIdsIn, channelOwnFields, defaultAccountIn } from "../../../gateway/config/channel-lists.ts"
-import type { Messenger } from "../messengers/messenger.ts"
-
 /**
  * The gateway applies a channel's own fields to all of its accounts. Older versions of the application used them
  * differently: the first ones for a channel's only account, later ones for a copy of the default account.
  */
+
+import { isDeepStrictEqual } from "node:util"
+import { defaultAccountId } from "../../../../common/channel-types.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
+import { accountIdsIn, channelOwnFields, defaultAccountIn } from "../../../gateway/config/channel-lists.ts"
+import type { Messenger } from "../messengers/messenger.ts"
 
 /**
  * Moves the channel's own fields into its accounts, so that they can be read or changed there, and returns the

@@ -1,5 +1,5 @@
 import { defaultAccountId, toGatewayChannelId } from "../../../../common/channel-types.ts"
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { listAgentEntries, mainAgentId } from "../../agents/agent-entries.ts"
 import { setBinding } from "../../agents/bindings.ts"
 import { narrowChannelBinding } from "../../agents/narrow-binding.ts"

@@ -1,4 +1,4 @@
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { listChannelAccounts } from "../../../gateway/config/channel-lists.ts"
 import { withConfigLock } from "../../../gateway/config/config-lock.ts"
 import { updateGatewayConfig } from "../../../gateway/config/gateway-config.ts"

@@ -1,6 +1,6 @@
 import { toGatewayChannelId } from "../../../../common/channel-types.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { withConfigLock } from "../../../gateway/config/config-lock.ts"
 import { updateGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { bindingsOf, setBinding } from "../../agents/bindings.ts"

@@ -1,4 +1,4 @@
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { accountIdsIn, defaultAccountIn } from "../../../gateway/config/channel-lists.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
 import { removeBindings } from "../../agents/bindings.ts"

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { listConfiguredChannels } from "../../../gateway/config/channel-lists.ts"
 import { pluginIdOf } from "../../../gateway/config/channel-plugins.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"

@@ -1,5 +1,5 @@
 import { defaultAccountId, toGatewayChannelId } from "../../../../common/channel-types.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { textsIn } from "../messengers/form-fields.ts"
 import { findMessenger } from "../messengers/index.ts"

@@ -1,6 +1,6 @@
 import { defaultAccountId, toGatewayChannelId } from "../../../../common/channel-types.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { updateGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { getBrantlixConfigPath } from "../../../gateway/config/paths.ts"

@@ -1,6 +1,6 @@
 import { isWeChatChannel, toGatewayChannelId } from "../../../../common/channel-types.ts"
+import { fieldsOf } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import { fieldsOf } from "../../../core/plain-object.ts"
 import { updateGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { setAt } from "../../../gateway/config/object-path.ts"
 import { findMessenger } from "../messengers/index.ts"

@@ -1,12 +1,12 @@
-import { toolUsers } from "./form-fields.ts"
+import { allowFromConverter } from "./form-fields.ts"
 import type { Messenger } from "./messenger.ts"
 
 export const dingtalk: Messenger = {
   id: "dingtalk",
   credential: { key: "clientId", secret: "clientSecret" },
   pluginEntry: "nothing",
-  ...toolUsers,
+  ...allowFromConverter,
   // Drops three fields that the form had in older versions.
-  toAccount: ({ robotCode, corpId, agentId, ...form }, stored) => toolUsers.toAccount(form, stored),
+  toAccount: ({ robotCode, corpId, agentId, ...form }, stored) => allowFromConverter.toAccount(form, stored),
   tidy: channel => void delete channel.defaultAccount,
 }

@@ -1,8 +1,8 @@
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { checkDiscord, discordGaps } from "../checks/discord.ts"
 import { findDiscordTargets } from "../targets/from-gateway.ts"
-import { toolUsers } from "./form-fields.ts"
+import { allowFromConverter } from "./form-fields.ts"
 import type { Messenger } from "./messenger.ts"
 
 /**
@@ -34,7 +34,7 @@ export const discord: Messenger = {
   toAccount({ guildId, channelId, ...form }, stored) {
     const place = { guildId: trimmedText(guildId), channelId: trimmedText(channelId) }
     return {
-      ...toolUsers.toAccount(form, stored),
+      ...allowFromConverter.toAccount(form, stored),
       groupPolicy: "allowlist",
       dm: { enabled: false },
       retry: { attempts: 3, minDelayMs: 500, maxDelayMs: 30_000, jitter: 0.1 },
@@ -42,7 +42,7 @@ export const discord: Messenger = {
     }
   },
   toForm(account) {
-    const { token, allowedUsers } = toolUsers.toForm(account)
+    const { token, allowedUsers } = allowFromConverter.toForm(account)
     const values = { token, ...placeIn(account), allowedUsers }
     return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
   },

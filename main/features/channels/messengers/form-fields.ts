@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../../core/plain-object.ts"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 
 /** Returns an account's text fields, as a form shows them. */
 export const textsIn = (account: JsonObject): JsonObject =>
@@ -22,7 +22,7 @@ const everybody = "*"
  * Converts between form and account for bots that answer everybody: the users in the form may also make the agent use
  * its tools.
  */
-export const toolUsers = {
+export const allowFromConverter = {
   toAccount({ allowedUsers, ...fields }: JsonObject, stored: JsonObject): JsonObject {
     const before = idsIn(stored.allowFrom)
     const named = allowedUsers === undefined ? before : idsIn(allowedUsers)
@@ -38,8 +38,8 @@ export const toolUsers = {
 }
 
 /** Converts the form for bots that answer only the users in their settings, which is everybody by default. */
-export function openToAll(form: JsonObject, stored: JsonObject): JsonObject {
-  const fields = toolUsers.toAccount(form, stored)
+export function toOpenAccount(form: JsonObject, stored: JsonObject): JsonObject {
+  const fields = allowFromConverter.toAccount(form, stored)
   const policy = fields.dmPolicy ?? stored.dmPolicy ?? "open"
   // The gateway no longer supports pairing.
   const dmPolicy = policy === "pairing" ? "open" : policy

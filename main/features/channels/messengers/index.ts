@@ -2,7 +2,7 @@ import { dingtalk } from "./dingtalk.ts"
 import { discord } from "./discord.ts"
 import { feishu } from "./feishu.ts"
 import type { Messenger } from "./messenger.ts"
-import { others } from "./others.ts"
+import { messengersNotOffered } from "./not-offered.ts"
 import { qqbot } from "./qqbot.ts"
 import { telegram } from "./telegram.ts"
 import { wechat } from "./wechat.ts"
@@ -18,7 +18,7 @@ const messengers: Messenger[] = [
   feishu,
   wecom,
   qqbot,
-  ...others,
+  ...messengersNotOffered,
 ]
 
 /** Returns a messenger by the gateway's id. One that isn't listed, such as Slack, has no rules of its own. */

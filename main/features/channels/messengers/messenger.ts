@@ -1,5 +1,5 @@
 import type { ChannelCheck, DeliveryTarget } from "../../../../common/host/channels.ts"
-import type { JsonObject } from "../../../core/plain-object.ts"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 
 /** The particularities of a messenger. Most need few of these fields. */
 export interface Messenger {

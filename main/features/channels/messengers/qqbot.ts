@@ -1,5 +1,5 @@
 import { findQqbotTargets } from "../targets/qqbot.ts"
-import { toolUsers } from "./form-fields.ts"
+import { allowFromConverter } from "./form-fields.ts"
 import type { Messenger } from "./messenger.ts"
 
 export const qqbot: Messenger = {
@@ -7,5 +7,5 @@ export const qqbot: Messenger = {
   credential: { key: "appId", secret: "clientSecret" },
   pluginEntry: "nothing",
   findTargets: findQqbotTargets,
-  ...toolUsers,
+  ...allowFromConverter,
 }

@@ -1,5 +1,5 @@
 import { findWecomTargets } from "../targets/wecom.ts"
-import { openToAll, toolUsers } from "./form-fields.ts"
+import { allowFromConverter, toOpenAccount } from "./form-fields.ts"
 import type { Messenger } from "./messenger.ts"
 
 export const wecom: Messenger = {
@@ -7,6 +7,6 @@ export const wecom: Messenger = {
   credential: { key: "botId", secret: "secret" },
   findTargets: findWecomTargets,
   chatsFirst: true,
-  toAccount: openToAll,
-  toForm: toolUsers.toForm,
+  toAccount: toOpenAccount,
+  toForm: allowFromConverter.toForm,
 }

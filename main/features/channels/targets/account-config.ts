@@ -1,5 +1,5 @@
 import { defaultAccountId } from "../../../../common/channel-types.ts"
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { withoutCopiedFields } from "../config/account-layout.ts"
 

@@ -1,4 +1,4 @@
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 
@@ -6,7 +6,7 @@ import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
  * Requests a path of Feishu's API. Returns {} if that fails: an app may have the permission for one request and not for
  * another.
  */
-export type AskFeishu = (path: string) => Promise<JsonObject>
+export type RequestFeishu = (path: string) => Promise<JsonObject>
 
 export interface FeishuCredentials {
   appId: string
@@ -17,11 +17,11 @@ export interface FeishuCredentials {
 export async function signInToFeishu(
   address: string,
   { appId, appSecret }: FeishuCredentials,
-): Promise<AskFeishu | undefined> {
+): Promise<RequestFeishu | undefined> {
   const request = async (path: string, init: RequestInit): Promise<JsonObject> => {
     const response = await proxyAwareFetch(`${address}/open-apis/${path}`, init)
-    const answer = fieldsOf(await response.json())
-    return response.ok && answer.code === 0 ? answer : {}
+    const body = fieldsOf(await response.json())
+    return response.ok && body.code === 0 ? body : {}
   }
   const response = await request("auth/v3/tenant_access_token/internal", {
     method: "POST",

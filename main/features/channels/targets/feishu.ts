@@ -1,11 +1,11 @@
 import type { DeliveryTarget } from "../../../../common/host/channels.ts"
-import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { endpoint } from "../endpoints.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { getEffectiveChannelAccountConfig } from "./account-config.ts"
-import { type AskFeishu, type FeishuCredentials, signInToFeishu } from "./feishu-api.ts"
+import { type FeishuCredentials, type RequestFeishu, signInToFeishu } from "./feishu-api.ts"
 import { normalizeFeishuTarget } from "./feishu-target.ts"
 import { deliveryTarget, matching, mergeDuplicates } from "./target.ts"
 
@@ -17,8 +17,10 @@ export async function findFeishuTargets(request: TargetRequest): Promise<Deliver
   const appSecret = trimmedText(account.appSecret)
   if (!appId || !appSecret) return []
 
-  const ask = await signIn({ appId, appSecret }, trimmedText(account.domain)?.toLowerCase())
-  const found = ask ? [await findOwner(ask, appId), await findUsers(ask), await findGroups(ask)] : []
+  const callApi = await signIn({ appId, appSecret }, trimmedText(account.domain)?.toLowerCase())
+  const found = callApi
+    ? [await findOwner(callApi, appId), await findUsers(callApi), await findGroups(callApi)]
+    : []
   return mergeDuplicates([...namedIn(account), ...found.flat()].filter(matching(query)))
 }
 
@@ -26,9 +28,9 @@ export async function findFeishuTargets(request: TargetRequest): Promise<Deliver
 async function signIn(
   credentials: FeishuCredentials,
   domain: string | undefined,
-): Promise<AskFeishu | undefined> {
-  const ask = await signInToFeishu(endpoint(domain === "lark" ? "lark" : "feishu"), credentials)
-  return ask || domain ? ask : signInToFeishu(endpoint("lark"), credentials).catch(() => undefined)
+): Promise<RequestFeishu | undefined> {
+  const callApi = await signInToFeishu(endpoint(domain === "lark" ? "lark" : "feishu"), credentials)
+  return callApi || domain ? callApi : signInToFeishu(endpoint("lark"), credentials).catch(() => undefined)
 }
 
 function namedIn({ allowFrom, dms, groups }: JsonObject): DeliveryTarget[] {
@@ -44,8 +46,8 @@ function targetFor(id: unknown, name?: unknown): DeliveryTarget | undefined {
 
 const ownedByPerson = 2
 
-async function findOwner(ask: AskFeishu, appId: string): Promise<DeliveryTarget[]> {
-  const response = await ask(`application/v6/applications/${encodeURIComponent(appId)}?lang=zh_cn`)
+async function findOwner(callApi: RequestFeishu, appId: string): Promise<DeliveryTarget[]> {
+  const response = await callApi(`application/v6/applications/${encodeURIComponent(appId)}?lang=zh_cn`)
   const data = fieldsOf(response.data)
   const app = fieldsOf(data.app ?? response.app ?? data)
   const owner = fieldsOf(app.owner)
@@ -55,13 +57,15 @@ async function findOwner(ask: AskFeishu, appId: string): Promise<DeliveryTarget[
   return id ? [deliveryTarget(`user:${id}`, "user", "App Owner")] : []
 }
 
-const findUsers = async (ask: AskFeishu): Promise<DeliveryTarget[]> =>
-  itemsOf(await ask("contact/v3/users?page_size=100")).flatMap(
+const findUsers = async (callApi: RequestFeishu): Promise<DeliveryTarget[]> =>
+  itemsOf(await callApi("contact/v3/users?page_size=100")).flatMap(
     user => targetFor(user.open_id, user.name) ?? [],
   )
 
-const findGroups = async (ask: AskFeishu): Promise<DeliveryTarget[]> =>
-  itemsOf(await ask("im/v1/chats?page_size=100")).flatMap(chat => targetFor(chat.chat_id, chat.name) ?? [])
+const findGroups = async (callApi: RequestFeishu): Promise<DeliveryTarget[]> =>
+  itemsOf(await callApi("im/v1/chats?page_size=100")).flatMap(
+    chat => targetFor(chat.chat_id, chat.name) ?? [],
+  )
 
 function itemsOf({ data }: JsonObject): JsonObject[] {
   const { items } = fieldsOf(data)

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 import { parseJsonObject } from "../../../core/parse-json.ts"
-import type { JsonObject } from "../../../core/plain-object.ts"
 import { getBrantlixHome } from "../../../gateway/config/paths.ts"
 
 /** Returns the gateway's records of a task's finished runs, the oldest first. */

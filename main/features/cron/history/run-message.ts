@@ -1,6 +1,6 @@
 import type { CronHistoryMessage } from "../../../../common/host/cron.ts"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
-import type { JsonObject } from "../../../core/plain-object.ts"
 import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 
 /** Describes a run as a message of the task's chat. Returns undefined if the run has no time. */

@@ -1,4 +1,5 @@
 import type { CronHistoryMessage } from "../../../../common/host/cron.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { type CronSessionKey, parseCronSessionKey } from "../../../../common/session-keys.ts"
 import {
   listedEntries,
@@ -8,7 +9,6 @@ import {
 } from "../../../chat/sessions/session-index.ts"
 import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
 import { isFileName } from "../../../core/files/is-file-name.ts"
-import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { stringOrEmpty, trimmedText } from "../../../core/text-of.ts"
 import { type CronGateway, promptOf, requestJobs } from "../gateway-jobs.ts"
 import { readRunLog } from "./run-log.ts"

@@ -1,5 +1,5 @@
 import type { GeneratedImageFile, ImageGenerationTest, MediaActions } from "../../../../common/host/media.ts"
-import { isPlainObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { messageOf } from "../../../core/text-of.ts"
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { loadGatewayModule } from "../../../gateway/config/gateway-modules.ts"
@@ -37,7 +37,7 @@ export async function testImageGeneration(
   const agentDir = expandHomePath(agent.agentDir)
   const command = `runtime:generateImage model=${model} agentDir=${agentDir}`
   const start = performance.now()
-  const end = () => ({ agentId, command, durationMs: performance.now() - start })
+  const summary = () => ({ agentId, command, durationMs: performance.now() - start })
   try {
     const { generateImage } = await loadGatewayModule("image-generation-runtime")
     const made = await generateImage({
@@ -53,9 +53,9 @@ export async function testImageGeneration(
     const { provider, model: id, attempts, ignoredOverrides } = made
     const result = { provider, model: id, attempts, outputs, ignoredOverrides }
     const kind = { ok: true, capability: "image.generate", transport: "local" } as const
-    return { success: true, ...end(), result: { ...kind, ...result } }
+    return { success: true, ...summary(), result: { ...kind, ...result } }
   } catch (error) {
-    return { success: false, ...end(), error: messageOf(error) }
+    return { success: false, ...summary(), error: messageOf(error) }
   }
 }
 

@@ -1,6 +1,7 @@
 import type { ImageGenerationModel } from "../../../../common/host/media.ts"
 import { parseModelRef } from "../../../../common/model-refs.ts"
-import { isPlainObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
 
 /**
  * Reads the image model from the configuration, where it is "provider/model", or an object that can also have fallbacks
@@ -29,4 +30,4 @@ export const providerOf = (modelRef: string | null): string | null =>
   parseModelRef(modelRef)?.providerKey.trim().toLowerCase() ?? null
 
 /** Returns the trimmed text, or null if nothing is left. */
-export const trimmedOrNull = (value: unknown) => (typeof value === "string" && value.trim()) || null
+export const trimmedOrNull = (value: unknown) => trimmedText(value) ?? null

@@ -1,5 +1,5 @@
 import type { ImageGenerationAgent, ImageGenerationSettings } from "../../../../common/host/media.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
 import { getImageRelayState, imageRelayKey } from "../../../providers/gateway-files/image-relay.ts"

@@ -1,6 +1,6 @@
 import type { ImageGenerationSettings, SaveImageGenerationSettings } from "../../../../common/host/media.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import { isPlainObject } from "../../../core/plain-object.ts"
 import { updateGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
 import { ensureImageRelayPlugin } from "../../../gateway/plugins/install/installers.ts"

@@ -116,9 +116,9 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
     "Skill archive size is invalid",
     response => response.writeHead(200, { "content-length": "52428801" }).flushHeaders(),
   ],
-])("a download %s is aborted", async (_, message, answer) => {
+])("a download %s is aborted", async (_, message, respond) => {
   const artifact = await offer([skillFile])
-  server.reply("/archives/report-2.0.0.zip", response => void answer(response))
+  server.reply("/archives/report-2.0.0.zip", response => void respond(response))
   const idleTimeoutMs = message.includes("timed out") ? 100 : undefined
   await expect(installSkillArchive(artifact, { idleTimeoutMs })).rejects.toThrow(message)
   expect(everything()).toEqual([])

@@ -7,10 +7,10 @@ import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 import { installSkillFolder } from "../install-skill.ts"
 import { isOwnSkillFolder, writeOrigin } from "../skill-metadata.ts"
-import { checkCompatibility } from "./compatibility.ts"
-import { type DownloadOptions, downloadArchive } from "./download.ts"
-import { findSkillRoot } from "./find-root.ts"
-import { unpack } from "./unpack.ts"
+import { checkCompatibility } from "./check-compatibility.ts"
+import { type DownloadOptions, downloadSkillArchive } from "./download-archive.ts"
+import { findSkillRoot } from "./find-skill-root.ts"
+import { unpack } from "./unpack-archive.ts"
 
 /** A skill as a marketplace describes it. Any field may be invalid, since it comes from the network. */
 export interface SkillArtifact {
@@ -43,7 +43,7 @@ export async function installSkillArchive(
   const baseDir = join(getBrantlixSkillsDir(), slug)
   await assertNoOwnSkill(baseDir, slug)
 
-  const archive = await downloadArchive(archiveUrl, { fetch, idleTimeoutMs })
+  const archive = await downloadSkillArchive(archiveUrl, { fetch, idleTimeoutMs })
   if (archiveSize != null && Number(archiveSize) !== archive.length) {
     throw new Error("Skill archive size mismatch")
   }

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from "vitest"
 import type { QuickAccessSkill, SkillRecord } from "../../../../common/skill-record.ts"
 import { logger } from "../../../core/logger.ts"
 import { temporaryHome } from "../../../testing/temporary-home.ts"
-import { createSkillsHostService } from "../host.ts"
+import { createSkillsHostService } from "../skills-service.ts"
 
 const home = temporaryHome()
 let running: object[] | Error | undefined
@@ -195,7 +195,7 @@ test("the message field offers enabled skills, each name once", async () => {
 test("the platform's key is masked in a skill's settings", async () => {
   vi.doMock("../../../lumarix/key-store.ts", () => ({ getPlatformApiKey: () => "lmx-0123456789abcdef" }))
   vi.resetModules()
-  const { createSkillsHostService } = await import("../host.ts")
+  const { createSkillsHostService } = await import("../skills-service.ts")
   const entry = { apiKey: "lmx-0123456789abcdef", env: { A: "lmx-0123456789abcdef", B: "b" } }
   home.write(".brantlix/brantlix.json", { skills: { entries: { mine: entry } } })
   const host = createSkillsHostService({} as never)

@@ -7,8 +7,8 @@ import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { entryOf, getSkillEntries } from "../entries.ts"
 import { getGatewaySkillsDir, keptGatewaySkills } from "../gateway-skills.ts"
 import { readManifest, readOrigin, readPreinstalledMarker } from "../skill-metadata.ts"
-import { collectSkills, type SkillsFolder } from "./collect.ts"
-import { folderNameOf, type SkillFolder } from "./find-folders.ts"
+import { collectSkills, type SkillsFolder } from "./collect-skills.ts"
+import { folderNameOf, type SkillFolder } from "./find-skill-folders.ts"
 import { readSkill } from "./read-skill.ts"
 
 /** Lists all skills on the disk, for the skills page. */

@@ -12,8 +12,8 @@ import {
   getResourcesDir,
 } from "../../../gateway/config/paths.ts"
 import { getGatewaySkillsDir } from "../gateway-skills.ts"
-import { collectSkills, type SkillsFolder } from "./collect.ts"
-import { folderNameOf, type SkillFolder } from "./find-folders.ts"
+import { collectSkills, type SkillsFolder } from "./collect-skills.ts"
+import { folderNameOf, type SkillFolder } from "./find-skill-folders.ts"
 import { readSkill } from "./read-skill.ts"
 
 type Source = QuickAccessSkill["source"]
@@ -55,13 +55,13 @@ async function placesFor(workspace?: string, agentDir?: string): Promise<SkillsF
       join(homedir(), ".agents", "skills"),
       join(getResourcesDir(), ".agents", "skills"),
     ],
-    legacy: [getGatewaySkillsDir(), ...(await extensionSkillDirs())],
+    legacy: [getGatewaySkillsDir(), ...(await pluginSkillDirs())],
     external: getDesktopDirs(),
   }
   return order.flatMap(source => roots[source as Source].map(root => ({ source: source as Source, root })))
 }
 
-async function extensionSkillDirs(): Promise<string[]> {
+async function pluginSkillDirs(): Promise<string[]> {
   const parents = [join(getBrantlixHome(), "extensions"), ...getBundledExtensionDirs().toReversed()]
   const children = await Promise.all(
     parents.map(async parent => {

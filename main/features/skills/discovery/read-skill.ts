@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises"
-import { isPlainObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { describeBody, readFrontMatter } from "../front-matter.ts"
-import { folderNameOf, type SkillFolder } from "./find-folders.ts"
+import { folderNameOf, type SkillFolder } from "./find-skill-folders.ts"
 
 const maxFileBytes = 256_000
 

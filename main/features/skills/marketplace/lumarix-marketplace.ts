@@ -1,6 +1,6 @@
 import { basename } from "node:path"
 import type { MarketplaceSkill } from "../../../../common/host/skills.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import type { GatewayManager } from "../../../gateway/manager/gateway-manager.ts"
 import { hasPlatformUrl } from "../../../lumarix/endpoints.ts"
@@ -27,7 +27,7 @@ export function createLumarixSkillMarketplace(
   gateway: Pick<GatewayManager, "rpc">,
   platform: Platform = lumarix,
 ): MarketplaceProvider {
-  const ask = async (path: string, what: string) =>
+  const request = async (path: string, what: string) =>
     unwrap(await platform.requestPlatformApiJson(`/tessro/skill/${path}`), what)
 
   return {
@@ -44,13 +44,13 @@ export function createLumarixSkillMarketplace(
         ...(wanted && { query: wanted }),
         ...(limit && { pageSize: String(Math.min(limit, 100)) }),
       })
-      const data = await ask(`catalog?${parameters}`, "Skill catalog request")
+      const data = await request(`catalog?${parameters}`, "Skill catalog request")
       return Array.isArray(data) ? data.filter(isPlainObject).flatMap(readOffer) : []
     },
 
     async install({ slug, version }) {
       const wanted = version ? `?${new URLSearchParams({ version })}` : ""
-      const detail = await ask(`${encodeURIComponent(slug.trim())}${wanted}`, "Skill detail request")
+      const detail = await request(`${encodeURIComponent(slug.trim())}${wanted}`, "Skill detail request")
       if (!isPlainObject(detail) || !trimmedText(detail.archiveUrl) || !trimmedText(detail.sha256)) {
         throw new Error("Skill archive metadata is unavailable")
       }
@@ -71,21 +71,18 @@ export function createLumarixSkillMarketplace(
 
 /** Keeps only the text fields of an offer: what the platform leaves open can be null. */
 function readOffer(entry: JsonObject): MarketplaceSkill[] {
-  const {
-    slug,
-    name = slug,
-    ...texts
-  } = Object.fromEntries(
-    Object.entries(entry).flatMap(([field, value]) =>
-      trimmedText(value) ? [[field, trimmedText(value)]] : [],
-    ),
-  )
-  return slug && name ? [{ ...texts, slug, name }] : []
+  const texts: Record<string, string> = {}
+  for (const [field, value] of Object.entries(entry)) {
+    const text = trimmedText(value)
+    if (text) texts[field] = text
+  }
+  const { slug } = texts
+  return slug ? [{ ...texts, slug, name: texts.name ?? slug }] : []
 }
 
 /** Returns the data in the platform's response. Throws if the response reports an error. */
-function unwrap(reply: unknown, what: string): unknown {
-  const { code, msg, data } = isPlainObject(reply) ? reply : {}
+function unwrap(response: unknown, what: string): unknown {
+  const { code, msg, data } = isPlainObject(response) ? response : {}
   if (typeof code === "number" && code !== 200)
     throw new Error(trimmedText(msg) ?? `${what} failed (${code})`)
   return data

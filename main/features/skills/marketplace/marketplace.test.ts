@@ -4,8 +4,8 @@ import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { listLocalSkills } from "../discovery/local-skills.ts"
 import { startSkillServer } from "../testing/skill-server.ts"
 import { zip } from "../testing/zip.ts"
-import { marketplaceActions } from "./host.ts"
 import { createLumarixSkillMarketplace } from "./lumarix-marketplace.ts"
+import { marketplaceActions } from "./marketplace-service.ts"
 import { noMarketplace, setMarketplaceProvider } from "./provider.ts"
 
 const home = temporaryHome()

@@ -5,7 +5,7 @@ import { getBrantlixPackageDir, getBrantlixSkillsDir } from "../../../gateway/co
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
 import { installSkillFolder } from "../install-skill.ts"
 
-/** Skills that are copied from the gateway's extensions. At the moment, no extension has one. */
+/** Skills that are copied from the gateway's plug-ins. At the moment, no plug-in has one. */
 const builtinSkills: readonly { slug: string; sourceExtension: string }[] = []
 
 export async function installBuiltinSkills(): Promise<void> {

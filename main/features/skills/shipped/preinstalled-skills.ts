@@ -7,7 +7,7 @@ import { enableNewSkills } from "../entries.ts"
 import { installSkillFolder } from "../install-skill.ts"
 import { readPreinstalledMarker, writePreinstalledMarker } from "../skill-metadata.ts"
 import { disableUnavailableSearchSkill, type SearchSkillNeeds } from "./search-skill.ts"
-import { findSourceRoot, readShippedSkills, readVersionLock, type ShippedSkill } from "./sources.ts"
+import { findSourceRoot, readShippedSkills, readVersionLock, type ShippedSkill } from "./shipped-skills.ts"
 
 /** Installs the skills that ship with Tessro. Those that exist already stay as they are, without updates. */
 export async function installPreinstalledSkills(needs?: SearchSkillNeeds): Promise<void> {

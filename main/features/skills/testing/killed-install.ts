@@ -1,11 +1,11 @@
-import fs from "node:fs"
-import promises from "node:fs/promises"
-import { syncBuiltinESMExports } from "node:module"
-
 /**
  * Installs the artifact in the first argument. The second one is the number of the change on the disk before which this
  * process kills itself.
  */
+
+import fs from "node:fs"
+import promises from "node:fs/promises"
+import { syncBuiltinESMExports } from "node:module"
 
 const [artifact = "", last] = process.argv.slice(2)
 let changes = 0

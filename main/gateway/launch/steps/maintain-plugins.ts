@@ -5,7 +5,7 @@ import { maintainPlugins } from "../../plugins/install/maintain.ts"
 import { resolvePluginSource } from "../../plugins/install/plugin-source.ts"
 import { type ManagedPlugin, managedPlugins } from "../../plugins/managed-plugins.ts"
 import {
-  getExtensionsDir,
+  getInstalledPluginsDir,
   getPluginDir,
   pluginManifest,
   readInstalledVersion,
@@ -24,7 +24,7 @@ export const maintainPluginsStep: MaintenanceStep = {
       packageDir,
       readInputs: () => ({
         pluginsToMaintain: pluginsToMaintain.toSorted(),
-        extensionsDir: dirSignature(getExtensionsDir()),
+        extensionsDir: dirSignature(getInstalledPluginsDir()),
         plugins: managedPlugins.map(describePlugin),
       }),
       run: () => maintainPlugins(pluginsToMaintain),

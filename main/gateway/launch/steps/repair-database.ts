@@ -1,5 +1,5 @@
 import { logger } from "../../../core/logger.ts"
-import { repairLegacyStateDatabase } from "../../maintenance/database/repair.ts"
+import { repairLegacyStateDatabase } from "../../maintenance/database/repair-state-database.ts"
 import { repairFailure } from "../../maintenance/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"
 

@@ -1,10 +1,10 @@
 import { readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "#shell"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { writeFileAtomicSync } from "../../../core/files/write-file-atomic.ts"
 import { parseJson } from "../../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
-import { canonicalJson } from "./signatures.ts"
+import { stableJson } from "../../stable-json.ts"
 
 const schemaVersion = 1
 
@@ -32,7 +32,7 @@ export async function runCachedMaintenanceTask(
     const { name, packageDir: brantlixDir } = task
     const known = { schemaVersion, task: name, appVersion: app.getVersion(), brantlixDir }
     try {
-      return canonicalJson({ ...known, ...task.readInputs() })
+      return stableJson({ ...known, ...task.readInputs() })
     } catch {
       return undefined
     }

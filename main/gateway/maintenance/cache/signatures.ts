@@ -1,18 +1,6 @@
 import { readdirSync, statSync } from "node:fs"
 import { join } from "node:path"
-import { isPlainObject } from "../../../core/plain-object.ts"
-
-/** Compares without `localeCompare`: loading the rules of a language takes longer than everything else here. */
-const compare = (one: string, other: string) => (one < other ? -1 : Number(one > other))
-
-/** Serialises a value with sorted keys, so that equal content has equal text. */
-export function canonicalJson(value: unknown): string {
-  return JSON.stringify(value, (_, part) =>
-    isPlainObject(part)
-      ? Object.fromEntries(Object.entries(part).sort(([one], [other]) => compare(one, other)))
-      : part,
-  )
-}
+import { stableJson } from "../../stable-json.ts"
 
 /**
  * Returns a text that changes with a file's kind, time or size, or with those of a link's target. Synchronous: for the
@@ -32,12 +20,13 @@ export function dirSignature(path: string, limit = 200): string {
   if (fileSignature(path) === "missing") return "missing"
   try {
     const entries = readdirSync(path, { withFileTypes: true })
-    entries.sort((one, other) => compare(one.name, other.name))
+    // Without `localeCompare`: loading the rules of a language takes longer than everything else here.
+    entries.sort((one, other) => (one.name < other.name ? -1 : 1))
     const lines = entries.slice(0, limit).map(entry => {
       const kind = entry.isDirectory() ? "dir" : entry.isSymbolicLink() ? "symlink" : "file"
       return `${entry.name}:${kind}:${fileSignature(join(path, entry.name))}`
     })
-    return canonicalJson(lines)
+    return stableJson(lines)
   } catch {
     return "missing"
   }

@@ -4,7 +4,7 @@ import { join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixPackageDir, getBrantlixPackageRealDir } from "../../config/paths.ts"
-import type { CleanupResult } from "./result.ts"
+import type { CleanupResult } from "./cleanup-result.ts"
 
 const maxLinks = 5000
 /**

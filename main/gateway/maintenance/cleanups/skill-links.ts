@@ -4,7 +4,7 @@ import { join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixSkillsDir } from "../../config/paths.ts"
-import { addResults, type CleanupResult } from "./result.ts"
+import { addResults, type CleanupResult } from "./cleanup-result.ts"
 
 /** Removes links that lead out of the gateway's skill folders, since the gateway rejects such skills. */
 export function cleanStraySkillSymlinks(): CleanupResult {

@@ -1,6 +1,6 @@
 import { renameSync, rmSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
-import { hasHeader } from "./check.ts"
+import { hasHeader } from "./check-database.ts"
 
 /**
  * Creates a new database with all that is still readable in another one. Returns false, and creates no file, if nothing

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
-import { isPlainObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 
 const modes = ["off", "reload", "restart", "hybrid"] as const
 

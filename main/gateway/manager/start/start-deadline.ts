@@ -3,28 +3,28 @@ import { runStartAttempts, type StartSteps, type StepMarker } from "./start-atte
 export class GatewayStartupDeadlineError extends Error {
   override readonly name = "GatewayStartupDeadlineError"
 
-  constructor(deadlineMs: number, step: string) {
-    super(`Gateway startup timed out after ${deadlineMs}ms during ${step}`)
+  constructor(timeoutMs: number, step: string) {
+    super(`Gateway startup timed out after ${timeoutMs}ms during ${step}`)
   }
 }
 
 interface Deadline {
   assertLifecycle: StepMarker
-  onDeadline(step: string): void
+  onTimeout(step: string): void
 }
 
 /** Limits the duration of a start. The error names the step that was too slow. */
-export async function runStartFlowWithDeadline(steps: StartSteps, { assertLifecycle, onDeadline }: Deadline) {
-  const deadlineMs = steps.timings.startupDeadline
+export async function runStartFlowWithDeadline(steps: StartSteps, { assertLifecycle, onTimeout }: Deadline) {
+  const timeoutMs = steps.timings.startupTimeout
   const abort = new AbortController()
   let currentStep = "start"
   let timer: NodeJS.Timeout | undefined
   const deadline = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => {
-      onDeadline(currentStep)
-      reject(new GatewayStartupDeadlineError(deadlineMs, currentStep))
+      onTimeout(currentStep)
+      reject(new GatewayStartupDeadlineError(timeoutMs, currentStep))
       abort.abort()
-    }, deadlineMs)
+    }, timeoutMs)
   })
   const mark = (step: string) => {
     currentStep = step

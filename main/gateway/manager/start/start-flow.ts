@@ -100,7 +100,7 @@ export class StartFlow {
     const steps = buildSteps(() => assertLifecycle("start/start-process"))
     await runStartFlowWithDeadline(steps, {
       assertLifecycle,
-      onDeadline: step => {
+      onTimeout: step => {
         logger.warn(`Gateway startup deadline exceeded during ${step}`)
         epoch.bump("startup-timeout")
       },

@@ -77,7 +77,7 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
       readyAt = Date.now()
     },
     recoverOwnedProcess: () => recoverStaleOwnedProcess(core),
-    runDoctorRepair: async () => (await import("../../doctor/repair.ts")).runDoctorRepair(),
+    runDoctorRepair: async () => (await import("../../doctor/doctor-repair.ts")).runDoctorRepair(),
     onDoctorRepairSuccess: () => status.set({ state: "starting", error: undefined, reconnectAttempts: 0 }),
   }
 }

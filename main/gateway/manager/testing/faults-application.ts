@@ -37,7 +37,7 @@ async function isPortTaken(): Promise<boolean> {
 export class Application {
   readonly home: string
   readonly #process: ChildProcess
-  readonly #answers = new Map<number, PromiseWithResolvers<void>>()
+  readonly #pendingCommands = new Map<number, PromiseWithResolvers<void>>()
   /** All of its output, to explain a failed test. */
   log = ""
   #lastId = 0
@@ -54,15 +54,16 @@ export class Application {
       })
     }
     this.#process.once("exit", () => {
-      for (const answer of this.#answers.values()) answer.reject(new Error("The application has ended"))
+      for (const pending of this.#pendingCommands.values())
+        pending.reject(new Error("The application has ended"))
     })
     this.#process.on("message", (message: { id?: number; error?: string; status?: GatewayStatus }) => {
       if (message.status) this.statuses.push(message.status)
-      const answer = message.id && this.#answers.get(message.id)
-      if (!answer) return
-      this.#answers.delete(message.id!)
-      if (message.error) answer.reject(new Error(message.error))
-      else answer.resolve()
+      const pending = message.id && this.#pendingCommands.get(message.id)
+      if (!pending) return
+      this.#pendingCommands.delete(message.id!)
+      if (message.error) pending.reject(new Error(message.error))
+      else pending.resolve()
     })
   }
 
@@ -72,10 +73,10 @@ export class Application {
 
   run(command: HostCommand): Promise<void> {
     this.#lastId += 1
-    const answer = Promise.withResolvers<void>()
-    this.#answers.set(this.#lastId, answer)
+    const pending = Promise.withResolvers<void>()
+    this.#pendingCommands.set(this.#lastId, pending)
     this.#process.send({ id: this.#lastId, command })
-    return answer.promise
+    return pending.promise
   }
 
   signal(signal: NodeJS.Signals) {
@@ -92,16 +93,16 @@ export class Application {
   untilStatus(what: string, check: (status: GatewayStatus) => unknown): Promise<GatewayStatus> {
     if (check(this.status)) return Promise.resolve(this.status)
     return new Promise((resolve, reject) => {
-      const settle = (status?: GatewayStatus) => {
+      const finish = (status?: GatewayStatus) => {
         clearTimeout(timer)
         this.#process.off("message", look)
         if (status) resolve(status)
         else reject(new Error(`Waited in vain for: ${what}`))
       }
       const look = ({ status }: { status?: GatewayStatus }) => {
-        if (status && check(status)) settle(status)
+        if (status && check(status)) finish(status)
       }
-      const timer = setTimeout(settle, waitLimitMs)
+      const timer = setTimeout(finish, waitLimitMs)
       this.#process.on("message", look)
     })
   }

@@ -1,16 +1,16 @@
-import { subscribe } from "node:diagnostics_channel"
-import type { Socket } from "node:net"
-import { stopEverything } from "../../../core/shutdown/stop-everything.ts"
-import { shutdownTasks } from "../../../core/shutdown/tasks.ts"
-import type { Parts } from "../../../feature.ts"
-import { gateway } from "../../index.ts"
-import { GatewayManager } from "../gateway-manager.ts"
-import { sleep } from "../sleep.ts"
-
 /**
  * The application without its window: the real manager and the real shutdown, in a process of its own that the fault
  * tests can freeze and kill. It receives commands over its IPC channel, and reports every status.
  */
+
+import { subscribe } from "node:diagnostics_channel"
+import type { Socket } from "node:net"
+import { stopEverything } from "../../../core/shutdown/stop-everything.ts"
+import { shutdownTasks } from "../../../core/shutdown/shutdown-tasks.ts"
+import type { Parts } from "../../../feature.ts"
+import { gateway } from "../../index.ts"
+import { GatewayManager } from "../gateway-manager.ts"
+import { sleep } from "../sleep.ts"
 
 let preparationMs = 0
 

@@ -1,8 +1,8 @@
 import { expect, it, vi } from "vitest"
 import { GatewaySupervision } from "../../supervision/supervision.ts"
 import type { GatewayCore } from "../core.ts"
-import { DiagnosticsRecorder } from "../diagnostics.ts"
 import { GatewayLifecycleController } from "../lifecycle-epoch.ts"
+import { ResponseRecorder } from "../response-recorder.ts"
 import type { Restarts } from "../restart/restarts.ts"
 import type { Readiness } from "../start/readiness.ts"
 import { GatewayStatusHolder } from "../status-holder.ts"
@@ -16,16 +16,16 @@ vi.mock("../../protocol/probe-challenge.ts", () => ({ probeGatewayChallenge: asy
 
 const readiness = { getRemainingGrace: () => 0, reset() {} } as unknown as Readiness
 
-/** A running gateway that responds to nothing: each call stays pending until `settle` rejects it. */
+/** A running gateway that responds to nothing: each call stays pending until `rejectCalls` rejects it. */
 function silentGateway() {
-  const answer = Promise.withResolvers<never>()
+  const response = Promise.withResolvers<never>()
   const connection = {
     generation: 1,
     isOpen: true,
-    request: () => answer.promise,
+    request: () => response.promise,
     async connect() {
       connection.generation += 1
-      await answer.promise
+      await response.promise
     },
     drop() {},
     failPending() {},
@@ -35,7 +35,7 @@ function silentGateway() {
     autoRecovery: true,
     timings: gatewayTimings,
     epoch: new GatewayLifecycleController(),
-    diagnostics: new DiagnosticsRecorder(),
+    diagnostics: new ResponseRecorder(),
     status: new GatewayStatusHolder(1, { emitStatus() {}, onTransition() {} }),
     child: { pid: 5 },
     connection,
@@ -52,32 +52,32 @@ function silentGateway() {
   core.status.set({ state: "running" })
   const restart = vi.fn(async () => {})
   new HeartbeatRecovery(core, readiness, { restart } as unknown as Restarts).startHeartbeat()
-  const settle = async () => {
-    answer.reject(new Error("no answer"))
+  const rejectCalls = async () => {
+    response.reject(new Error("no answer"))
     await new Promise(setImmediate)
   }
-  return { core, connection, restart, timeOut, settle }
+  return { core, connection, restart, timeOut, rejectCalls }
 }
 
 it("an unresponsive gateway is restarted, unless the user stops it meanwhile", async () => {
   const hung = silentGateway()
   hung.timeOut()
-  await hung.settle()
+  await hung.rejectCalls()
   expect(hung.restart).toHaveBeenCalledWith("heartbeat_unresponsive")
 
   const stopped = silentGateway()
   stopped.timeOut()
   stopped.core.epoch.bump("stop")
-  await stopped.settle()
+  await stopped.rejectCalls()
   expect(stopped.restart).not.toHaveBeenCalled()
 })
 
 it("a failed reconnection doesn't affect a newer connection", async () => {
-  const { core, connection, settle } = silentGateway()
+  const { core, connection, rejectCalls } = silentGateway()
   const reconnected = reconnectWithoutRestart(core, readiness)
   connection.generation += 1
   core.status.set({ state: "running" })
-  await settle()
+  await rejectCalls()
   expect(await reconnected).toBe(false)
   expect(core.status.current.state).toBe("running")
 })

@@ -1,6 +1,8 @@
 export interface ReconnectLimits {
   maxAttempts: number
+  /** Milliseconds before the first attempt. Each further delay is twice as long. */
   baseDelay: number
+  /** Milliseconds. */
   maxDelay: number
 }
 

@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../../core/plain-object.ts"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 import { getPackagePluginCatalog, type PackagePluginCatalog } from "./package-catalog.ts"
 import { enablePluginEntry, removePluginRegistrations } from "./registrations.ts"
 
@@ -8,7 +8,7 @@ export interface AuthPluginIds {
   stalePluginIds: string[]
 }
 
-const separate = "minimax-portal-auth"
+const separatePluginId = "minimax-portal-auth"
 
 /**
  * In older gateways, the sign-in of MiniMax is a separate plug-in. In newer ones it is part of the provider's plug-in.
@@ -18,11 +18,13 @@ export function resolveMiniMaxPluginIds(
 ): AuthPluginIds & { mergedPlugin: boolean } {
   const provider = manifestsById.get("minimax")
   const isMerged =
-    provider?.providers.includes("minimax-portal") || provider?.legacyPluginIds.includes(separate) || false
-  const canonicalPluginId = isMerged ? "minimax" : separate
-  const plugins = [isMerged ? provider : undefined, manifestsById.get(separate)]
+    provider?.providers.includes("minimax-portal") ||
+    provider?.legacyPluginIds.includes(separatePluginId) ||
+    false
+  const canonicalPluginId = isMerged ? "minimax" : separatePluginId
+  const plugins = [isMerged ? provider : undefined, manifestsById.get(separatePluginId)]
   const ids = plugins.flatMap(plugin => (plugin ? [plugin.id, ...plugin.legacyPluginIds] : []))
-  const stale = new Set([separate, "minimax", ...ids])
+  const stale = new Set([separatePluginId, "minimax", ...ids])
   stale.delete(canonicalPluginId)
   return { canonicalPluginId, stalePluginIds: [...stale], mergedPlugin: isMerged }
 }

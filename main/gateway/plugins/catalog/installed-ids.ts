@@ -1,8 +1,8 @@
 import { readdirSync } from "node:fs"
 import { dirname, join } from "node:path"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { expandHomePath } from "../../config/paths.ts"
-import { getExtensionsDir, getPluginDir, readPluginId } from "../plugin-folder.ts"
+import { getInstalledPluginsDir, getPluginDir, readPluginId } from "../plugin-folder.ts"
 import { feishuPluginIds } from "./plugin-ids.ts"
 
 export function findInstalledFeishuPluginId(): string | null {
@@ -13,9 +13,10 @@ export function findInstalledFeishuPluginId(): string | null {
   return null
 }
 
+/** Returns the ids of the plug-ins that are installed in the gateway's state folder. */
 export function listInstalledExtensionPluginIds(): Set<string> {
   try {
-    const folders = readdirSync(getExtensionsDir()).map(name => join(getExtensionsDir(), name))
+    const folders = readdirSync(getInstalledPluginsDir()).map(name => join(getInstalledPluginsDir(), name))
     return new Set(folders.flatMap(folder => readPluginId(folder) ?? []))
   } catch {
     return new Set()
@@ -35,6 +36,7 @@ function readPluginIdAtPath(path: string): string | null {
   return readPluginId(place) ?? readPluginId(dirname(place)) ?? null
 }
 
+/** Returns the ids of the plug-ins that the user has the gateway load from other places. */
 export function listLoadPathPluginIds(config: JsonObject): Set<string> {
   return new Set(listPluginLoadPaths(config.plugins).flatMap(path => readPluginIdAtPath(path) ?? []))
 }

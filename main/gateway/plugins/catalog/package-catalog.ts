@@ -1,6 +1,6 @@
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
-import type { JsonObject } from "../../../core/plain-object.ts"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 import { getBundledExtensionDirs } from "../../config/paths.ts"
 import { readObjectIfAny } from "../files/read-object.ts"
 import { pluginManifest } from "../plugin-folder.ts"
@@ -14,7 +14,9 @@ export interface PackagePlugin {
 }
 
 export interface PackagePluginCatalog {
+  /** The ids of all plug-ins. */
   all: ReadonlySet<string>
+  /** The ids of those that are enabled by default. */
   enabledByDefault: readonly string[]
   manifestsById: ReadonlyMap<string, PackagePlugin>
 }
@@ -30,6 +32,9 @@ export function getPackagePluginCatalog(): PackagePluginCatalog {
   return catalog
 }
 
+/**
+ * Returns the plug-ins in several folders. One that is in more than one of them gets what any of its manifests says.
+ */
 export function listPackagePluginManifests(folders: string[]): PackagePlugin[] {
   const plugins = new Map<string, PackagePlugin>()
   for (const manifest of folders.flatMap(readManifests)) {

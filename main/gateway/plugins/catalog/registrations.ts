@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { setAt, valueAt } from "../../config/object-path.ts"
 
 /** Some users write the `plugins` section as a list of the paths to load. Turns it into an object. */

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from "node:fs"
 import { dirname, join } from "node:path"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import { isPlainObject } from "../../../core/plain-object.ts"
 import { copyTreeSync } from "./copy-tree.ts"
 import { toLongPath } from "./long-path.ts"
 import { readObjectIfAny } from "./read-object.ts"

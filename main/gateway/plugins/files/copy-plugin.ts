@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from "node:fs"
 import { dirname, join } from "node:path"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { parseJson } from "../../../core/parse-json.ts"
-import { isPlainObject } from "../../../core/plain-object.ts"
 import { copyTreeSync } from "./copy-tree.ts"
 import { entryAt } from "./entry-at.ts"
 import { toLongPath } from "./long-path.ts"

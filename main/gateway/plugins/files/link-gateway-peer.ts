@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync } from "node:fs"
 import { join } from "node:path"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import { isPlainObject } from "../../../core/plain-object.ts"
 import { getBrantlixPackageRealDir } from "../../config/paths.ts"
 import { entryAt } from "./entry-at.ts"
 import { toLongPath } from "./long-path.ts"

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { parseJson } from "../../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { toLongPath } from "./long-path.ts"
 
 /** Returns the object in a JSON file. Throws if there is none. */

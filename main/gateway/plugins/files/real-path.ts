@@ -23,6 +23,9 @@ export function canonicalPathKey(path: string): string {
     .toLowerCase()
 }
 
-/** Whether a path is inside a folder. The folder itself doesn't count. */
+/**
+ * Whether a path is inside a folder. The folder itself doesn't count. Here the folder comes first, unlike in
+ * `isPathInside`.
+ */
 export const isStrictlyInside = (root: string, path: string) =>
   resolve(root) !== resolve(path) && isPathInside(path, root)

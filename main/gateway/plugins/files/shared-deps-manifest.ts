@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { parseJson } from "../../../core/parse-json.ts"
-import { isPlainObject } from "../../../core/plain-object.ts"
 import { toLongPath } from "./long-path.ts"
 
 /**

@@ -3,9 +3,9 @@ import { existsSync, mkdirSync, readdirSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { findManagedPlugin } from "../managed-plugins.ts"
-import { getExtensionsDir, getPluginDir, readInstalledVersion } from "../plugin-folder.ts"
+import { getInstalledPluginsDir, getPluginDir, readInstalledVersion } from "../plugin-folder.ts"
 import { readRecords, temporaryState } from "../testing/state-dir.ts"
-import { cleanExtensionsFolder } from "./clean-extensions.ts"
+import { cleanPluginsFolder } from "./clean-plugins-folder.ts"
 import { comparePluginVersions } from "./compare-plugin-versions.ts"
 import { installPackagedChannelPlugin } from "./installers.ts"
 import { listPluginsToMaintain, maintainPlugins } from "./maintain.ts"
@@ -43,7 +43,7 @@ test("the plug-ins of configured channels are installed, and most are removed wi
   const channels = ["dingtalk", "discord", "telegram"]
   const config = { agents: { defaults: { imageGenerationModel: { primary: "tessro-openai-image/any" } } } }
   expect(maintainPlugins(listPluginsToMaintain(channels, config))).toBe(true)
-  const installed = () => readdirSync(getExtensionsDir()).toSorted()
+  const installed = () => readdirSync(getInstalledPluginsDir()).toSorted()
   expect(installed()).toEqual(["dingtalk", "discord", "tessro-doubao-search", "tessro-openai-image"])
 
   state.write("extensions/mine/brantlix.plugin.json", { id: "mine" })
@@ -74,7 +74,7 @@ test("if an update fails, the old plug-in is kept", () => {
     "index.js",
   )
   expect(readInstalledVersion(getPluginDir("discord"))).toBe("0.9.0")
-  expect(readdirSync(getExtensionsDir())).toEqual(["discord"])
+  expect(readdirSync(getInstalledPluginsDir())).toEqual(["discord"])
 })
 
 test.each([0, 1, 2])(
@@ -99,10 +99,10 @@ test.each([0, 1, 2])(
     const { signal } = spawnSync(process.execPath, ["--input-type=module", "-e", script])
     expect(signal).toBe("SIGKILL")
 
-    cleanExtensionsFolder()
+    cleanPluginsFolder()
     const isNew = count === 2
     expect(readInstalledVersion(getPluginDir("discord"))).toBe(isNew ? shipped() : "0.9.0")
-    expect(readdirSync(getExtensionsDir()).filter(name => name.startsWith("."))).toEqual([])
+    expect(readdirSync(getInstalledPluginsDir()).filter(name => name.startsWith("."))).toEqual([])
     expect(maintainPlugins(["discord"])).toBe(true)
     expect(readRecords().discord.version).toBe(shipped())
   },
@@ -110,6 +110,6 @@ test.each([0, 1, 2])(
 
 test("the plug-in of a channel that the gateway contains itself is removed", () => {
   mkdirSync(state.path("extensions/telegram"), { recursive: true })
-  cleanExtensionsFolder()
-  expect(readdirSync(getExtensionsDir())).toEqual([])
+  cleanPluginsFolder()
+  expect(readdirSync(getInstalledPluginsDir())).toEqual([])
 })

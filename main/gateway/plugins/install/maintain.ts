@@ -1,6 +1,6 @@
+import type { JsonObject } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import type { JsonObject } from "../../../core/plain-object.ts"
-import { modelRefOf } from "../../../providers/gateway-files/agents.ts"
+import { modelRefOf } from "../../../providers/gateway-files/agent-files.ts"
 import { valueAt } from "../../config/object-path.ts"
 import { entryAt } from "../files/entry-at.ts"
 import { applyPluginFixups } from "../files/fix-ups.ts"

@@ -1,5 +1,5 @@
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { logger } from "../../../core/logger.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { withConfigLock } from "../../config/config-lock.ts"
 import { updateJsonFile } from "../../config/json-files.ts"
 import { getBrantlixConfigPath } from "../../config/paths.ts"

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { join } from "node:path"
-import { isPlainObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { valueAt } from "../../config/object-path.ts"
 import { getBrantlixPackageRealDir } from "../../config/paths.ts"
 import type { PluginRule } from "./settings.ts"

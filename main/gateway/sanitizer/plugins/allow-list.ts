@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { collectActiveProviderIds } from "../../../providers/gateway-files/active-providers.ts"
 import { listConfiguredChannels } from "../../config/channel-lists.ts"
 import { listChannelPlugins } from "../../config/channel-plugins.ts"

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util"
-import { isPlainObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { listConfiguredChannels } from "../../config/channel-lists.ts"
 import { findInstalledFeishuPluginId } from "../../plugins/catalog/installed-ids.ts"
 import { feishuPluginIds } from "../../plugins/catalog/plugin-ids.ts"
@@ -14,9 +14,9 @@ export const mergeFeishuIds: PluginRule = (plugins, say, config) => {
   const others = knownIds.filter(known => known !== id)
 
   const { allow, entries } = plugins
-  const settled = allow && [...allow.filter(other => other !== id && !others.includes(other)), id]
-  if (!isDeepStrictEqual(allow, settled)) {
-    plugins.allow = settled
+  const normalized = allow && [...allow.filter(other => other !== id && !others.includes(other)), id]
+  if (!isDeepStrictEqual(allow, normalized)) {
+    plugins.allow = normalized
     say(`Normalized plugins.allow for feishu -> ${id}`)
   }
 

@@ -1,4 +1,4 @@
-import { isPlainObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
 import { valueAt } from "../../config/object-path.ts"
 import { resolveMiniMaxPluginIds } from "../../plugins/catalog/auth-plugins.ts"
 import { disallow, type PluginRule, removeEntry } from "./settings.ts"

@@ -1,4 +1,4 @@
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { removeIdleSection } from "../../plugins/catalog/registrations.ts"
 import type { Rule } from "../rule.ts"
 import { removeAcpxInstall, removeAcpxProgram } from "./acpx.ts"

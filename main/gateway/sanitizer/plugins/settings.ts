@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../../core/plain-object.ts"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 import type { Say } from "../rule.ts"
 
 /** The `plugins` section of the configuration. Values of the wrong type are removed before the rules run. */

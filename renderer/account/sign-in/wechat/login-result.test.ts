@@ -16,10 +16,10 @@ test.each([
   [
     "signed in with a key",
     { code: 200, data: { apiKey: "key" } },
-    { kind: "signed-in", answer: { code: 200, data: { apiKey: "key" } } },
+    { kind: "signed-in", response: { code: 200, data: { apiKey: "key" } } },
   ],
-])("reads the state of a WeChat login: %s", (_, answer, result) =>
-  expect(readWechatResult(answer)).toEqual(result),
+])("reads the state of a WeChat login: %s", (_, response, result) =>
+  expect(readWechatResult(response)).toEqual(result),
 )
 
 test("a rejected WeChat login throws the platform's message", () => {

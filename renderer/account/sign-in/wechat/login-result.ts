@@ -1,13 +1,14 @@
+import { fieldsOf, type JsonObject } from "../../../../common/plain-object.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { isYes } from "../../platform-request.ts"
-import { apiKeyIn, type Fields, fieldsOf, messageIn, payloadOf, reasonOf } from "../public-request.ts"
+import { apiKeyIn, messageIn, payloadOf, reasonOf } from "../public-request.ts"
 
 type WechatResult =
   | { kind: "waiting" }
   /** The WeChat user has to link a phone first. */
-  | { kind: "bind"; wechatUser: Fields }
+  | { kind: "bind"; wechatUser: JsonObject }
   | { kind: "unbound"; message: string }
-  | { kind: "signed-in"; answer: Fields }
+  | { kind: "signed-in"; response: JsonObject }
 
 /** Checks whether the user has confirmed the login on the phone. */
 export async function fetchWechatResult(state: string): Promise<WechatResult> {
@@ -21,15 +22,15 @@ export async function fetchWechatResult(state: string): Promise<WechatResult> {
   return readWechatResult(fieldsOf(response.body))
 }
 
-export function readWechatResult(answer: Fields): WechatResult {
-  const payload = payloadOf(answer)
-  const code = String(payload.code ?? answer.code ?? "")
+export function readWechatResult(response: JsonObject): WechatResult {
+  const payload = payloadOf(response)
+  const code = String(payload.code ?? response.code ?? "")
   if (code === "601" && payload.status === "PHONE_BIND_REQUIRED") return { kind: "bind", wechatUser: payload }
-  const ownCode = String(answer.code ?? "")
+  const ownCode = String(response.code ?? "")
   if (ownCode === "601" || ownCode === "") return { kind: "waiting" }
   if (isYes(payload.bindRequired))
-    return { kind: "unbound", message: messageIn(answer) || "微信未绑定系统账号" }
-  if (apiKeyIn(answer)) return { kind: "signed-in", answer }
-  if (ownCode !== "200") throw new Error(messageIn(answer) || "微信登录失败")
+    return { kind: "unbound", message: messageIn(response) || "微信未绑定系统账号" }
+  if (apiKeyIn(response)) return { kind: "signed-in", response }
+  if (ownCode !== "200") throw new Error(messageIn(response) || "微信登录失败")
   return { kind: "waiting" }
 }

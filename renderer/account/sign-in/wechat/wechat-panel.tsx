@@ -1,15 +1,15 @@
 import { RefreshCw } from "lucide-react"
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react"
 import { toast } from "sonner"
+import type { JsonObject } from "../../../../common/plain-object.ts"
 import type { WechatFrameEvent, WechatLogin } from "../../../../common/wechat-frame.ts"
 import { cx } from "../../../ui/cx.ts"
 import { IconButton } from "../../../ui/icon-button.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { usePlatformApiKeyStore } from "../../api-key-store.ts"
 import { inChinese } from "../../in-chinese.tsx"
-import type { Fields } from "../public-request.ts"
 import { useCountdown } from "../use-countdown.ts"
-import type { SignIn } from "../use-sign-in.ts"
+import type { SignIn } from "../use-platform-sign-in.ts"
 import { fetchWechatLogin } from "./fetch-login.ts"
 import { fetchWechatResult } from "./login-result.ts"
 import { poll } from "./poll.ts"
@@ -21,7 +21,7 @@ const loadTimeoutMs = 20_000
 interface WechatPanelProps extends SignIn {
   /** Restarts with a new QR code. */
   onReload: () => void
-  onBind: (wechatUser: Fields) => void
+  onBind: (wechatUser: JsonObject) => void
 }
 
 /** One of WeChat's QR codes, until somebody has scanned it or it has expired. */
@@ -74,7 +74,7 @@ export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPane
       else if (result.kind === "unbound") {
         setProblem(result.message)
         toast.warning(inChinese(result.message))
-      } else if (result.kind === "signed-in" && !(await signIn(() => result.answer, "微信登录失败")))
+      } else if (result.kind === "signed-in" && !(await signIn(() => result.response, "微信登录失败")))
         setProblem("微信登录结果获取失败，点击重试")
     } catch (error) {
       if (!isCurrent()) return

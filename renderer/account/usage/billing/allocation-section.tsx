@@ -10,8 +10,8 @@ import {
   textOrDash,
 } from "../records/cells.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
-import type { AllocationRecord } from "./requests.ts"
-import { useBillingStore } from "./store.ts"
+import type { AllocationRecord } from "./billing-requests.ts"
+import { useBillingStore } from "./billing-store.ts"
 
 /** The coins that the user got from others or gave to them. */
 export function AllocationSection() {

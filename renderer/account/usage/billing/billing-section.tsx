@@ -1,10 +1,10 @@
 import { useTranslation } from "react-i18next"
 import { Skeleton } from "../../../ui/skeleton.tsx"
-import { isSettled } from "../records/record-list.ts"
+import { hasResponded } from "../records/record-list.ts"
 import { AllocationSection } from "./allocation-section.tsx"
+import { isMaster } from "./billing-requests.ts"
+import { useBillingStore } from "./billing-store.ts"
 import { MasterSection } from "./master-section.tsx"
-import { isMaster } from "./requests.ts"
-import { useBillingStore } from "./store.ts"
 
 /** Appears when all of its lists are loaded, so that none moves another. */
 export function BillingSection() {
@@ -14,7 +14,7 @@ export function BillingSection() {
   const lists = hasStaff ? [allocationList, signList, rechargeList] : [allocationList]
   return (
     <div data-testid="billing-section">
-      {lists.every(isSettled) ? (
+      {lists.every(hasResponded) ? (
         <>
           {hasStaff && <MasterSection />}
           <AllocationSection />

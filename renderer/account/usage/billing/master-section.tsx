@@ -2,9 +2,9 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { type DatePreset, rangeOf } from "../records/date-range.ts"
 import { SectionHead } from "../records/section-head.tsx"
+import { useBillingStore } from "./billing-store.ts"
 import { RechargeCard } from "./recharge-card.tsx"
 import { SignCard } from "./sign-card.tsx"
-import { useBillingStore } from "./store.ts"
 
 /** The records that only a company's account sees. */
 export function MasterSection() {

@@ -3,8 +3,8 @@ import type { TableColumn } from "../../../ui/table.tsx"
 import { AfterNumber, formatAmount, gapAfterNumber, Moment, textOrDash } from "../records/cells.tsx"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
-import type { RechargeRecord } from "./requests.ts"
-import { useBillingStore } from "./store.ts"
+import type { RechargeRecord } from "./billing-requests.ts"
+import { useBillingStore } from "./billing-store.ts"
 
 export function RechargeCard() {
   const { t } = useTranslation("dashboard")

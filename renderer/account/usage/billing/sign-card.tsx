@@ -4,8 +4,8 @@ import type { TableColumn } from "../../../ui/table.tsx"
 import { formatAmount, Moment, momentWidth, Name, textOrDash } from "../records/cells.tsx"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
-import type { SignRecord } from "./requests.ts"
-import { useBillingStore } from "./store.ts"
+import type { SignRecord } from "./billing-requests.ts"
+import { useBillingStore } from "./billing-store.ts"
 
 const paymentMethods = ["paymentAlipay", "paymentWeChat", "paymentBank", "paymentOrmicoin"] as const
 

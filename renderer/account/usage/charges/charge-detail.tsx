@@ -4,9 +4,9 @@ import { useTranslation } from "react-i18next"
 import { Button } from "../../../ui/button.tsx"
 import { textOrDash } from "../records/cells.tsx"
 import type { Charge } from "./charge.ts"
-import { DownloadButton } from "./download-button.tsx"
-import { mediaFileName, mediaKind } from "./media.ts"
+import { ChargeDownloadButton } from "./charge-download-button.tsx"
 import { MediaDialog } from "./media-dialog.tsx"
+import { mediaFileName, mediaKind } from "./media-urls.ts"
 
 /** Shows the files that were generated for the charge, or else the platform's description. */
 export function ChargeDetail({ charge: { url, consumptionDetail } }: { charge: Charge }) {
@@ -19,17 +19,17 @@ export function ChargeDetail({ charge: { url, consumptionDetail } }: { charge: C
       </span>
     )
   }
-  if (kind !== "image") return <Recording kind={kind} address={url} />
+  if (kind !== "image") return <Recording kind={kind} url={url} />
   return (
     <span className="flex flex-wrap gap-1.5">
-      {url.split(/\s*,\s*/).map(address => address && <GeneratedImage key={address} address={address} />)}
+      {url.split(/\s*,\s*/).map(imageUrl => imageUrl && <GeneratedImage key={imageUrl} url={imageUrl} />)}
     </span>
   )
 }
 
 const onHover = "opacity-0 group-hover:opacity-100 focus-visible:opacity-100 aria-busy:opacity-100"
 
-function GeneratedImage({ address }: { address: string }) {
+function GeneratedImage({ url }: { url: string }) {
   const [isBroken, setBroken] = useState(false)
   return (
     <span className="group relative flex size-[36px] items-center justify-center overflow-hidden rounded-md border border-line bg-hover text-faint">
@@ -37,15 +37,15 @@ function GeneratedImage({ address }: { address: string }) {
         <ImageOff size={16} aria-hidden />
       ) : (
         <img
-          src={address}
-          alt={mediaFileName(address)}
+          src={url}
+          alt={mediaFileName(url)}
           loading="lazy"
           onError={() => setBroken(true)}
           className="size-full object-cover"
         />
       )}
-      <DownloadButton
-        address={address}
+      <ChargeDownloadButton
+        url={url}
         variant="outline"
         className={`absolute! inset-1 size-auto! ${onHover}`}
       />
@@ -53,7 +53,7 @@ function GeneratedImage({ address }: { address: string }) {
   )
 }
 
-function Recording({ kind, address }: { kind: "video" | "audio"; address: string }) {
+function Recording({ kind, url }: { kind: "video" | "audio"; url: string }) {
   const { t } = useTranslation("dashboard")
   const [isOpen, setOpen] = useState(false)
   const open = () => setOpen(true)
@@ -62,11 +62,11 @@ function Recording({ kind, address }: { kind: "video" | "audio"; address: string
       {kind === "video" ? (
         <button
           type="button"
-          aria-label={`${t("consume.video")} ${mediaFileName(address)}`}
+          aria-label={`${t("consume.video")} ${mediaFileName(url)}`}
           onClick={open}
           className="relative overflow-hidden rounded-md border border-line bg-hover"
         >
-          <video src={address} muted preload="metadata" className="h-[34px] w-[60px] object-cover" />
+          <video src={url} muted preload="metadata" className="h-[34px] w-[60px] object-cover" />
           <span className="absolute inset-0 m-auto flex size-[18px] items-center justify-center rounded-full bg-black/55 text-white">
             <Play size={9} fill="currentColor" aria-hidden />
           </span>
@@ -77,8 +77,8 @@ function Recording({ kind, address }: { kind: "video" | "audio"; address: string
           {t("consume.audioFile")}
         </Button>
       )}
-      <DownloadButton address={address} className={onHover} />
-      <MediaDialog kind={kind} address={address} open={isOpen} onClose={() => setOpen(false)} />
+      <ChargeDownloadButton url={url} className={onHover} />
+      <MediaDialog kind={kind} url={url} open={isOpen} onClose={() => setOpen(false)} />
     </span>
   )
 }

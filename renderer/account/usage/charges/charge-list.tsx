@@ -11,7 +11,7 @@ import type { Charge } from "./charge.ts"
 import { ChargeDetail } from "./charge-detail.tsx"
 import { formatCoins } from "./format-coins.ts"
 import { sourceLabel } from "./source-options.ts"
-import { useUsageStatsStore } from "./store.ts"
+import { useUsageStatsStore } from "./usage-stats-store.ts"
 
 export function ChargeList() {
   const { t } = useTranslation("dashboard")

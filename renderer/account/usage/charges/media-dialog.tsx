@@ -1,17 +1,17 @@
 import { useTranslation } from "react-i18next"
 import { Dialog } from "../../../ui/dialog.tsx"
-import { DownloadButton } from "./download-button.tsx"
-import { mediaFileName } from "./media.ts"
+import { ChargeDownloadButton } from "./charge-download-button.tsx"
+import { mediaFileName } from "./media-urls.ts"
 
 interface MediaDialogProps {
   kind: "video" | "audio"
-  address: string
+  url: string
   open: boolean
   onClose: () => void
 }
 
 /** Plays a generated video or audio file. */
-export function MediaDialog({ kind, address, open, onClose }: MediaDialogProps) {
+export function MediaDialog({ kind, url, open, onClose }: MediaDialogProps) {
   const { t } = useTranslation("dashboard")
   const Player = kind
   return (
@@ -20,10 +20,10 @@ export function MediaDialog({ kind, address, open, onClose }: MediaDialogProps) 
       onClose={onClose}
       width={kind === "video" ? "lg" : "md"}
       title={t(`consume.${kind}`)}
-      description={mediaFileName(address)}
-      footer={<DownloadButton address={address} variant="outline" />}
+      description={mediaFileName(url)}
+      footer={<ChargeDownloadButton url={url} variant="outline" />}
     >
-      <Player src={address} controls autoPlay className="max-h-[65vh] w-full rounded-lg" />
+      <Player src={url} controls autoPlay className="max-h-[65vh] w-full rounded-lg" />
     </Dialog>
   )
 }

@@ -27,17 +27,17 @@ export const emptyList: RecordList<never> = {
 }
 
 /** Whether the first request has succeeded or failed. */
-export const isSettled = ({ rows, error }: RecordList<unknown>) => rows !== null || error !== null
+export const hasResponded = ({ rows, error }: RecordList<unknown>) => rows !== null || error !== null
 
 /**
  * Returns a function that loads a list. The old rows stay until the response arrives, and if the request fails. Only
  * the last request counts, and only for the user who was signed in then.
  */
 export function createListLoader<Row>(show: (change: Partial<RecordList<Row>>) => void) {
-  let requests = 0
+  let requestCount = 0
   return async (request: () => Promise<PlatformBody<Row[]>>, page?: PageQuery): Promise<void> => {
-    const number = ++requests
-    const users = userChangeCount()
+    const number = ++requestCount
+    const countBefore = userChangeCount()
     show({ isLoading: true })
     const change = await request().then(
       ({ rows, data, total }): Partial<RecordList<Row>> => ({
@@ -48,7 +48,7 @@ export function createListLoader<Row>(show: (change: Partial<RecordList<Row>>) =
       }),
       (error: LumarixRequestError) => ({ error }),
     )
-    if (number === requests && users === userChangeCount()) show({ ...change, isLoading: false })
+    if (number === requestCount && countBefore === userChangeCount()) show({ ...change, isLoading: false })
   }
 }
 

@@ -4,8 +4,8 @@ import { cx } from "../../../ui/cx.ts"
 import { EmptyState } from "../../../ui/empty-state.tsx"
 import { Skeleton } from "../../../ui/skeleton.tsx"
 import { Table, type TableColumn } from "../../../ui/table.tsx"
-import { LoadFailure } from "./load-failure.tsx"
 import type { RecordList } from "./record-list.ts"
+import { RecordsFailure } from "./records-failure.tsx"
 
 interface RecordsCardProps<Row> {
   /** Also names the table. */
@@ -32,7 +32,7 @@ export function RecordsCard<Row>(props: RecordsCardProps<Row>) {
       <h3 id={titleId} className={hidesTitle ? "sr-only" : "px-3.5 pt-3 pb-1 font-medium"}>
         {title}
       </h3>
-      {list.error && <LoadFailure {...list} error={list.error} onRefresh={props.onRefresh} />}
+      {list.error && <RecordsFailure {...list} error={list.error} onRefresh={props.onRefresh} />}
       <Rows {...props} titleId={titleId} />
       {list.rows?.length ? <div className="border-t border-line empty:hidden">{footer}</div> : null}
     </div>

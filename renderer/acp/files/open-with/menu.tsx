@@ -5,15 +5,15 @@ import { toast } from "sonner"
 import type { FileDone } from "../../../../common/host/files.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { platform } from "../../../core/platform.ts"
+import { useArtifactPanelStore } from "../../../files/artifact-panel-store.ts"
 import { toPreviewFileUrl } from "../../../files/html-url.ts"
 import type { OpenTarget } from "../../../files/open-modes.ts"
 import { openWithoutAsking } from "../../../files/preview/confirm-and-open.ts"
 import type { PreviewFile } from "../../../files/preview-file.ts"
-import { useArtifactPanelStore } from "../../../files/store.ts"
 import { Button } from "../../../ui/button.tsx"
 import { DropdownMenu, MenuItem, MenuSeparator } from "../../../ui/dropdown-menu.tsx"
 import { OpenWithAppIcon } from "./app-icon.tsx"
-import { openWithProgram, revealFile } from "./target.ts"
+import { openWithProgram, revealTarget } from "./target-actions.ts"
 import { usePrograms } from "./use-programs.ts"
 
 export interface OpenWithProps {
@@ -26,13 +26,13 @@ export interface OpenWithProps {
 const revealTexts = { darwin: "fileCard.showInFinder", win32: "fileCard.showInExplorer" } as const
 
 /**
- * The menu with ways to open a file: with a program, in its folder and, for a web page, in the panel or the browser.
+ * The menu with ways to open a file: with a program, in its folder and, for an HTML file, in the panel or the browser.
  */
 export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWithProps) {
   const { t } = useTranslation("chat")
   const [isOpen, setOpen] = useState(false)
   const { programs, isLoading } = usePrograms(target, isOpen)
-  const pageUrl = toPreviewFileUrl(target, name)
+  const htmlUrl = toPreviewFileUrl(target, name)
   const revealText = revealTexts[platform() as "darwin"] ?? "fileCard.showInFileManager"
 
   const openFailed = () => void toast.error(t("fileCard.openWithFailed"))
@@ -60,7 +60,7 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
         </Button>
       }
     >
-      {pageUrl && (
+      {htmlUrl && (
         <>
           <MenuItem
             icon={PanelRight}
@@ -72,7 +72,7 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
           <MenuItem
             icon={Globe}
             data-testid="acp-file-open-in-system-browser"
-            onSelect={() => void hostApi.shell.openExternal(pageUrl).catch(openFailed)}
+            onSelect={() => void hostApi.shell.openExternal(htmlUrl).catch(openFailed)}
           >
             {t("fileCard.openInSystemBrowser")}
           </MenuItem>
@@ -111,7 +111,7 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
       <MenuItem
         icon={FolderOpen}
         data-testid="acp-attachment-reveal"
-        onSelect={() => report(revealFile(target), revealFailed)}
+        onSelect={() => report(revealTarget(target), revealFailed)}
       >
         {t(revealText)}
       </MenuItem>

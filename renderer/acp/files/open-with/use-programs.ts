@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import type { OpenHandler } from "../../../../common/host/files.ts"
 import { platform } from "../../../core/platform.ts"
 import type { OpenTarget } from "../../../files/open-modes.ts"
-import { listPrograms, openWithTargetKey } from "./target.ts"
+import { listPrograms, openWithTargetKey } from "./target-actions.ts"
 
 const none: OpenHandler[] = []
 
@@ -22,7 +22,7 @@ export function usePrograms(target: OpenTarget, isOpen: boolean) {
     let isCurrent = true
     setFound(undefined)
     listPrograms(target)
-      .then(answer => (answer.ok ? sorted(answer.handlers, language) : none))
+      .then(response => (response.ok ? sorted(response.handlers, language) : none))
       .catch(() => none)
       .then(programs => isCurrent && setFound({ key, programs }))
     return () => {

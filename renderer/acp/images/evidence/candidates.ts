@@ -1,6 +1,6 @@
 import { fileExtensionOf, mimeTypeOfExtension } from "../../../files/file-types.ts"
-import { asList, asRecord } from "../../timeline/values.ts"
-import { filledText, filledTexts } from "./values.ts"
+import { asList, asRecord } from "../../timeline/typed-fields.ts"
+import { trimmedText, trimmedTexts } from "./gateway-fields.ts"
 
 /** An image that the host has yet to find: a file, or something that the gateway has sent. */
 export interface ImageCandidate {
@@ -22,8 +22,8 @@ export function imageMimeTypeFromPath(path: string): string | undefined {
 const sentByGateway = /\/api\/chat\/media\/outgoing\//i
 
 function candidateOf(value: unknown, type?: unknown, isGatewayUrl = false): ImageCandidate | [] {
-  const key = filledText(value)
-  const given = filledText(type)
+  const key = trimmedText(value)
+  const given = trimmedText(type)
   if (!key || (given && !/^image\//i.test(given))) return []
   const mimeType = given ?? imageMimeTypeFromPath(key)
   const isSent = sentByGateway.test(key)
@@ -42,19 +42,19 @@ export function collectImageCandidates(value: unknown): ImageCandidate[] {
   const reply = asRecord(record.sourceReply)
   return withoutRepeated([
     ...mediaOf(record, record.mimeType),
-    ...(reply ? mediaOf(reply, filledText(reply.mimeType) ?? record.mimeType) : []),
+    ...(reply ? mediaOf(reply, trimmedText(reply.mimeType) ?? record.mimeType) : []),
     ...attachedFiles(record),
   ])
 }
 
 const mediaOf = ({ mediaUrl, mediaUrls }: Record<string, unknown>, mimeType: unknown) =>
-  [mediaUrl, ...filledTexts(mediaUrls)].flatMap(url => candidateOf(url, mimeType))
+  [mediaUrl, ...trimmedTexts(mediaUrls)].flatMap(url => candidateOf(url, mimeType))
 
 export const attachedFiles = ({ _attachedFiles }: Record<string, unknown>): ImageCandidate[] =>
   withoutRepeated(
     asList(_attachedFiles).flatMap(value => {
       const { gatewayUrl, filePath, path, url, mimeType } = asRecord(value) ?? {}
-      const file = filledText(filePath) ?? filledText(path) ?? url
+      const file = trimmedText(filePath) ?? trimmedText(path) ?? url
       return [candidateOf(gatewayUrl, mimeType, true), candidateOf(file, mimeType)].flat()
     }),
   )

@@ -1,9 +1,9 @@
-import { asRecord } from "../../timeline/values.ts"
-import { filledText, filledTexts } from "./values.ts"
+import { asRecord } from "../../timeline/typed-fields.ts"
+import { trimmedText, trimmedTexts } from "./gateway-fields.ts"
 
 type Fields = Record<string, unknown>
 
-const is = (value: unknown, expected: string) => filledText(value)?.toLowerCase() === expected
+const is = (value: unknown, expected: string) => trimmedText(value)?.toLowerCase() === expected
 
 /** Whether the gateway has delivered something to the chat itself, not to a messenger. */
 export const isChatDelivery = (record: Fields): boolean =>
@@ -17,7 +17,7 @@ export const isFailedDelivery = (record: Fields): boolean =>
 
 export function carriesMedia(record: Fields): boolean {
   const names = (one: Fields | undefined) =>
-    Boolean(one && (filledText(one.mediaUrl) || filledTexts(one.mediaUrls).length > 0))
+    Boolean(one && (trimmedText(one.mediaUrl) || trimmedTexts(one.mediaUrls).length > 0))
   const files = record._attachedFiles
   return names(record) || names(asRecord(record.sourceReply)) || (Array.isArray(files) && files.length > 0)
 }
@@ -26,6 +26,6 @@ export function carriesMedia(record: Fields): boolean {
 export function deliveryCaption(records: readonly (Fields | undefined)[]): string | undefined {
   for (const record of records) {
     const text = record && isChatDelivery(record) && asRecord(record.sourceReply)?.text
-    if (filledText(text)) return text as string
+    if (trimmedText(text)) return text as string
   }
 }

@@ -5,9 +5,9 @@ import { type ImageGenerationEvidence, imageGenerationEvidenceKey } from "./evid
 import {
   imageGenerationEvidenceFromChatMessage,
   imageGenerationEvidenceFromRuntimeEvent,
-} from "./gateway-events.ts"
+} from "./from-gateway-events.ts"
+import { imageGenerationFromTranscript } from "./from-transcript.ts"
 import { referencedImages, replyCaption } from "./replies.ts"
-import { imageGenerationFromTranscript } from "./transcript.ts"
 
 const [one, two] = ["11111111-2222-3333-4444-555555555555", "99999999-2222-3333-4444-555555555555"]
 

@@ -9,7 +9,7 @@ interface Run {
   messageId: string
   promptAttemptId?: string
   /** Undefined once the prompt has its response. From then on, only recovery events report on the run. */
-  answer?: Call<"sendAcpPrompt">["answer"]
+  answer?: Call<"sendAcpPrompt">["respond"]
 }
 
 interface Message {
@@ -38,7 +38,8 @@ export class SimulatedHost {
       success: true,
       messages: this.#said("sessionKey" in payload ? payload.sessionKey : "").map(
         ({ id, isPrompt, error }) => ({
-          ...{ id, role: isPrompt ? "user" : "assistant" },
+          id,
+          role: isPrompt ? "user" : "assistant",
           ...(error && { stopReason: "error", errorMessage: error }),
         }),
       ),
@@ -117,7 +118,7 @@ export class SimulatedHost {
     this.#report(run, "blocked")
   }
 
-  #load({ payload: { sessionKey }, answer }: Call<"loadAcpSession">): void {
+  #load({ payload: { sessionKey }, respond }: Call<"loadAcpSession">): void {
     const run = this.#runs.get(sessionKey)
     const generation = run?.generation ?? ++this.#generations
     this.#shown = { sessionKey, generation }
@@ -127,18 +128,18 @@ export class SimulatedHost {
         isPrompt ? promptUpdate(sessionKey, generation, text) : replyUpdate(sessionKey, generation, text, id),
       )
     const content = run ? { resumedActivePrompt: true as const } : { sessionUpdates }
-    this.#onTheWay.push(() => answer({ success: true, generation, ...content }))
+    this.#onTheWay.push(() => respond({ success: true, generation, ...content }))
   }
 
-  #prompt({ payload, answer }: Call<"sendAcpPrompt">): void {
+  #prompt({ payload, respond }: Call<"sendAcpPrompt">): void {
     const { sessionKey, messageId = "", promptAttemptId } = payload
     const isRefused = this.#shown.sessionKey !== sessionKey || this.#runs.has(sessionKey)
     if (isRefused) {
-      this.#onTheWay.push(() => answer({ success: false, error: "refused" }))
+      this.#onTheWay.push(() => respond({ success: false, error: "refused" }))
       return
     }
     const { generation } = this.#shown
-    this.#runs.set(sessionKey, { sessionKey, generation, messageId, promptAttemptId, answer })
+    this.#runs.set(sessionKey, { sessionKey, generation, messageId, promptAttemptId, answer: respond })
     const said = this.#said(sessionKey)
     if (said.findLast(({ isPrompt }) => isPrompt)?.id !== messageId) {
       said.push({ id: messageId, text: messageId, isPrompt: true })
@@ -146,10 +147,10 @@ export class SimulatedHost {
     this.#send("chat:acp-session-update", promptUpdate(sessionKey, generation, messageId))
   }
 
-  #cancel({ payload: { sessionKey }, answer }: Call<"cancelAcpSession">): void {
+  #cancel({ payload: { sessionKey }, respond }: Call<"cancelAcpSession">): void {
     const run = this.#runs.get(sessionKey)
     if (run) this.end(run)
-    this.#onTheWay.push(() => answer({ success: true }))
+    this.#onTheWay.push(() => respond({ success: true }))
   }
 
   #report(run: Run, state: Parameters<typeof runReport>[3], reason?: string) {

@@ -1,14 +1,14 @@
 import { vi } from "vitest"
 import type { AcpRunRecoveryEnvelope, AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
 import { installTestHost } from "../../../dev/test-host.ts"
-import { isWithdrawn } from "../../timeline/turns.ts"
+import { isWithdrawn } from "../../timeline/group-turns.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../../timeline/types.ts"
 
 /**
  * Starts a page with a new session store, and a host that the test controls. With the `storage` of an earlier page,
  * this is a reload.
  */
-export async function startPage(storage = new Map<string, unknown>()) {
+export async function startTestPage(storage = new Map<string, unknown>()) {
   vi.resetModules()
   vi.doMock("../../../core/persistent-storage.ts", () => ({
     readPersistent: async (key: string) => storage.get(key),
@@ -18,7 +18,7 @@ export async function startPage(storage = new Map<string, unknown>()) {
   host.always("diagnostics", "recordAcpTrace", () => ({ success: true }))
   host.always("sessions", "history", () => ({ success: true, messages: [] }))
   host.always("sessions", "turnTimings", () => ({ success: true, timings: [] }))
-  const { useAcpSessionStore } = await import("../store.ts")
+  const { useAcpSessionStore } = await import("../use-acp-session-store.ts")
   const { subscribeAcpHostEvents } = await import("../events.ts")
   subscribeAcpHostEvents()
   const session = useAcpSessionStore.getState
@@ -32,7 +32,7 @@ export async function startPage(storage = new Map<string, unknown>()) {
     async open(sessionKey: string, generation: number, updates: AcpSessionUpdateEnvelope[] = []) {
       const isLoaded = session().loadSession(placeOf(sessionKey))
       const call = await host.call("chat", "loadAcpSession")
-      await call.answer({ success: true, generation, sessionUpdates: updates })
+      await call.respond({ success: true, generation, sessionUpdates: updates })
       return isLoaded
     },
 
@@ -40,7 +40,7 @@ export async function startPage(storage = new Map<string, unknown>()) {
     async comeBack(sessionKey: string, generation: number) {
       const isLoaded = session().loadSession(placeOf(sessionKey))
       const call = await host.call("chat", "loadAcpSession")
-      await call.answer({ success: true, generation, resumedActivePrompt: true })
+      await call.respond({ success: true, generation, resumedActivePrompt: true })
       return isLoaded
     },
 
@@ -62,7 +62,7 @@ export async function startPage(storage = new Map<string, unknown>()) {
   }
 }
 
-export type TestPage = Awaited<ReturnType<typeof startPage>>
+export type TestPage = Awaited<ReturnType<typeof startTestPage>>
 
 export const placeOf = (sessionKey: string) => ({ sessionKey, workspaceRoot: "/w", cwd: "/w" })
 

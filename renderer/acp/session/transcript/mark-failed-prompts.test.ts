@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { placeOf, promptUpdate, replyUpdate, startPage, type TestPage } from "../testing/test-kit.ts"
+import { placeOf, promptUpdate, replyUpdate, startTestPage, type TestPage } from "../testing/test-kit.ts"
 
 const a = "agent:main:a"
 let page: TestPage
 
 beforeEach(async () => {
-  page = await startPage()
+  page = await startTestPage()
 })
 afterEach(() => page.host.remove())
 
@@ -37,11 +37,11 @@ test.each([
 test("an unanswered prompt can be retried after each page reload, until it has a reply", async () => {
   const question = { id: "one", role: "user", content: "one" }
   const reopen = async (...messages: object[]) => {
-    page = await startPage(page.storage)
+    page = await startTestPage(page.storage)
     page.host.always("sessions", "history", () => ({ success: true, messages }))
     page.session().loadSession(placeOf(a))
     const load = await page.host.call("chat", "loadAcpSession")
-    await load.answer({ success: true, generation: 1, sessionUpdates: [promptUpdate(a, 1, "one")] })
+    await load.respond({ success: true, generation: 1, sessionUpdates: [promptUpdate(a, 1, "one")] })
   }
   await page.open(a, 1)
   await page.send(a, "one")

@@ -1,10 +1,10 @@
 import {
-  isInterruptedReply,
+  isReplyIncomplete,
   lastReplies,
   type StoredMessage,
 } from "../../../chat-state/history/last-replies.ts"
 import { forgetPrompt, keepPrompt, outbox, promptsOf } from "../prompt-outbox.ts"
-import { getSession } from "../state.ts"
+import { getSession } from "../session-store.ts"
 import { promptFromMessage, userMessages } from "../unknown-run.ts"
 
 /**
@@ -33,10 +33,13 @@ export function markFailedPrompts(sessionKey: string, messages: readonly unknown
   for (const { messageId, stage } of promptsOf(sessionKey)) if (stage === "unclear") forgetPrompt(messageId)
 }
 
-/** Only for this page's own prompts is it certain that nobody is still answering them. */
+/**
+ * Returns why a prompt has no complete reply, or undefined if it may still get one. Only for this page's own prompts is
+ * it certain that nobody is still answering them.
+ */
 function failureOf(reply: StoredMessage | undefined, isOwn: boolean): string | undefined {
   const { stopReason, errorMessage } = reply ?? {}
   if (stopReason === "error" && typeof errorMessage === "string") return errorMessage
-  const isCut = isInterruptedReply(reply) && (isOwn || stopReason === "aborted")
+  const isCut = isReplyIncomplete(reply) && (isOwn || stopReason === "aborted")
   return isCut ? "chat:acp.runCancelled" : undefined
 }

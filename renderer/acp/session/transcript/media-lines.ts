@@ -15,27 +15,27 @@ export function findMediaLines(text: string, executionCwd: string): MediaLine[] 
 function linesOutsideCodeFences(text: string): { line: number; text: string }[] {
   let fence = ""
   return text.split(/\r?\n/).flatMap((text, line) => {
-    const run = /^ {0,3}(`{3,}|~{3,})(.*)$/.exec(text)
+    const mark = /^ {0,3}(`{3,}|~{3,})(.*)$/.exec(text)
     if (fence) {
-      const closes = run && run[1]!.startsWith(fence) && /^[ \t]*$/.test(run[2]!)
+      const closes = mark && mark[1]!.startsWith(fence) && /^[ \t]*$/.test(mark[2]!)
       if (closes) fence = ""
       return []
     }
-    if (run && !(run[1]!.startsWith("`") && run[2]!.includes("`"))) {
-      fence = run[1]!
+    if (mark && !(mark[1]!.startsWith("`") && mark[2]!.includes("`"))) {
+      fence = mark[1]!
       return []
     }
     return { line, text }
   })
 }
 
-const maxLength = 4096
+const maxPathLength = 4096
 
 /** Returns the path or URL that a line names. */
 export function parseMediaLine(line: string, executionCwd: string): string | undefined {
   const named = /^\s*media:\s*(\S.*?)\s*$/i.exec(line)?.[1]
   const value = named && unquote(named)
-  if (!value?.trim() || value.length > maxLength) return undefined
+  if (!value?.trim() || value.length > maxPathLength) return undefined
   if (/^[`*_[(<{]/.test(value) || /[\]>)}`*]$/.test(value)) return undefined
   if (/^https?:\/\//i.test(value)) return URL.canParse(value) ? value : undefined
   if (/^file:\/\//i.test(value)) return value

@@ -3,8 +3,8 @@ import {
   isInterSessionUserMessage,
   normalizeUserTurnText,
 } from "../../../../common/user-turn-text.ts"
+import { asRecord, asText } from "../../timeline/typed-fields.ts"
 import type { AcpTimeline } from "../../timeline/types.ts"
-import { asRecord, asText } from "../../timeline/values.ts"
 import { fnv1aHex } from "./fnv1a.ts"
 import { findMediaLines } from "./media-lines.ts"
 import { collectAcpUserTurns, turnKeys } from "./user-turns.ts"
@@ -30,7 +30,7 @@ export function collectTranscriptTurns(messages: readonly unknown[]): Transcript
     if (roleOf(message) !== "user") turns.at(-1)?.push(message)
     else if (!isInterSessionUserMessage(message)) turns.push([message])
   }
-  const keys = turnKeys(turns.map(([question]) => normalizeUserTurnText(contentText(question!.content))))
+  const keys = turnKeys(turns.map(([prompt]) => normalizeUserTurnText(contentText(prompt!.content))))
   return turns.map((messages, index) => ({ key: keys[index]!, messages }))
 }
 

@@ -6,7 +6,7 @@ import {
 import { partsOf } from "../../timeline/item-parts.ts"
 import { upsertTranscriptMediaSegment } from "../../timeline/synthetic-segments.ts"
 import { resolveAttachment } from "../attachments.ts"
-import { getSession, setSession } from "../state.ts"
+import { getSession, setSession } from "../session-store.ts"
 import { trace } from "../trace.ts"
 import { sanitizeAttachmentName } from "./attachment-name.ts"
 import { fnv1aHex } from "./fnv1a.ts"

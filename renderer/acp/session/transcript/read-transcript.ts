@@ -17,7 +17,7 @@ export interface Transcript {
   timings: readonly TranscriptTurnTiming[]
 }
 
-const limit = 1000
+const maxMessages = 1000
 
 /**
  * Reads the gateway's transcript of the session. Returns undefined if nothing could be read, or if the result is
@@ -32,9 +32,9 @@ export async function readTranscript(reading: TranscriptReading): Promise<Transc
     })
   record("history-request-started", liveMessageId ? "live" : "historical")
   const [history, durations] = await Promise.allSettled([
-    hostApi.sessions.history({ sessionKey, limit }),
+    hostApi.sessions.history({ sessionKey, limit: maxMessages }),
     // The page itself measures the turns that it follows.
-    liveMessageId ? undefined : hostApi.sessions.turnTimings({ sessionKey, limit }),
+    liveMessageId ? undefined : hostApi.sessions.turnTimings({ sessionKey, limit: maxMessages }),
   ])
   const timings =
     (durations.status === "fulfilled" && durations.value?.success && durations.value.timings) || []

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
 import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
-import { replyUpdate, startPage, type TestPage } from "../testing/test-kit.ts"
+import { replyUpdate, startTestPage, type TestPage } from "../testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
 let page: TestPage
 
 beforeEach(async () => {
-  page = await startPage()
+  page = await startTestPage()
   page.host.always("files", "resolveAttachment", ({ ref, name = "" }) => ({
     ok: true,
     identity: ref.uri,
@@ -49,7 +49,7 @@ test("a new reply's files appear, even if its chat was left and reopened meanwhi
   await page.open(b, 2)
   await page.comeBack(a, 1)
   transcript(storedPrompt("go"), storedReply("A\nMEDIA:one.md"))
-  await call.answer({ success: true, generation: 1 })
+  await call.respond({ success: true, generation: 1 })
   await expect.poll(() => page.shown()).toEqual(["> go", "A", "<one.md available>"])
 })
 

@@ -1,9 +1,14 @@
+/**
+ * Adds what only the gateway's transcript knows: how long the turns took, which replies failed, and the files and
+ * images that replies name. It is read after a load and after each reply.
+ */
+
 import { transcriptToSessionUpdates } from "../../../chat-state/session-updates.ts"
 import { sleep } from "../../../core/sleep.ts"
 import { reduceAcpSessionUpdates } from "../../timeline/reducer.ts"
 import { setTimeline } from "../attachments.ts"
 import { imageEvidence } from "../image-evidence.ts"
-import { getSession, isShown, setSession } from "../state.ts"
+import { getSession, isShownAndLoaded, setSession } from "../session-store.ts"
 import { trace } from "../trace.ts"
 import type { SessionRef } from "../types.ts"
 import { markFailedPrompts } from "./mark-failed-prompts.ts"
@@ -16,11 +21,6 @@ import {
 import { projectMedia } from "./project-media.ts"
 import { readTranscript, type Transcript, type TranscriptReading } from "./read-transcript.ts"
 import { turnTimingsFromTranscript } from "./user-turns.ts"
-
-/**
- * Adds what only the gateway's transcript knows: how long the turns took, which replies failed, and the files and
- * images that replies name. It is read after a load and after each reply.
- */
 
 /** Milliseconds. The transcript is read at least twice after a reply, and again as long as images are missing. */
 const retryDelays = [1500, 3000, 5000, 8000, 13000, 21000, 30000, 30000, 30000, 30000]
@@ -37,14 +37,14 @@ export function cancelSupplements(): void {
 export function supplementSession(session: SessionRef): void {
   const id = ++counter
   latest.session = id
-  const isCurrent = () => latest.session === id && isShown(session.sessionKey, session.generation)
+  const isCurrent = () => latest.session === id && isShownAndLoaded(session.sessionKey, session.generation)
   runInBackground(supplement({ ...session, id, isCurrent }))
 }
 
 export function supplementTurn(session: SessionRef, liveMessageId: string): void {
   const id = ++counter
   latest.turn = id
-  const isCurrent = () => latest.turn === id && isShown(session.sessionKey, session.generation)
+  const isCurrent = () => latest.turn === id && isShownAndLoaded(session.sessionKey, session.generation)
   runInBackground(followTurn({ ...session, id, liveMessageId, isCurrent }))
 }
 

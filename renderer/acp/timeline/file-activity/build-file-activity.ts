@@ -1,6 +1,6 @@
-import { type AcpAssistantTurn, groupTimelineTurns } from "../turns.ts"
+import { type AcpAssistantTurn, groupTimelineTurns } from "../group-turns.ts"
+import { asRecord } from "../typed-fields.ts"
 import type { AcpTimeline, AcpToolCallItem } from "../types.ts"
-import { asRecord } from "../values.ts"
 import { canChangeFiles, changesOfTool, type FileChange, toolNameOf } from "./tool-changes.ts"
 import { summarizeTurns } from "./turn-summaries.ts"
 import type { AcpFileActivity, FileActivityGroup, FileChangeActivity } from "./types.ts"

@@ -1,5 +1,6 @@
+import { nonBlankText } from "../../../chat-state/message-text/message-content.ts"
+import { asList, asRecord } from "../typed-fields.ts"
 import type { AcpToolCallItem } from "../types.ts"
-import { asFilledText, asList, asRecord } from "../values.ts"
 import { type PatchFragment, type PatchHunk, parseApplyPatch } from "./apply-patch.ts"
 import type { FileAction } from "./types.ts"
 import { toWorkspaceRelativePath, type WorkspacePathContext } from "./workspace-paths.ts"
@@ -46,7 +47,7 @@ export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathConte
 }
 
 const pathOf = ({ path, file_path, filePath, file }: Input) =>
-  [path, file_path, filePath, file].map(asFilledText).find(value => value !== undefined) ?? ""
+  [path, file_path, filePath, file].map(nonBlankText).find(value => value !== undefined) ?? ""
 
 const changeOf = (
   relativePath: string | undefined,

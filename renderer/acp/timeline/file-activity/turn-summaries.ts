@@ -33,14 +33,15 @@ function mergeActions(before: FileAction, next: FileAction): FileAction {
   return next === "modified" && before === "created" ? "created" : next
 }
 
-const known = new WeakMap<FileChangeActivity, ReturnType<typeof countLineChanges>[]>()
+/** Caches the changed lines of each fragment. */
+const lineCounts = new WeakMap<FileChangeActivity, ReturnType<typeof countLineChanges>[]>()
 
 function countLines(activities: readonly FileChangeActivity[]): Pick<TurnFileSummary, "added" | "removed"> {
   const counts = activities.flatMap(activity => {
     const lines =
-      known.get(activity) ??
+      lineCounts.get(activity) ??
       activity.fragments.map(({ oldText, newText }) => countLineChanges(oldText, newText))
-    known.set(activity, lines)
+    lineCounts.set(activity, lines)
     return lines
   })
   if (counts.length === 0) return { added: null, removed: null }

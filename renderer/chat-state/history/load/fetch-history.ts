@@ -2,7 +2,7 @@ import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { sleep } from "../../../core/sleep.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
-import { getChat } from "../../state.ts"
+import { getChat } from "../../chat-store.ts"
 import type { ChatMessage } from "../../types.ts"
 import { classifyHistoryError } from "./error-kinds.ts"
 import {

@@ -1,7 +1,7 @@
 import { errorMessage } from "../../../core/errors.ts"
+import { getChat, setChat } from "../../chat-store.ts"
 import { isSessionRemoved, nextOperation } from "../../sessions/session-tracking.ts"
-import { refreshSessionSummaries } from "../../sessions/summaries.ts"
-import { getChat, setChat } from "../../state.ts"
+import { refreshSessionSummaries } from "../../sessions/transcript-summaries.ts"
 import { messagesRead } from "../../turn/send/message-outbox.ts"
 import type { ChatMessage } from "../../types.ts"
 import { applyHistory } from "../merge/apply-history.ts"
@@ -10,9 +10,11 @@ import { classifyHistoryError } from "./error-kinds.ts"
 import { fetchHistory } from "./fetch-history.ts"
 import { historyLoadingTimeout, historyPageSize } from "./load-rules.ts"
 import { claimHistoryOperation, isCurrentLoad, loadMemory, noteLoaded, wasLoaded } from "./load-state.ts"
-import { localHistoryFallback } from "./transcript.ts"
+import { localHistoryFallback } from "./read-stored-messages.ts"
 
+/** A quiet load that follows another one sooner is skipped. */
 const throttleMs = 800
+/** If the first load takes longer, it shows the transcript on disk meanwhile. */
 const earlyFallbackMs = 1500
 
 const { running, endedAt, forced } = loadMemory
@@ -50,7 +52,7 @@ interface Load {
    * a quiet load.
    */
   isCold: boolean
-  isAnswered?: boolean
+  hasResponse?: boolean
   /** Whether the transcript on disk is already shown, since the gateway is slow to respond. */
   hasFallback?: boolean
 }
@@ -58,16 +60,16 @@ interface Load {
 async function loadNow(key: string, options: { isCold: boolean; showsLoading: boolean }): Promise<void> {
   const { isCold, showsLoading } = options
   const load: Load = { key, operation: nextOperation(), isCold }
-  const stopLoading = () => {
+  const hideLoading = () => {
     if (getChat().currentSessionKey === key && getChat().loading) setChat({ loading: false })
   }
   if (showsLoading) setChat({ loading: true, error: null, runError: null })
-  const timers = showsLoading ? [setTimeout(stopLoading, historyLoadingTimeout(isCold))] : []
+  const timers = showsLoading ? [setTimeout(hideLoading, historyLoadingTimeout(isCold))] : []
   if (showsLoading && isCold) timers.push(setTimeout(showTranscriptMeanwhile, earlyFallbackMs, load))
   try {
     await messagesRead
     const { messages, thinkingLevel } = await fetchHistory(load)
-    load.isAnswered = true
+    load.hasResponse = true
     if (messages.length > 0) show(load, messages, thinkingLevel)
     // The gateway may have missed existing messages.
     else if (!load.hasFallback) await showTranscript(load, { isEmptyKnown: true })
@@ -80,7 +82,7 @@ async function loadNow(key: string, options: { isCold: boolean; showsLoading: bo
   } finally {
     for (const timer of timers) clearTimeout(timer)
     showPendingMessages(key)
-    stopLoading()
+    hideLoading()
   }
 }
 
@@ -111,7 +113,7 @@ async function showTranscript(load: Load, { isEmptyKnown = false } = {}): Promis
 function showTranscriptMeanwhile(load: Load): void {
   localHistoryFallback(load.key, historyPageSize)
     .then(messages => {
-      if (messages.length > 0 && !load.isAnswered) load.hasFallback = show(load, messages)
+      if (messages.length > 0 && !load.hasResponse) load.hasFallback = show(load, messages)
     })
     .finally(() => showPendingMessages(load.key))
     .catch(error => console.debug("The transcript could not be shown meanwhile:", error))

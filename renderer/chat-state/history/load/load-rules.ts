@@ -1,10 +1,10 @@
-import type { GatewayStatus } from "../../../../common/gateway-status.ts"
-import type { HistoryErrorKind } from "./error-kinds.ts"
-
 /**
  * The timeouts and retries for loading a session's history. A load is cold if it is the session's first on this
  * connection to the gateway, and not a quiet one.
  */
+
+import type { GatewayStatus } from "../../../../common/gateway-status.ts"
+import type { HistoryErrorKind } from "./error-kinds.ts"
 
 /** Messages per request. If a response has this many, there may be older ones. */
 export const historyPageSize = 200

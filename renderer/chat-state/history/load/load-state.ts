@@ -1,7 +1,7 @@
 import { gatewayInstance } from "../../../core/gateway-state.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
-import { deletions, operations } from "../../sessions/session-tracking.ts"
-import { getChat } from "../../state.ts"
+import { getChat } from "../../chat-store.ts"
+import { deletionOperations, operationNumbers } from "../../sessions/session-tracking.ts"
 
 /** What is known about the loads of each chat, by session key. Removed with the chat. */
 export const loadMemory = {
@@ -27,8 +27,10 @@ const { applied, connections, liveChanges } = loadMemory
  */
 export const isCurrentLoad = (key: string, operation: number): boolean =>
   getChat().currentSessionKey === key &&
-  operation >= Math.max(operations.accountSince, deletions.get(key) ?? 0, applied.get(key) ?? 0)
+  operation >=
+    Math.max(operationNumbers.lastAccountChange, deletionOperations.get(key) ?? 0, applied.get(key) ?? 0)
 
+/** Returns false if a load's response is stale. Otherwise, responses to earlier loads are stale from then on. */
 export function claimHistoryOperation(key: string, operation: number): boolean {
   if (!isCurrentLoad(key, operation)) return false
   applied.set(key, operation)

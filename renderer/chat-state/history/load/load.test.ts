@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest"
 import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { classifyHistoryError } from "./error-kinds.ts"
 import { historyLoadingTimeout, shouldRetryHistoryLoad } from "./load-rules.ts"
-import { localHistoryFallback } from "./transcript.ts"
+import { localHistoryFallback } from "./read-stored-messages.ts"
 import { repairTruncatedContent, repairTruncatedHistory } from "./truncation.ts"
 
 const long = "x".repeat(64)
@@ -43,7 +43,7 @@ test.each([
 test("truncated messages are restored from disk, the others stay the same objects", async () => {
   const whole = { id: "2", role: "assistant", content: [{ type: "text", text: "The whole answer" }] }
   const host = fakeHost()
-  host.answers["sessions.history"] = { success: true, messages: [whole] }
+  host.responses["sessions.history"] = { success: true, messages: [whole] }
   const question = { id: "1", role: "user", content: "?" }
   const cut = { ...whole, content: [{ type: "text", text: "The\n...(truncated)..." }] }
   const repaired = await repairTruncatedHistory("s", [question, cut], 50)
@@ -51,7 +51,7 @@ test("truncated messages are restored from disk, the others stay the same object
   expect(repaired[0]).toBe(question)
 
   vi.spyOn(console, "warn").mockImplementation(() => {})
-  host.answers["sessions.history"] = new Error("gone")
+  host.responses["sessions.history"] = new Error("gone")
   expect(await repairTruncatedHistory("s", [cut], 50, [whole])).toEqual([whole])
 })
 
@@ -59,10 +59,10 @@ test("a scheduled task's chat is read from its transcript, or else from its run 
   const transcript = [{ id: "1", role: "user", content: "Which of them is late?" }]
   const logged = [{ id: "cron-run-1", role: "assistant", content: "Done" }]
   const host = fakeHost()
-  host.answers["cron.sessionHistory"] = { messages: logged }
+  host.responses["cron.sessionHistory"] = { messages: logged }
   const read = () => localHistoryFallback("agent:main:cron:job")
-  host.answers["sessions.history"] = { success: true, messages: transcript }
+  host.responses["sessions.history"] = { success: true, messages: transcript }
   expect(await read()).toEqual(transcript)
-  host.answers["sessions.history"] = { success: false, error: "Transcript not found" }
+  host.responses["sessions.history"] = { success: false, error: "Transcript not found" }
   expect(await read()).toEqual(logged)
 })

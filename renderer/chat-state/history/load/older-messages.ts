@@ -1,10 +1,10 @@
 import { errorMessage } from "../../../core/errors.ts"
-import { isSessionRemoved, operations } from "../../sessions/session-tracking.ts"
-import { getChat, setChat } from "../../state.ts"
+import { getChat, setChat } from "../../chat-store.ts"
+import { isSessionRemoved, operationNumbers } from "../../sessions/session-tracking.ts"
 import { prependHistory } from "../merge/apply-history.ts"
 import { historyPageSize } from "./load-rules.ts"
 import { loadMemory } from "./load-state.ts"
-import { localHistoryFallback } from "./transcript.ts"
+import { localHistoryFallback } from "./read-stored-messages.ts"
 
 const maxMessages = 1000
 
@@ -14,8 +14,9 @@ const { requestedCounts } = loadMemory
 export async function loadMoreHistory(): Promise<void> {
   const { currentSessionKey: key, loadingMoreHistory, hasMoreHistory, messages } = getChat()
   if (isSessionRemoved(key) || loadingMoreHistory || !hasMoreHistory || !messages.length) return
-  const { accountSince } = operations
-  const isOpen = () => getChat().currentSessionKey === key && operations.accountSince === accountSince
+  const { lastAccountChange } = operationNumbers
+  const isOpen = () =>
+    getChat().currentSessionKey === key && operationNumbers.lastAccountChange === lastAccountChange
   setChat({ loadingMoreHistory: true, error: null })
   try {
     while (isOpen() && getChat().hasMoreHistory) {

@@ -1,8 +1,8 @@
-import { contentBlocksText } from "../../message-text/content.ts"
-import type { ChatMessage, ContentBlock } from "../../types.ts"
-import { fetchTranscriptHistory } from "./transcript.ts"
-
 /** The gateway truncates long messages. The transcript on disk has the whole text. */
+
+import { contentBlocksText } from "../../message-text/message-content.ts"
+import type { ChatMessage, ContentBlock } from "../../types.ts"
+import { fetchTranscriptHistory } from "./read-stored-messages.ts"
 
 const markers = [
   /\n?\.\.\.\(truncated\)\.\.\.$/,
@@ -65,6 +65,7 @@ export function repairTruncatedMessages(
 
 const isTruncated = ({ content }: ChatMessage) => isTruncatedText(contentBlocksText(content))
 
+/** Completes truncated messages with their text on disk or, failing that, with the text of the `shown` messages. */
 export async function repairTruncatedHistory(
   sessionKey: string,
   messages: ChatMessage[],

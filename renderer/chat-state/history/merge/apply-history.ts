@@ -1,26 +1,26 @@
 import { isMainSessionKey } from "../../../../common/session-keys.ts"
 import { sleep } from "../../../core/sleep.ts"
+import { getChat, setChat } from "../../chat-store.ts"
 import { attachFailures } from "../../failed-calls.ts"
 import { attachBaselines } from "../../file-baselines.ts"
 import { attachMessageRefFiles } from "../../files/message-files.ts"
 import { attachToolArgumentFiles } from "../../files/tool-paths.ts"
 import { attachToolResultFiles } from "../../files/tool-results.ts"
-import { contentBlocksText } from "../../message-text/content.ts"
+import { contentBlocksText } from "../../message-text/message-content.ts"
 import { isHiddenHistoryMessage } from "../../message-text/visibility.ts"
+import { workspaceOf } from "../../session-workspace.ts"
 import { truncateTitle } from "../../sessions/title-text.ts"
-import { getChat, setChat } from "../../state.ts"
 import { toMillis } from "../../to-millis.ts"
 import { noteProgress } from "../../turn/progress.ts"
 import { turnByHistory } from "../../turn/turn-by-history.ts"
 import type { ChatMessage, ChatState } from "../../types.ts"
-import { workspaceOf } from "../../workspace.ts"
 import { applySelectedSkills } from "../selected-skill.ts"
 import { copyMessages, snapshots } from "../snapshots.ts"
 import { assignTurnKeys } from "../turns.ts"
 import { olderThan, withKnownKeys, withSameObjects } from "./keep-shown.ts"
-import { loadPreviews } from "./load-previews.ts"
 import { mergeHistoryTurns } from "./merge-turns.ts"
-import { reinsertPendingMessages, settlePendingMessages } from "./pending-messages.ts"
+import { reinsertPendingMessages, updateOutboxByHistory } from "./pending-messages.ts"
+import { showMissingPreviews } from "./show-missing-previews.ts"
 import { withUnsavedReplies } from "./unsaved-replies.ts"
 
 interface LoadedHistory {
@@ -34,7 +34,7 @@ interface LoadedHistory {
 export function applyHistory(loaded: LoadedHistory): void {
   const chat = getChat()
   const { currentSessionKey: key } = chat
-  settlePendingMessages(key, loaded.messages)
+  updateOutboxByHistory(key, loaded.messages)
   const visible = visibleMessages(loaded.messages)
   const older = loaded.hasMore ? olderThan(visible, chat.messages) : []
   const shown = chat.messages.slice(older.length)
@@ -55,7 +55,7 @@ export function applyHistory(loaded: LoadedHistory): void {
   if (now === chat.messages) return
   noteProgress()
   snapshots.set(key, { messages: copyMessages(now), thinkingLevel })
-  loadPreviews(key, now).catch(error => console.warn("Previews could not be loaded:", error))
+  showMissingPreviews(key, now).catch(error => console.warn("Previews could not be loaded:", error))
 }
 
 /** Shows those of the loaded messages that are older than the shown ones. */

@@ -1,8 +1,8 @@
+/** What a loaded history takes over from the shown messages. */
+
 import { deepEqual } from "../../../core/deep-equal.ts"
 import type { ChatMessage } from "../../types.ts"
 import { isUserBoundary } from "../turns.ts"
-
-/** What a loaded history takes over from the shown messages. */
 
 /** Returns the shown messages that are older than the first loaded one. */
 export function olderThan(loaded: readonly ChatMessage[], shown: readonly ChatMessage[]): ChatMessage[] {
@@ -11,7 +11,7 @@ export function olderThan(loaded: readonly ChatMessage[], shown: readonly ChatMe
   return shown.slice(0, Math.max(0, first))
 }
 
-/** Gives the loaded messages the keys of the shown ones, and each reply the id of its question as its run's id. */
+/** Gives the loaded messages the keys of the shown ones, and each reply the id of its prompt as its run's id. */
 export function withKnownKeys(loaded: readonly ChatMessage[], shown: readonly ChatMessage[]): ChatMessage[] {
   const byId = new Map(shown.flatMap(message => (message.id ? [[message.id, message]] : [])))
   let runId: string | undefined
@@ -19,7 +19,7 @@ export function withKnownKeys(loaded: readonly ChatMessage[], shown: readonly Ch
     const isBoundary = isUserBoundary(message)
     if (isBoundary) runId = message.id
     const known = byId.get(message.id ?? "")
-    // The first replies can belong to a question that is older than the loaded messages.
+    // The first replies can belong to a prompt that is older than the loaded messages.
     const _turnKey = isBoundary || !runId ? known?._turnKey : undefined
     const _runId = runId ?? known?._runId
     return {

@@ -51,14 +51,14 @@ function matchTurns(local: readonly Turn[], server: readonly Turn[]): Map<Turn, 
   const rest = [...free].filter(({ frozen, hasUserBoundary }) => !frozen && hasUserBoundary)
   matchEach((turn, turns) =>
     turn.hasUserBoundary
-      ? rest.find(candidate => turns.includes(candidate) && canHaveSameQuestion(candidate, turn))
+      ? rest.find(candidate => turns.includes(candidate) && canHaveSamePrompt(candidate, turn))
       : undefined,
   )
   return matches
 }
 
-/** Whether two turns can have the same question. If both questions have an id, their texts must be the same. */
-function canHaveSameQuestion(one: Turn, other: Turn): boolean {
+/** Whether two turns can have the same prompt. If both prompts have an id, their texts must be the same. */
+function canHaveSamePrompt(one: Turn, other: Turn): boolean {
   return !one.userId || !other.userId || isSameUserText(one.messages[0]!, other.messages[0]!)
 }
 

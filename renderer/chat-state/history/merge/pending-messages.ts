@@ -1,5 +1,5 @@
-import { isActive } from "../../runs/admissions.ts"
-import { getChat, setChat } from "../../state.ts"
+import { getChat, setChat } from "../../chat-store.ts"
+import { isUnfinished } from "../../runs/admissions.ts"
 import { toMillis } from "../../to-millis.ts"
 import {
   changeOutboxMessage,
@@ -9,7 +9,7 @@ import {
   sentAt,
 } from "../../turn/send/message-outbox.ts"
 import type { ChatMessage } from "../../types.ts"
-import { isInterruptedReply, lastReplies } from "../last-replies.ts"
+import { isReplyIncomplete, lastReplies } from "../last-replies.ts"
 import { isFailureWithoutText } from "../turn-predicates.ts"
 import { isUserBoundary } from "../turns.ts"
 import { matchesPendingUserMessage } from "./same-message.ts"
@@ -21,7 +21,7 @@ const findIn = (loaded: readonly ChatMessage[], { message }: OutboxMessage) =>
  * Updates the outbox according to a loaded history: removes the messages that were answered or stopped, and marks those
  * that have failed.
  */
-export function settlePendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): void {
+export function updateOutboxByHistory(sessionKey: string, loaded: readonly ChatMessage[]): void {
   const kept = outboxMessagesOf(sessionKey)
   if (!kept.length) return
   const replies = lastReplies(loaded)
@@ -32,7 +32,7 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
     const isOlder = one.isStored && toMillis(loaded[0]?.timestamp ?? 0) > sentAt(one.message)
     if (stored && isRejected(stored, loaded))
       changeOutboxMessage(id, { isStored: true, isRefused: true, error: "chat:acp.promptFailed" })
-    else if (stored ? hasEnded(id) || !isInterruptedReply(replies.get(String(stored.id))) : isOlder)
+    else if (stored ? hasEnded(id) || !isReplyIncomplete(replies.get(String(stored.id))) : isOlder)
       removeFromOutbox(id)
     else if (stored && !one.isStored) changeOutboxMessage(id, { isStored: true })
     // The run failed before the gateway could store the message.
@@ -53,7 +53,7 @@ function isRejected(message: ChatMessage, loaded: readonly ChatMessage[]): boole
 /** Whether a message's run has ended. An interruption by the gateway's end doesn't count. */
 function hasEnded(id: string): boolean {
   const admission = getChat().admissions[id]
-  return admission !== undefined && !isActive(admission) && admission.reason !== "gateway_interrupted"
+  return admission !== undefined && !isUnfinished(admission) && admission.reason !== "gateway_interrupted"
 }
 
 function reasonOf(id: string): string | undefined {

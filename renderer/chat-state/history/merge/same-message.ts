@@ -1,9 +1,9 @@
-import { contentBlocksText } from "../../message-text/content.ts"
+/** Finds a sent message in the history, where its text can be different. */
+
+import { contentBlocksText } from "../../message-text/message-content.ts"
 import { cleanUserMessageText } from "../../message-text/user-text.ts"
 import { toMillis } from "../../to-millis.ts"
 import type { ChatMessage } from "../../types.ts"
-
-/** Finds a sent message in the history, where its text can be different. */
 
 /** Milliseconds by which the times of a sent message and its copy in the history may differ. */
 const userMessageMatchWindowMs = 120_000
@@ -23,8 +23,8 @@ const filesOf = ({ _attachedFiles = [] }: ChatMessage): string =>
 export const isSameUserText = (one: ChatMessage, other: ChatMessage): boolean =>
   plainText(one) === plainText(other)
 
-/** Whether two questions have the same text and the same files. */
-export const isSameQuestion = (one: ChatMessage, other: ChatMessage): boolean =>
+/** Whether two prompts have the same text and the same files. */
+export const isSamePrompt = (one: ChatMessage, other: ChatMessage): boolean =>
   isSameUserText(one, other) && filesOf(one) === filesOf(other)
 
 const carriesFiles = ({ content }: ChatMessage) =>

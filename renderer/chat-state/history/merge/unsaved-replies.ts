@@ -25,10 +25,10 @@ export function withUnsavedReplies(loaded: ChatMessage[], shown: readonly ChatMe
   const messages = [...loaded]
   for (const reply of shown) {
     if (isFrozen(reply) || !reply.id || ids.has(reply.id) || !isVisibleReply(reply)) continue
-    const question = messages.findIndex(message => message.id === reply._runId && isUserBoundary(message))
-    if (question < 0) continue
-    const end = endOfTurn(messages, question + 1)
-    if (!messages.slice(question, end).some(isVisibleReply)) messages.splice(end, 0, reply)
+    const prompt = messages.findIndex(message => message.id === reply._runId && isUserBoundary(message))
+    if (prompt < 0) continue
+    const end = endOfTurn(messages, prompt + 1)
+    if (!messages.slice(prompt, end).some(isVisibleReply)) messages.splice(end, 0, reply)
   }
   return messages
 }

@@ -1,5 +1,5 @@
+import { getChat, setChat } from "../../chat-store.ts"
 import { reloadHistory } from "../../history/load-history.ts"
-import { getChat, setChat } from "../../state.ts"
 import { endTurn } from "../transitions.ts"
 
 interface Failure {

@@ -1,4 +1,6 @@
-import { type ChatEvent, isPlainObject } from "../../../core/gateway-events/chat-event.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
+import type { ChatEvent } from "../../../core/gateway-events/chat-event.ts"
+import { getChat, setChat } from "../../chat-store.ts"
 import { ownsMessages, reloadHistory } from "../../history/load-history.ts"
 import {
   errorMessageOf,
@@ -8,9 +10,8 @@ import {
 } from "../../history/turn-predicates.ts"
 import { isToolResultRole } from "../../message-text/visibility.ts"
 import { isSessionRemoved } from "../../sessions/session-tracking.ts"
-import { getChat, setChat } from "../../state.ts"
 import type { ChatMessage, ChatState } from "../../types.ts"
-import { isOver } from "../ended-runs.ts"
+import { isRunOver } from "../ended-runs.ts"
 import { noteProgress } from "../progress.ts"
 import { beginTurn, endTurn, withReplacedStream } from "../transitions.ts"
 import { turnKeyOf } from "../turn-messages.ts"
@@ -36,7 +37,7 @@ export function handleChatEvent(event: ChatEvent): void {
   if (activeRunId && step.runId !== activeRunId && isEnd) {
     // Only the active run is shown directly. The history has the last message of any other run.
     reloadHistory()
-  } else if ((isEnd || !isOver(chat, step.runId)) && isNewChatEvent(event)) {
+  } else if ((isEnd || !isRunOver(chat, step.runId)) && isNewChatEvent(event)) {
     noteProgress()
     handleStep(step)
   }

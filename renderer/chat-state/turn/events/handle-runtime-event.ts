@@ -1,19 +1,19 @@
 import type { RuntimeEvent } from "../../../../common/runtime-event.ts"
+import { getChat, setChat } from "../../chat-store.ts"
 import { dedupeAttachments } from "../../files/attached-files.ts"
 import { toolResultAttachments } from "../../files/event-files.ts"
 import { reloadHistory } from "../../history/load-history.ts"
 import type { Admissions } from "../../runs/admissions.ts"
 import { isRunEnd, withRunEvent } from "../../runs/run-record.ts"
+import { workspaceOf } from "../../session-workspace.ts"
 import { isSessionRemoved } from "../../sessions/session-tracking.ts"
-import { getChat, setChat } from "../../state.ts"
 import { toMillis } from "../../to-millis.ts"
 import type { RunRecord } from "../../types.ts"
-import { workspaceOf } from "../../workspace.ts"
 import { changeTurn } from "../change-turn.ts"
-import { isOver } from "../ended-runs.ts"
+import { isRunOver } from "../ended-runs.ts"
 import { noteProgress } from "../progress.ts"
 import { beginTurn, endTurn, type SessionTurn } from "../transitions.ts"
-import { questionOf, resumedRuns } from "../turn-messages.ts"
+import { promptOfRun, resumedRuns } from "../turn-messages.ts"
 
 const finalReloadDelayMs = 1500
 let finalReload: ReturnType<typeof setTimeout> | undefined
@@ -29,7 +29,7 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   const runtimeRuns = withRunEvent(before, event)
   if (sessionKey === undefined) setChat({ runtimeRuns })
   if (sessionKey === undefined || isSessionRemoved(sessionKey)) return
-  const isLate = isOver(chat, runId)
+  const isLate = isRunOver(chat, runId)
   const isShown = sessionKey === currentSessionKey
   const change = (turn: SessionTurn) =>
     turnChange(turn, event, { sessionKey, admissions, runtimeRuns, isLate })
@@ -37,8 +37,8 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   if (!isShown) return
 
   if (!isLate) noteProgress()
-  // Only the history has questions from messengers and scheduled tasks.
-  if (event.type === "run.started" && !isLate && !questionOf(chat.messages, runId)) reloadHistory()
+  // Only the history has prompts from messengers and scheduled tasks.
+  if (event.type === "run.started" && !isLate && !promptOfRun(chat.messages, runId)) reloadHistory()
   // The gateway may write a turn's last message after it has reported the end.
   if (!isRunEnd(event)) return
   clearTimeout(finalReload)

@@ -1,4 +1,5 @@
-import { type ChatEvent, isPlainObject } from "../../../core/gateway-events/chat-event.ts"
+import { isPlainObject } from "../../../../common/plain-object.ts"
+import type { ChatEvent } from "../../../core/gateway-events/chat-event.ts"
 import { createDuplicateFilter } from "../../../core/gateway-events/duplicate-filter.ts"
 
 /** Whether an event isn't a duplicate. The gateway's event router filters them, too, but by other keys. */

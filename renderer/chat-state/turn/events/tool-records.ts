@@ -1,15 +1,15 @@
+/** Reads the state of the turn's tools from its messages. */
+
 import {
   contentBlocks,
   contentBlocksText,
-  filledText,
   type MessageFields,
   messageFields,
-} from "../../message-text/content.ts"
+  nonEmptyText,
+} from "../../message-text/message-content.ts"
 import { extractToolCalls } from "../../message-text/tool-calls.ts"
 import { isToolResultRole } from "../../message-text/visibility.ts"
 import type { ChatMessage, StreamingToolRecord } from "../../types.ts"
-
-/** Reads the state of the turn's tools from its messages. */
 
 type Status = StreamingToolRecord["status"]
 
@@ -26,8 +26,8 @@ export function toolRecordsFromMessage(
   const results = contentBlocks(message.content)
     .filter(({ type }) => type === "tool_result" || type === "toolResult")
     .map(block => {
-      const id = filledText(block.id)
-      const name = filledText(block.name) ?? id ?? "tool"
+      const id = nonEmptyText(block.id)
+      const name = nonEmptyText(block.name) ?? id ?? "tool"
       const summary = summaryOf(contentBlocksText(block.content ?? block.text))
       return { id: id ?? name, toolCallId: id, name, status: standard, summary, updatedAt: now }
     })
@@ -47,15 +47,15 @@ export function toolRecordsFromMessage(
 function resultRecord(message: ChatMessage, standard: Status, now: number): StreamingToolRecord {
   const details = messageFields(message.details)
   const { toolCallId } = message
-  const name = message.toolName || filledText(message.name) || toolCallId || "tool"
-  const output = filledText(details.aggregated) ?? contentBlocksText(message.content)
+  const name = message.toolName || nonEmptyText(message.name) || toolCallId || "tool"
+  const output = nonEmptyText(details.aggregated) ?? contentBlocksText(message.content)
   return {
     id: toolCallId || name,
     toolCallId,
     name,
     status: statusOf(message.status ?? details.status) ?? (message.isError ? "error" : standard),
     durationMs: durationOf(details, message),
-    summary: summaryOf(output) ?? filledText(details.error) ?? filledText(message.error),
+    summary: summaryOf(output) ?? nonEmptyText(details.error) ?? nonEmptyText(message.error),
     updatedAt: now,
   }
 }
@@ -72,13 +72,14 @@ function durationOf(details: MessageFields, message: ChatMessage): number | unde
   return typeof duration === "number" && Number.isFinite(duration) ? duration : undefined
 }
 
-const longestSummary = 160
+const maxSummaryLength = 160
 
 function summaryOf(output: string): string | undefined {
   const lines = output.split("\n").flatMap(line => line.trim() || [])
   const summary = lines.slice(0, 2).join(" / ")
   return (
-    (summary.length > longestSummary ? `${summary.slice(0, longestSummary - 3)}...` : summary) || undefined
+    (summary.length > maxSummaryLength ? `${summary.slice(0, maxSummaryLength - 3)}...` : summary) ||
+    undefined
   )
 }
 

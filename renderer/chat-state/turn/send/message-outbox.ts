@@ -19,7 +19,7 @@ export interface OutboxMessage {
   isStored?: boolean
   /** Whether a retry has to send a new message, since the gateway won't answer this one any more. */
   isRefused?: boolean
-  /** Whether the page itself has answered the message, which is never sent to the gateway. */
+  /** Whether the page has saved the message as a note. It is then never sent to the gateway. */
   isNote?: boolean
 }
 

@@ -1,24 +1,24 @@
 import { agentSessionKey } from "../../../../common/session-keys.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
+import { getChat } from "../../chat-store.ts"
 import { noteLiveChange } from "../../history/load/load-state.ts"
 import { loadHistory } from "../../history/load-history.ts"
 import { freezeDisplayText } from "../../history/turns.ts"
 import { mainChatOf } from "../../main-chat.ts"
 import { extractMessageText } from "../../message-text/display-text.ts"
+import { workspaceOf } from "../../session-workspace.ts"
 import { withWrittenSession } from "../../sessions/change-session.ts"
-import { newChatEntry } from "../../sessions/entries.ts"
-import { deletingSessions, deletions, isSessionRemoved } from "../../sessions/session-tracking.ts"
-import { openSession } from "../../sessions/switch.ts"
-import { getChat } from "../../state.ts"
+import { newChatEntry } from "../../sessions/chat-list-entries.ts"
+import { deletingSessions, deletionOperations, isSessionRemoved } from "../../sessions/session-tracking.ts"
+import { showSession } from "../../sessions/switch-session.ts"
 import type { ChatMessage, ChatTurnActions } from "../../types.ts"
-import { workspaceOf } from "../../workspace.ts"
 import { changeTurn } from "../change-turn.ts"
 import { stoppedRuns } from "../ended-runs.ts"
 import { cancelDeferredFailure } from "../events/fail-turn.ts"
 import { beginTurn } from "../transitions.ts"
-import { questionOf } from "../turn-messages.ts"
-import { deliver } from "./deliver.ts"
-import { deliverInOrder } from "./deliveries.ts"
+import { promptOfRun } from "../turn-messages.ts"
+import { deliver } from "./deliver-message.ts"
+import { deliverInOrder } from "./delivery-queue.ts"
 import { type OutboxMessage, putIntoOutbox, removeFromOutbox, useOutbox } from "./message-outbox.ts"
 import { cacheFiles, userMessage } from "./user-message.ts"
 
@@ -55,7 +55,7 @@ function addToOutbox(
   return kept
 }
 
-/** Retries a message that has no answer. */
+/** Retries a message that has no reply. */
 export async function retryMessage(id: string): Promise<void> {
   const find = () => useOutbox.getState().get(id)
   const kept = find()
@@ -93,12 +93,12 @@ function agentMainSessionKey(agentId: string | null | undefined): string | null 
 async function openTarget(sessionKey: string): Promise<boolean> {
   if (deletingSessions.has(sessionKey)) return false
   if (sessionKey !== getChat().currentSessionKey) {
-    openSession(sessionKey, newChatEntry(sessionKey))
+    showSession(sessionKey, newChatEntry(sessionKey))
     if (!isSessionRemoved(sessionKey)) await loadHistory(true)
     if (deletingSessions.has(sessionKey)) return false
   }
   // A message to a deleted chat creates it again.
-  deletions.delete(sessionKey)
+  deletionOperations.delete(sessionKey)
   return true
 }
 
@@ -115,7 +115,7 @@ function showMessage(
       // The reply in progress isn't frozen, since the user hasn't read all of it.
       const firstOpen = turn.sending
         ? turn.messages.find(({ _runId }) => _runId === turn.activeRunId)
-        : questionOf(messages, message.id)
+        : promptOfRun(messages, message.id)
       const frozen = freezeDisplayText(messages, firstOpen?._turnKey ?? "", renderedTexts, extractMessageText)
       if (turn.sending) return { messages: firstOpen ? frozen : messages, error: null }
       cancelDeferredFailure()
@@ -136,7 +136,7 @@ export async function continueRun(runId: string): Promise<void> {
   const { runtimeRuns, currentSessionKey } = getChat()
   const run = runtimeRuns[runId]
   if (!run?.canContinue || run.sessionKey !== currentSessionKey) return
-  // The answer continues below, so nobody has to send the question again.
+  // The reply continues below, so nobody has to send the prompt again.
   if (useOutbox.getState().get(runId)?.isStored) removeFromOutbox(runId)
   await sendMessage(continuation)
 }

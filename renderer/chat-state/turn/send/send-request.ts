@@ -59,12 +59,13 @@ export async function sendToGateway(request: Request): Promise<SendResponse> {
       if (!isGatewayUnavailable(error) || Date.now() >= deadline) throw error
     }
     // The status can be outdated: a gateway that is being stopped still counts as running.
-    do await sleep(pollIntervalMs)
-    while (!isGatewayReady(useGatewayStore.getState().status) && Date.now() < deadline)
+    do {
+      await sleep(pollIntervalMs)
+    } while (!isGatewayReady(useGatewayStore.getState().status) && Date.now() < deadline)
   }
 }
 
-/** Returns undefined if there is a new connection: the gateway won't answer requests of the old one any more. */
+/** Returns undefined if there is a new connection: the gateway won't respond to requests of the old one any more. */
 async function requestOnConnection(request: Request): Promise<SendResponse | undefined> {
   const { promise, resolve } = Promise.withResolvers<undefined>()
   const connection = gatewayInstance(useGatewayStore.getState().status)
@@ -95,7 +96,9 @@ async function sendWithMedia({ sessionKey, id, text, attachments }: Request): Pr
   const paths = attachments.map(({ stagedPath }) => stagedPath)
   console.info("[sendMessage] Media paths:", paths)
   const response = await hostApi.chat.sendWithMedia({
-    ...{ sessionKey, deliver: false, idempotencyKey: id },
+    sessionKey,
+    deliver: false,
+    idempotencyKey: id,
     message: text || "Process the attached file(s).",
     modelRef: getEffectiveModelRefForSession(sessionKey) ?? undefined,
     media: attachments.map(({ stagedPath: filePath, mimeType, fileName }) => ({

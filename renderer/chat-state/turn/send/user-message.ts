@@ -9,7 +9,7 @@ export type SentMessage = ChatMessage & { id: string }
  * Numbers the sent messages. It starts with the time, so that messages from before a reload, which may still be shown,
  * have lower numbers.
  */
-let lastGeneration = Date.now()
+let lastNumber = Date.now()
 
 /** Creates a message. Its id is also that of its run, and its idempotency key. */
 export function userMessage(
@@ -18,7 +18,7 @@ export function userMessage(
   attachments: readonly StagedAttachment[],
 ): SentMessage {
   const id = crypto.randomUUID()
-  const turnKey = sendTurnKey(sessionKey, ++lastGeneration)
+  const turnKey = sendTurnKey(sessionKey, ++lastNumber)
   return {
     role: "user",
     content: text || "(file attached)",

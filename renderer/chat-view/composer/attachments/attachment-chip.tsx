@@ -6,8 +6,8 @@ import { cx } from "../../../ui/cx.ts"
 import { fileIcon } from "../../../ui/file-type-icon.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { formatAttachmentSize } from "../../file-size.ts"
+import { focusComposer } from "../composer-focus.ts"
 import type { ComposerAttachment } from "../draft-types.ts"
-import { focusComposer } from "../focus.ts"
 import { removeAttachment } from "./stage.ts"
 
 export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttachment }) => {

@@ -1,7 +1,7 @@
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { draftRestored, getDraft, setDraft } from "../draft.ts"
-import type { ComposerAttachment } from "../draft-types.ts"
+import { getDraft, setDraft, useDraft } from "../draft.ts"
+import type { ComposerAttachment, Draft } from "../draft-types.ts"
 import { readFileAsBase64 } from "./read-file.ts"
 import { stageAgain } from "./stage-again.ts"
 
@@ -85,16 +85,26 @@ export async function stageBuffers(files: File[]): Promise<void> {
   }
 }
 
-let isRestored = false
+/** Restored attachments that are or were staged again. */
+const restagedIds = new Set<string>()
+let isFollowing = false
 
-/** Stages the attachments of the restored draft again. */
-export async function restoreAttachments(): Promise<void> {
-  if (isRestored) return
-  isRestored = true
-  await draftRestored
-  const { attachments, returned } = getDraft()
-  const kept = [...attachments, ...returned.flatMap(prompt => prompt.attachments)]
-  await Promise.all(kept.filter(({ status }) => status === "staging").map(restage))
+/** Stages the attachments of the last draft again, whenever that is restored. Further calls do nothing. */
+export function restoreAttachments(): void {
+  if (isFollowing) return
+  isFollowing = true
+  restageNew(getDraft())
+  useDraft.subscribe(restageNew)
+}
+
+function restageNew({ attachments, returned }: Draft): void {
+  for (const attachment of [...attachments, ...returned.flatMap(prompt => prompt.attachments)]) {
+    // Those that the user has just attached have no copy yet.
+    const isRestored = attachment.status === "staging" && attachment.stagedPath !== ""
+    if (!isRestored || restagedIds.has(attachment.id)) continue
+    restagedIds.add(attachment.id)
+    restage(attachment)
+  }
 }
 
 async function restage({ id, stagedPath, fileName }: ComposerAttachment): Promise<void> {

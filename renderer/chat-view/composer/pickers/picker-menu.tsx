@@ -1,6 +1,6 @@
 import type { ReactElement, ReactNode } from "react"
 import { DropdownMenu, MenuLabel } from "../../../ui/dropdown-menu.tsx"
-import { focusComposer } from "../focus.ts"
+import { focusComposer } from "../composer-focus.ts"
 
 interface PickerMenuProps {
   /** The button that opens the menu. */

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { mainChatOf } from "../../../chat-state/main-chat.ts"
-import { useChatStore } from "../../../chat-state/store.ts"
+import { useChatStore } from "../../../chat-state/use-chat-store.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import {

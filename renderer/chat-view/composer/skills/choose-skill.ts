@@ -2,9 +2,9 @@ import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { folderMimeType } from "../../../files/file-types.ts"
 import { pathKey } from "../attachments/dropped-files.ts"
 import type { ComposerAttachment, Draft } from "../draft-types.ts"
+import { findSkills, knownSkills } from "./composer-skills.ts"
 import { commentSkill, imageSkill } from "./in-house-skills.ts"
 import { asksForCommentReply, asksForImage, mentionsSkill } from "./intent.ts"
-import { findSkills, knownSkills } from "./skill-list.ts"
 import { findTokens } from "./tokens.ts"
 
 const isFolder = ({ mimeType }: ComposerAttachment) => mimeType === folderMimeType

@@ -1,6 +1,6 @@
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import { focusComposer, getComposerInput } from "../composer-focus.ts"
 import { setDraft } from "../draft.ts"
-import { focusComposer, getComposerInput } from "../focus.ts"
 import { replaceText } from "../write-text.ts"
 import { selectSkill } from "./selected-skill.ts"
 import { tokenText } from "./tokens.ts"

@@ -13,13 +13,13 @@ export function asksForImage(request: string): boolean {
   return match?.index === 0 || (match !== null && hasOne(rest, requestWords)) || wantedImage.test(text)
 }
 
-const platforms = ["douyin", "wechat channel", "video account", "channels video", "抖音", "视频号"]
+const videoServices = ["douyin", "wechat channel", "video account", "channels video", "抖音", "视频号"]
 const comments = ["comment", "评论"]
 const replies = ["reply", "replies", "respond", "response", "answer", "回复", "回评", "互动"]
 
 export function asksForCommentReply(request: string): boolean {
   const text = request.toLowerCase()
-  return [platforms, comments, replies].every(words => hasOne(text, words))
+  return [videoServices, comments, replies].every(words => hasOne(text, words))
 }
 
 export const mentionsSkill = (request: string) => /\bskill\b|技能/i.test(request)

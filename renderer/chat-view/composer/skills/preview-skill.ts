@@ -1,7 +1,7 @@
 import i18next from "i18next"
 import { toast } from "sonner"
 import { showFile } from "../../../files/show-file.ts"
-import { findSkills } from "./skill-list.ts"
+import { findSkills } from "./composer-skills.ts"
 
 /** Shows the text of the skill that a token names. */
 export async function previewSkill(name: string): Promise<void> {

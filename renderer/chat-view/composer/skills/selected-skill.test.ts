@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest"
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
-import { useChatStore } from "../../../chat-state/store.ts"
+import { useChatStore } from "../../../chat-state/use-chat-store.ts"
 import { getDraft, setDraft } from "../draft.ts"
 import { selectedSkill, selectSkill } from "./selected-skill.ts"
 

@@ -1,7 +1,7 @@
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
-import { useChatStore } from "../../../chat-state/store.ts"
+import { useChatStore } from "../../../chat-state/use-chat-store.ts"
 import { getDraft, setDraft, useDraft } from "../draft.ts"
-import { clearSkillList } from "./skill-list.ts"
+import { clearComposerSkills } from "./composer-skills.ts"
 import { findTokens, hasName, tokenText } from "./tokens.ts"
 
 /**
@@ -23,7 +23,7 @@ useDraft.subscribe(({ text }) => {
 
 useChatStore.subscribe(({ currentAgentId }, { currentAgentId: before }) => {
   if (currentAgentId === before) return
-  clearSkillList()
+  clearComposerSkills()
   // The other agent may not have this skill.
   if (selected) setDraft({ text: getDraft().text.replace(tokenText(selected.name), "") })
   selected = null

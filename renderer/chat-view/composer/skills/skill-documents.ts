@@ -4,7 +4,7 @@ import { hostApi } from "../../../core/host/host-api.ts"
 /** The texts of files, by path. Each file is read once, until the page is reloaded. */
 const textCache = new Map<string, Promise<string>>()
 
-function textOf(path: string): Promise<string> {
+function cachedText(path: string): Promise<string> {
   const known = textCache.get(path)
   if (known) return known
   const text = hostApi.files.readText(path).then(
@@ -19,5 +19,5 @@ function textOf(path: string): Promise<string> {
 export async function skillDocuments({ manifestPath, baseDir }: QuickAccessSkill): Promise<string> {
   const separator = baseDir.includes("\\") ? "\\" : "/"
   const readme = [baseDir.replace(/[\\/]+$/, ""), "README.md"].join(separator)
-  return (await Promise.all([manifestPath, readme].map(textOf))).join("\n")
+  return (await Promise.all([manifestPath, readme].map(cachedText))).join("\n")
 }

@@ -12,16 +12,16 @@ const stopWords = new Set(
 
 /** Whether a request has to do with a skill. `documents` is the text of the skill's own files. */
 export function skillFitsPrompt(skill: QuickAccessSkill, text: string, documents: string): boolean {
-  const question = withoutSkill(text, skill).toLowerCase()
-  const isAskedFor = (name: string) => skillKeywordMap[name]!.some(word => question.includes(word))
+  const request = withoutSkill(text, skill).toLowerCase()
+  const isAskedFor = (name: string) => skillKeywordMap[name]!.some(word => request.includes(word))
   if (Object.hasOwn(skillKeywordMap, skill.name)) {
     if (isAskedFor(skill.name)) return true
     if (Object.keys(skillKeywordMap).some(isAskedFor)) return false
   }
-  const asked = relevantWords(question)
-  if (!asked.size) return true
-  const known = relevantWords([skill.name, skill.description, documents].join("\n"))
-  return asked.intersection(known).size >= 2
+  const requestWords = relevantWords(request)
+  if (!requestWords.size) return true
+  const skillWords = relevantWords([skill.name, skill.description, documents].join("\n"))
+  return requestWords.intersection(skillWords).size >= 2
 }
 
 function relevantWords(text: string): Set<string> {

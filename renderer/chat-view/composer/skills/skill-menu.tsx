@@ -8,7 +8,7 @@ import { Input } from "../../../ui/input.tsx"
 import { menuItem, menuLabel } from "../../../ui/menu-style.ts"
 import { Tooltip } from "../../../ui/tooltip.tsx"
 import { useCurrentAgentName } from "../../current-agent.ts"
-import { useSkillList } from "./skill-list.ts"
+import { useComposerSkills } from "./composer-skills.ts"
 
 interface SkillMenuProps {
   onChoose: (skill: QuickAccessSkill) => void
@@ -18,7 +18,7 @@ interface SkillMenuProps {
 /** The skills of the current agent. The search field keeps the focus while the arrow keys move through the list. */
 export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
   const { t } = useTranslation("chat")
-  const { skills, isLoading, error } = useSkillList()
+  const { skills, isLoading, error } = useComposerSkills()
   const agent = useCurrentAgentName()
   const listId = useId()
   const list = useRef<VirtualizerHandle>(null)

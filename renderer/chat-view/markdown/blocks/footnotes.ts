@@ -1,7 +1,7 @@
-import { finder, rewrite } from "./parse.ts"
+import { createNodeFinder, replaceNodes } from "./find-nodes.ts"
 
-const findNotes = finder("footnoteDefinition")
-const findMarks = finder("footnoteReference", "footnoteDefinition")
+const findNotes = createNodeFinder("footnoteDefinition")
+const findMarks = createNodeFinder("footnoteReference", "footnoteDefinition")
 
 const digits = "⁰¹²³⁴⁵⁶⁷⁸⁹"
 const toSuperscript = (number: number) => String(number).replace(/\d/g, digit => digits[Number(digit)]!)
@@ -24,7 +24,7 @@ export function numberFootnotes(blocks: readonly string[]): { blocks: readonly s
   const numbered: string[] = []
   const number = (text: string): string => {
     if (!text.includes("[^")) return text
-    return rewrite(text, names, findMarks, ({ type, identifier }, before) => {
+    return replaceNodes(text, names, findMarks, ({ type, identifier }, before) => {
       if (type === "footnoteDefinition") return ""
       if (!numbered.includes(identifier)) numbered.push(identifier)
       // Two adjacent numbers would be read as one.

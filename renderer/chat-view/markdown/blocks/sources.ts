@@ -1,8 +1,8 @@
+import { createNodeFinder, replaceNodes } from "./find-nodes.ts"
 import type { IndependentBlocks } from "./independent-blocks.ts"
-import { nameOf } from "./link-definitions.ts"
-import { finder, rewrite } from "./parse.ts"
+import { linkNameOf } from "./link-definitions.ts"
 
-const findNames = finder("definition", "linkReference")
+const findNames = createNodeFinder("definition", "linkReference")
 
 /** Escapes the brackets, so that they begin neither a reference nor a formula. */
 const escapeBrackets = (source: string) => source.replace("[", "&#91;").replace("]", "&#93;")
@@ -14,10 +14,10 @@ const isNumber = (name: string) => /^\d+$/.test(name)
  * No." is what somebody said. If the text uses names, as in "[the manual][help]", only lines with a number are shown.
  */
 export function showSources(text: IndependentBlocks): IndependentBlocks {
-  const { blocks, notes, addresses } = text
+  const { blocks, notes, linkDefinitions } = text
   const areNamesUsed = usesNames(text)
   // "[//]: # (Nobody sees this)" is a comment.
-  const shown = addresses.filter(
+  const shown = linkDefinitions.filter(
     ({ name }) => isNumber(name) || (!areNamesUsed && /[\p{L}\p{N}]/u.test(name)),
   )
   if (shown.length === 0) return text
@@ -26,11 +26,11 @@ export function showSources(text: IndependentBlocks): IndependentBlocks {
   const links = shown.filter(({ url }) => /^https?:/i.test(url)).map(({ name }) => name)
   const show = (block: string): string => {
     if (!/\]:|\[\d+\]/.test(block)) return block
-    return rewrite(block, names, findNames, node => {
+    return replaceNodes(block, names, findNames, node => {
       const { source } = node
-      const name = nameOf(node)
-      // Removes a hidden definition: below a line that is now text, it would become text, too. `addressesFor` adds it
-      // to the blocks that need it.
+      const name = linkNameOf(node)
+      // Removes a hidden definition: below a line that is now text, it would become text, too. `linkDefinitionsFor`
+      // adds it to the blocks that need it.
       if (node.type === "definition" && !names.includes(name)) return ""
       // An image with a link needs no number.
       if (!names.includes(name) || source.startsWith("[![")) return source
@@ -42,17 +42,17 @@ export function showSources(text: IndependentBlocks): IndependentBlocks {
   return {
     blocks: blocks.map(show),
     notes: show(notes),
-    addresses: addresses.filter(({ name }) => !names.includes(name) || isNumber(name)),
+    linkDefinitions: linkDefinitions.filter(({ name }) => !names.includes(name) || isNumber(name)),
   }
 }
 
-function usesNames({ blocks, notes, addresses }: IndependentBlocks): boolean {
+function usesNames({ blocks, notes, linkDefinitions }: IndependentBlocks): boolean {
   // The URL may still be incomplete, such as "https:".
   const isUrl = (url: string) => /[/#.]\w/.test(url) || "https://".startsWith(url)
-  const named = addresses.filter(({ name, url }) => !isNumber(name) && isUrl(url))
+  const named = linkDefinitions.filter(({ name, url }) => !isNumber(name) && isUrl(url))
   const words = named.length > 0 ? [...blocks, notes].join("").toLowerCase() : ""
   return named.some(({ name }) => {
-    const definitions = addresses.filter(address => address.name === name)
+    const definitions = linkDefinitions.filter(definition => definition.name === name)
     return words.split(`[${name}]`).length - 1 > definitions.length
   })
 }

@@ -2,11 +2,12 @@ import { vi } from "vitest"
 import type { HostRequest } from "../../../../common/host-api.ts"
 
 /**
- * Replaces the main process in tests. The test sets the responses in `answers`, by "module.action". A function gets the
- * payload and returns the response, an error makes the call fail.
+ * Replaces the main process in tests that know all responses in advance. The test sets them in `responses`, by
+ * "module.action". A function gets the payload and returns the response, an error makes the call fail.
+ * `installTestHost` is for tests in which the order of the responses matters.
  */
 export function fakeHost() {
-  const answers: Record<string, unknown> = {}
+  const responses: Record<string, unknown> = {}
   const requests: [action: string, payload: unknown][] = []
   const listeners = new Map<string, Set<(payload: unknown) => void>>()
   vi.stubGlobal("window", {
@@ -17,7 +18,7 @@ export function fakeHost() {
       async hostInvoke({ id, module, action, payload }: HostRequest) {
         const name = `${module}.${action}`
         requests.push([name, payload])
-        const given = answers[name]
+        const given = responses[name]
         const response = await (typeof given === "function" ? given(payload) : given)
         if (!(response instanceof Error)) return { id, ok: true, data: response }
         return { id, ok: false, error: { code: "INTERNAL", message: response.message } }
@@ -38,5 +39,5 @@ export function fakeHost() {
     for (const listener of listeners.get(channel) ?? []) listener(payload)
   }
   const listenerCount = (channel: string) => listeners.get(channel)?.size ?? 0
-  return { answers, sent, emit, listenerCount }
+  return { responses, sent, emit, listenerCount }
 }

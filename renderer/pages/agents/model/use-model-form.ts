@@ -29,10 +29,10 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
   const defaultModelRef = useAgentsStore(store => store.defaultModelRef)
   const [typed, setTyped] = useState<ModelFields>()
   const [isSaving, setSaving] = useState(false)
-  const openings = useRef(0)
+  const openingCount = useRef(0)
 
   const close = () => {
-    openings.current++
+    openingCount.current++
     faults.mark()
     setTyped(undefined)
     setSaving(false)
@@ -55,9 +55,9 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     if (problem) return void toast.error(problem)
     if (!isDirty) return
     setSaving(true)
-    const opening = openings.current
+    const opening = openingCount.current
     // The dialog may have been closed during the request, and opened for another agent.
-    const isStillOpen = () => opening === openings.current
+    const isStillOpen = () => opening === openingCount.current
     try {
       await useAgentsStore.getState().updateAgentModel(agent.id, override)
       toast.success(t(override ? "agentModelUpdated" : "agentModelReset"))

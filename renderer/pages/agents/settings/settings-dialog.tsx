@@ -7,7 +7,7 @@ import type { ChannelGroup } from "../bound-accounts.ts"
 import { ModelDialog } from "../model/model-dialog.tsx"
 import { AgentChannels } from "./agent-channels.tsx"
 import { AgentFacts } from "./agent-facts.tsx"
-import { NameField } from "./name-field.tsx"
+import { AgentNameField } from "./agent-name-field.tsx"
 import { useAgentName } from "./use-agent-name.ts"
 
 interface AgentSettingsDialogProps {
@@ -32,7 +32,7 @@ export function AgentSettingsDialog({ agent, groups, onClose }: AgentSettingsDia
       >
         {agent && (
           <div className="flex flex-col gap-5 pb-2">
-            <NameField name={name} readOnly={agent.isDefault} />
+            <AgentNameField name={name} readOnly={agent.isDefault} />
             <AgentFacts agent={agent} onModel={() => setChoosingModel(true)} />
             <AgentChannels agent={agent} groups={groups} />
           </div>

@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react"
 import { useTranslation } from "react-i18next"
 import { Dialog } from "../../../ui/dialog.tsx"
-import { getChannelDisplayName } from "../names.ts"
+import { getChannelDisplayName } from "../channel-names.ts"
 import { useMetaText } from "../use-meta-text.ts"
 import type { ChannelForm } from "./channel-form.ts"
 

@@ -17,7 +17,7 @@ test.each([
 test("a login that fails to start reports that, unless it was cancelled before", async () => {
   const host = fakeHost()
   const { promise: answer, resolve: fail } = Promise.withResolvers<Error>()
-  host.answers["channels.startLogin"] = () => answer
+  host.responses["channels.startLogin"] = () => answer
   const start = () => {
     const notStarted = vi.fn()
     const cancel = startQrLogin(

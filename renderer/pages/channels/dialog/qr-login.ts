@@ -27,7 +27,7 @@ export function startQrLogin(
 ): () => void {
   const login = {}
   latestLogin = login
-  const ends = [
+  const unsubscribers = [
     hostEvents.onChannelQr(channelType, payload => {
       const image = codeImage(payload)
       if (image) handlers.code(image)
@@ -46,7 +46,7 @@ export function startQrLogin(
   }
   return () => {
     isCancelled = true
-    for (const end of ends) end()
+    for (const unsubscribe of unsubscribers) unsubscribe()
     // Waits for the response to the start: before, the host may not know the login yet, and couldn't cancel it.
     started.then(cancel).catch(() => {})
   }

@@ -5,7 +5,7 @@ import { WorkingButton } from "../../../ui/working-button.tsx"
 import { metaOf } from "../catalog.ts"
 import { AccountIdInput } from "./account-id-input.tsx"
 import type { FormDialogProps } from "./channel-form.ts"
-import { CheckNotice } from "./check-notice.tsx"
+import { CheckCallout } from "./check-callout.tsx"
 import { ConfigField } from "./config-field.tsx"
 import { FormFrame } from "./form-frame.tsx"
 import { HowToConnect } from "./how-to-connect.tsx"
@@ -70,7 +70,7 @@ export function TokenDialog({ open, form, ...rest }: FormDialogProps) {
               onChange={value => token.change({ [field.key]: value })}
             />
           ))}
-          {token.result && <CheckNotice {...token.result} />}
+          {token.result && <CheckCallout {...token.result} />}
         </form>
       </FormFrame>
       {confirmDialog}

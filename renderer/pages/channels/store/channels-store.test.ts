@@ -19,7 +19,7 @@ afterEach(() => {
 })
 
 test("each configured messenger has one entry with its status", async () => {
-  host.answers["gateway.rpc"] = {
+  host.responses["gateway.rpc"] = {
     channelOrder: ["brantlix-weixin", "telegram", "discord", "line"],
     channels: {
       "brantlix-weixin": { configured: true },
@@ -47,14 +47,14 @@ test("each configured messenger has one entry with its status", async () => {
     },
     { id: "telegram-b", name: "Bot", status: "connected" },
   ])
-  host.answers["gateway.rpc"] = new Error("The gateway is not running")
+  host.responses["gateway.rpc"] = new Error("The gateway is not running")
   await store().fetchChannels()
   expect(store()).toMatchObject({ channels: [], loading: false, error: null })
 })
 
 test("a lost messenger is reconnected with backoff until it is connected again", async () => {
   store().setChannels([{ id: "wechat-sales-1", type: "wechat", name: "WeChat", status: "connected" }])
-  host.answers["gateway.rpc"] = new Error("No network")
+  host.responses["gateway.rpc"] = new Error("No network")
   const applyStatus = (status: string) =>
     applyChannelStatus(useChannelsStore, { channelId: "brantlix-weixin", status })
   const attempts = () => host.sent("gateway.rpc").length
@@ -84,8 +84,8 @@ test("a lost messenger is reconnected with backoff until it is connected again",
 
 test("a deleted messenger disappears even if the main process and the gateway fail", async () => {
   store().setChannels([{ id: "telegram-default", type: "telegram", name: "Telegram", status: "connected" }])
-  host.answers["channels.deleteConfig"] = new Error("The disk is full")
-  host.answers["gateway.rpc"] = new Error("Unknown method")
+  host.responses["channels.deleteConfig"] = new Error("The disk is full")
+  host.responses["gateway.rpc"] = new Error("Unknown method")
   await store().deleteChannel("telegram-default")
   expect(store().channels).toEqual([])
 })

@@ -5,7 +5,7 @@ import {
 } from "../../../../common/channel-liveness.ts"
 import { defaultAccountId, toChannelType } from "../../../../common/channel-types.ts"
 import type { ChannelStatus } from "../../../core/gateway-events/channel-status.ts"
-import { getChannelDisplayName } from "../names.ts"
+import { getChannelDisplayName } from "../channel-names.ts"
 import { aggregateChannelStatus } from "./aggregate-status.ts"
 
 export interface ChannelEntry {

@@ -21,9 +21,9 @@ export function useIsConnecting(): boolean {
 
 /** Returns the state to show. Soon after a start or a change, "disconnected" only means that it isn't connected yet. */
 export function useShownConnection({ status, accounts }: ChannelView): ShownConnection {
-  const isSettling = useChannelsView(({ settling }) => settling)
+  const isPolling = useChannelsView(view => view.isPolling)
   const isWaiting = accounts.every(({ lastError }) => lastError && waitsForAgents(lastError))
-  return useIsConnecting() || isWaiting || (isSettling && status === "disconnected") ? "connecting" : status
+  return useIsConnecting() || isWaiting || (isPolling && status === "disconnected") ? "connecting" : status
 }
 
 /** Returns the gateway's health if there is a problem. Ignores a report from before the gateway ran. */

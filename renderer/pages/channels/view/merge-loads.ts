@@ -6,12 +6,12 @@ export interface LoadOptions {
 }
 
 /** Runs one load at a time. All calls during a load share a single one that follows it. */
-export function mergeLoads(load: (wish: LoadOptions) => Promise<void>) {
+export function mergeLoads(load: (options: LoadOptions) => Promise<void>) {
   let running: Promise<void> | undefined
   let next: { wish: LoadOptions; done: Promise<void> } | undefined
 
-  const start = (wish: LoadOptions) => {
-    running = load(wish).finally(() => {
+  const start = (options: LoadOptions) => {
+    running = load(options).finally(() => {
       running = undefined
     })
     return running
@@ -23,13 +23,13 @@ export function mergeLoads(load: (wish: LoadOptions) => Promise<void>) {
       next.wish.configOnly &&= configOnly
       return next.done
     }
-    const wish = { probe, configOnly }
-    if (!running) return start(wish)
+    const options = { probe, configOnly }
+    if (!running) return start(options)
     const done = running.then(() => {
       next = undefined
-      return start(wish)
+      return start(options)
     })
-    next = { wish, done }
+    next = { wish: options, done }
     return done
   }
 }

@@ -10,12 +10,12 @@ let timers: ReturnType<typeof setTimeout>[] = []
 export function pollConnections(): void {
   stopPolling()
   const { load } = useChannelsView.getState()
-  useChannelsView.setState({ settling: true })
+  useChannelsView.setState({ isPolling: true })
   timers = delaysMs.map((delay, index) => setTimeout(() => load({ probe: index === 0 }), delay))
   timers.push(setTimeout(stopPolling, pollDurationMs))
 }
 
 export function stopPolling(): void {
   for (const timer of timers) clearTimeout(timer)
-  useChannelsView.setState({ settling: false })
+  useChannelsView.setState({ isPolling: false })
 }

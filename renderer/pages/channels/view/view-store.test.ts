@@ -6,12 +6,12 @@ afterEach(() => void vi.unstubAllGlobals())
 
 test("a deleted account doesn't reappear from a response that was requested before", async () => {
   vi.spyOn(console, "info").mockImplementation(() => {})
-  const { answers } = fakeHost()
+  const { responses } = fakeHost()
   const channel = (channelType: string, ...ids: string[]) => ({
     channelType,
     accounts: ids.map(accountId => ({ accountId })),
   })
-  answers["channels.accounts"] = () => ({ channels: [channel("telegram", "a", "b"), channel("line", "a")] })
+  responses["channels.accounts"] = () => ({ channels: [channel("telegram", "a", "b"), channel("line", "a")] })
   const { load, remove } = useChannelsView.getState()
   await load()
   const late = load()

@@ -15,8 +15,8 @@ interface ChannelsPageView {
    * configuration was read.
    */
   reportedBy: string | undefined
-  /** Whether messengers may still be connecting. */
-  settling: boolean
+  /** Whether `load` is called repeatedly at the moment, since messengers may still be connecting. */
+  isPolling: boolean
   loading: boolean
   error: string | null
   /** Never rejects: `error` has the reason. */
@@ -62,7 +62,7 @@ export const useChannelsView = create<ChannelsPageView>()((set, get) => {
   return {
     view: null,
     reportedBy: undefined,
-    settling: false,
+    isPolling: false,
     loading: false,
     error: null,
     load: mergeLoads(read),

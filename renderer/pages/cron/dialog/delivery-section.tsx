@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { ChoiceCards } from "../../../ui/choice-cards.tsx"
 import type { DeliveryChoice } from "./delivery-choice.ts"
 import { DeliveryFields } from "./delivery-fields.tsx"
-import type { TaskForm } from "./form.ts"
+import type { TaskForm } from "./task-form.ts"
 import type { FaultOf } from "./use-task-form.ts"
 
 interface DeliverySectionProps {

@@ -10,7 +10,7 @@ import { getScheduleExpression } from "../schedule/expression.ts"
 import { previewNextRun } from "../schedule/next-run.ts"
 import { cronSchedulePresets, findPreset } from "../schedule/presets.ts"
 import { useNow } from "../use-now.ts"
-import { chosenSchedule, type TaskForm } from "./form.ts"
+import { chosenSchedule, type TaskForm } from "./task-form.ts"
 
 interface ScheduleFieldProps {
   form: TaskForm

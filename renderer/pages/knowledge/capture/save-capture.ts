@@ -3,7 +3,7 @@ import { categoryOfText, knowledgeCategoryPath } from "../../../chat-state/knowl
 import { hostApi } from "../../../core/host/host-api.ts"
 import type { ShownNames } from "../shown-names.ts"
 import type { Capture } from "./capture-store.ts"
-import { fileSection } from "./file-section.ts"
+import { fileToSection } from "./file-to-section.ts"
 
 /** Saves the form as a note, and returns the note's path. */
 export async function saveCapture(
@@ -11,7 +11,7 @@ export async function saveCapture(
   names: ShownNames,
   entries?: KnowledgeEntry[],
 ): Promise<string> {
-  const sections = await Promise.all(files.map(fileSection))
+  const sections = await Promise.all(files.map(fileToSection))
   const content = [text.trim(), ...sections].filter(Boolean).join("\n\n")
   const folder = category.trim()
     ? knowledgeCategoryPath(names.storedFolder(category, entries))

@@ -19,7 +19,7 @@ export function useCliCommand(devMode: boolean): CliCommandState {
   // biome-ignore lint/correctness/useExhaustiveDependencies: turning developer mode is what asks again.
   useEffect(() => {
     let isNewest = true
-    readCommand().then(answer => isNewest && setState(answer))
+    readCommand().then(loaded => isNewest && setState(loaded))
     return () => {
       isNewest = false
     }

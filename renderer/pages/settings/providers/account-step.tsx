@@ -1,8 +1,8 @@
 import { AccountFields } from "./account-fields.tsx"
 import { AuthModeChoice } from "./auth-mode-choice.tsx"
 import type { FieldsProps } from "./name-and-url-fields.tsx"
+import { ProviderSignIn } from "./provider-sign-in.tsx"
 import { SaveFailure } from "./save-failure.tsx"
-import { SignIn } from "./sign-in.tsx"
 import type { Subject } from "./subject.ts"
 
 interface AccountStepProps extends FieldsProps {
@@ -35,7 +35,7 @@ export function AccountStep({ formId, subject, form, onChoose, onSignedIn }: Acc
           <AccountFields subject={subject} form={form} />
         </form>
       )}
-      {subject.kind === "signIn" && <SignIn subject={subject} onSignedIn={onSignedIn} />}
+      {subject.kind === "signIn" && <ProviderSignIn subject={subject} onSignedIn={onSignedIn} />}
       {form.failure && <SaveFailure isNew={!subject.account} reason={form.failure} />}
     </>
   )

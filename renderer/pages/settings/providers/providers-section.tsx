@@ -7,9 +7,9 @@ import { Button } from "../../../ui/button.tsx"
 import { EmptyState } from "../../../ui/empty-state.tsx"
 import { Section } from "../../../ui/section.tsx"
 import { SkeletonRows } from "../../../ui/skeleton-rows.tsx"
-import { AccountRow } from "./account-row.tsx"
+import { AccountsFailure, useAccountsFailure } from "./accounts-failure.tsx"
 import { DeleteAccountDialog } from "./delete-account-dialog.tsx"
-import { LoadFailure, useLoadFailure } from "./load-failure.tsx"
+import { ProviderAccountRow } from "./provider-account-row.tsx"
 import { ProviderDialog } from "./provider-dialog.tsx"
 import { storedAccount } from "./stored-account.ts"
 
@@ -18,7 +18,7 @@ export function ProvidersSection() {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const accounts = useProvidersStore(providers => providers.accounts)
   const hasLoaded = useProvidersStore(providers => providers.hasLoaded)
-  const failure = useLoadFailure()
+  const failure = useAccountsFailure()
   // The gateway's configuration may have been edited since the accounts were loaded.
   useEffect(() => void useProvidersStore.getState().refreshProviderSnapshot(), [])
   const [toDelete, setToDelete] = useState<ProviderAccount | null>(null)
@@ -47,7 +47,7 @@ export function ProvidersSection() {
         </Button>
       }
     >
-      {failure && <LoadFailure reason={failure} />}
+      {failure && <AccountsFailure reason={failure} />}
       {!hasLoaded && !failure && <SkeletonRows />}
       {hasLoaded && !failure && !accounts.length && (
         <EmptyState
@@ -61,7 +61,7 @@ export function ProvidersSection() {
       {accounts.length > 0 && (
         <ul className="divide-y divide-line">
           {accounts.map(account => (
-            <AccountRow
+            <ProviderAccountRow
               key={account.id}
               account={account}
               onEdit={async () => openDialog(await storedAccount(account))}

@@ -29,7 +29,7 @@ let host: ReturnType<typeof fakeHost>
 beforeEach(() => {
   vi.spyOn(console, "error").mockReturnValue()
   host = fakeHost()
-  Object.assign(host.answers, {
+  Object.assign(host.responses, {
     "providers.createAccount": { success: true },
     "providers.updateAccount": { success: true },
     "providers.setDefaultAccount": { success: true },
@@ -58,7 +58,7 @@ test("a new account gets its vendor's defaults, and only the first one becomes t
   })
   expect(host.sent("providers.setDefaultAccount")).toEqual([{ accountId: "anthropic" }])
 
-  host.answers["providers.getDefaultAccount"] = { accountId: "anthropic" }
+  host.responses["providers.getDefaultAccount"] = { accountId: "anthropic" }
   const local = newSubjectOf(customVendor, "custom")
   await saveAccount(local, { ...draftOf(local), baseUrl: "http://localhost:8080/v1", model: "m" })
   const [, second] = host.sent("providers.createAccount") as { account: ProviderAccount; apiKey?: string }[]

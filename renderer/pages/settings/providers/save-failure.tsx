@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react"
 import { useTranslation } from "react-i18next"
-import { Notice } from "../../../ui/notice.tsx"
+import { Callout } from "../../../ui/callout.tsx"
 
 export function SaveFailure({ isNew, reason }: { isNew: boolean; reason: string }) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders.toast" })
@@ -8,9 +8,9 @@ export function SaveFailure({ isNew, reason }: { isNew: boolean; reason: string 
   useEffect(() => void box.current?.scrollIntoView({ block: "nearest" }), [])
   return (
     <div ref={box}>
-      <Notice tone="danger" title={t(isNew ? "failedAdd" : "failedUpdate")}>
+      <Callout tone="danger" title={t(isNew ? "failedAdd" : "failedUpdate")}>
         {reason}
-      </Notice>
+      </Callout>
     </div>
   )
 }

@@ -31,11 +31,11 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   }
   const [phase, setPhase] = useState<"testing" | "saving" | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
-  const attempts = useRef(0)
+  const lastAttempt = useRef(0)
 
   /** Cancels the saving while the key is still being tested. */
   const cancelAttempt = () => {
-    attempts.current++
+    lastAttempt.current++
     setPhase(null)
   }
   const leave = () => {
@@ -43,7 +43,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     faults.mark()
     setFailure(null)
   }
-  useEffect(() => () => void attempts.current++, [])
+  useEffect(() => () => void lastAttempt.current++, [])
 
   const change = (fields: Partial<AccountDraft>) => {
     if (phase === "testing") cancelAttempt()
@@ -54,11 +54,11 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     if (phase) return
     setFailure(null)
     if (faults.find()) return
-    const attempt = ++attempts.current
+    const attempt = ++lastAttempt.current
     if (draft.apiKey.trim() && !test.check) {
       setPhase("testing")
       const check = await test.run()
-      if (attempt !== attempts.current) return
+      if (attempt !== lastAttempt.current) return
       if (!check.valid) {
         // Only moves the focus there: the error text comes from the test.
         faults.mark(isUrlFault(check) ? "baseUrl" : "apiKey")

@@ -7,11 +7,11 @@ import type { Subject } from "./subject.ts"
 interface Test {
   /** Identifies the vendor, key, URL and protocol that were tested. The result holds for no others. */
   testedInput: string
-  answer: Promise<KeyCheck>
+  pendingCheck: Promise<KeyCheck>
   check?: KeyCheck
 }
 
-/** Whether the test failed because of the URL. No model service has answered, so the key may be valid. */
+/** Whether the test failed because of the URL. No model service has responded, so the key may be valid. */
 export const isUrlFault = ({ obstacle }: KeyCheck) => obstacle === "noService" || obstacle === "webPage"
 
 /** Tests the key in the dialog with a request to the provider. */
@@ -24,17 +24,18 @@ export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDra
     baseUrl: draft.baseUrl.trim() || vendor.providerConfig?.baseUrl,
     apiProtocol: kind === "custom" ? draft.apiProtocol : undefined,
   }
-  const of = JSON.stringify([vendor.id, apiKey, options])
-  const current = shown?.testedInput === of ? shown : null
+  const testedInput = JSON.stringify([vendor.id, apiKey, options])
+  const current = shown?.testedInput === testedInput ? shown : null
 
   const run = (): Promise<KeyCheck> => {
-    if (latestTest.current?.testedInput === of && !latestTest.current.check) return latestTest.current.answer
+    if (latestTest.current?.testedInput === testedInput && !latestTest.current.check)
+      return latestTest.current.pendingCheck
     const { validateAccountApiKey } = useProvidersStore.getState()
-    const answer = validateAccountApiKey(account?.id ?? vendor.id, apiKey, options)
-    const test: Test = { testedInput: of, answer }
+    const pendingCheck = validateAccountApiKey(account?.id ?? vendor.id, apiKey, options)
+    const test: Test = { testedInput, pendingCheck }
     latestTest.current = test
     setShown(test)
-    return test.answer.then(check => {
+    return test.pendingCheck.then(check => {
       test.check = check
       if (latestTest.current === test) setShown({ ...test })
       return check

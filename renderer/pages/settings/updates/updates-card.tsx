@@ -1,7 +1,7 @@
 import { useEffect } from "react"
 import { useTranslation } from "react-i18next"
 import { useUpdatesStore } from "../../../core/stores/updates.ts"
-import { Notice } from "../../../ui/notice.tsx"
+import { Callout } from "../../../ui/callout.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { DownloadProgress } from "./download-progress.tsx"
 import { OfferedVersion } from "./offered-version.tsx"
@@ -48,9 +48,9 @@ export function UpdatesCard() {
       <DownloadProgress />
       <OfferedVersion />
       {status === "error" && error && (
-        <Notice tone="danger" title={t("errorDetails")}>
+        <Callout tone="danger" title={t("errorDetails")}>
           {error}
-        </Notice>
+        </Callout>
       )}
       <p className="text-[12px] text-muted">{t("help")}</p>
     </div>

@@ -5,7 +5,7 @@ import { defaultSetupSkills, type SetupSkill, shippedSkills } from "../setup-ski
 import { StepIntro } from "../step-intro.tsx"
 import { InstallationError } from "./installation-error.tsx"
 import { ProgressBar } from "./progress-bar.tsx"
-import { SkillRow } from "./skill-row.tsx"
+import { SetupSkillRow } from "./setup-skill-row.tsx"
 import { useInstallation } from "./use-installation.ts"
 
 interface InstallingStepProps {
@@ -37,7 +37,7 @@ export function InstallingStep({ onInstalled, onNext }: InstallingStepProps) {
       <div className="flex h-[240px] flex-col divide-y divide-line">
         <ul className="min-h-0 flex-1 divide-y divide-line overflow-y-auto">
           {defaultSetupSkills.map(skill => (
-            <SkillRow key={skill} skill={skill} status={statusOf(skill)} />
+            <SetupSkillRow key={skill} skill={skill} status={statusOf(skill)} />
           ))}
         </ul>
         {hasFailed && <InstallationError error={installation.error} />}

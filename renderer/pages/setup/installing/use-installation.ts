@@ -25,7 +25,7 @@ export function useInstallation(reactions: InstallationCallbacks): Installation 
   useEffect(() => {
     let isShown = true
     let completedTimer: ReturnType<typeof setTimeout>
-    let notice: string | number | undefined
+    let toastId: string | number | undefined
     const complete = () => {
       setInstallation({ status: "completed" })
       onInstalled()
@@ -35,17 +35,17 @@ export function useInstallation(reactions: InstallationCallbacks): Installation 
       setInstallation({ status: "failed", error })
       onFailed()
       // In a low window, the default position would cover the button that leads to the next step.
-      notice = toast.error(message, { position: "bottom-left" })
+      toastId = toast.error(message, { position: "bottom-left" })
     }
     // Can be called again at any time: the main process runs one installation, and returns its result to all callers.
     hostApi.uv.installAll().then(
-      answer => {
+      response => {
         if (!isShown) return
-        if (answer.success) complete()
+        if (response.success) complete()
         else
           fail(
             i18next.t("setup:installing.failed"),
-            answer.error || i18next.t("setup:installing.unexplained"),
+            response.error || i18next.t("setup:installing.unexplained"),
           )
       },
       error => isShown && fail(i18next.t("setup:installing.broke"), String(error)),
@@ -53,7 +53,7 @@ export function useInstallation(reactions: InstallationCallbacks): Installation 
     return () => {
       isShown = false
       clearTimeout(completedTimer)
-      if (notice !== undefined) toast.dismiss(notice)
+      if (toastId !== undefined) toast.dismiss(toastId)
     }
   }, [])
 

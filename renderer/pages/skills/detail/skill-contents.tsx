@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { lazyComponent } from "../../../files/lazy-load.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
-import { FileSection } from "./file-section.tsx"
+import { SkillFileSection } from "./skill-file-section.tsx"
 import { type SkillFileEntry, type SkillFileGroups, scanSkillFiles } from "./skill-files.ts"
 
 const FilePreviewOverlay = lazyComponent(async () => ({
@@ -39,7 +39,7 @@ export function SkillContents({ folder }: { folder: string }) {
       {shown.length > 0 && (
         <div className="divide-y divide-line rounded-xl border border-line">
           {shown.map(section => (
-            <FileSection
+            <SkillFileSection
               key={section}
               title={t(section)}
               description={t(`${section}Desc`)}

@@ -6,7 +6,7 @@ import { scanSkillFiles } from "./skill-files.ts"
 /** Returns a fake host with these files on its disk, listed in this order. */
 function hostWith(root: string, files: string[], separator = "/") {
   const host = fakeHost()
-  host.answers["files.listDir"] = ({ path }: { path: string }) => {
+  host.responses["files.listDir"] = ({ path }: { path: string }) => {
     const inside = path === root ? "" : path.slice(root.length + 1) + separator
     const names = files
       .filter(file => file.startsWith(inside))

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import type { SkillRecord } from "../../../../common/skill-record.ts"
 import { useSkillsStore } from "../../../core/stores/skills.ts"
-import { Notice } from "../../../ui/notice.tsx"
+import { Callout } from "../../../ui/callout.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { problemText } from "../problem-text.ts"
 import { findInstalled } from "./find-installed.ts"
@@ -18,7 +18,7 @@ export function Offers({ query, onUninstall }: OffersProps) {
   const { skills, searchResults, searching, searchError } = useSkillsStore()
   return (
     <>
-      {searchError && <Notice tone="danger" title={problemText(searchError)} className="mb-3" />}
+      {searchError && <Callout tone="danger" title={problemText(searchError)} className="mb-3" />}
       {searching && (
         <p role="status" className="flex items-center justify-center gap-2 py-10 text-[13px] text-muted">
           <Spinner />

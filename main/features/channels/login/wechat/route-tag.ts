@@ -1,15 +1,15 @@
 import { join } from "node:path"
 import { normalizeAccountId } from "../../../../../common/channel-types.ts"
-import { fieldsOf } from "../../../../core/plain-object.ts"
+import { fieldsOf } from "../../../../../common/plain-object.ts"
 import { readJsonFile } from "../../../../gateway/config/json-files.ts"
 import { valueAt } from "../../../../gateway/config/object-path.ts"
 import { getBrantlixHome } from "../../../../gateway/config/paths.ts"
 
 /**
- * Returns the tag that routes the requests of some users to a separate server. It is set by hand, for one account or
- * for all.
+ * Returns the tag that routes the requests of some users to a separate server, or "" if there is none. It is set by
+ * hand, for one account or for all.
  */
-export async function readWechatRouteTag(accountId?: string): Promise<string | undefined> {
+export async function readWechatRouteTag(accountId?: string): Promise<string> {
   const path = process.env.BRANTLIX_CONFIG?.trim() || join(getBrantlixHome(), "brantlix.json")
   const channel = fieldsOf(valueAt(fieldsOf(await readJsonFile(path)), "channels.brantlix-weixin"))
   const account = accountId && fieldsOf(fieldsOf(channel.accounts)[normalizeAccountId(accountId)])

@@ -1,4 +1,4 @@
-import { fieldsOf, type JsonObject } from "../../../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../../../../common/plain-object.ts"
 import { stringOrEmpty } from "../../../../core/text-of.ts"
 import { endpoint } from "../../endpoints.ts"
 import { whyUnreachable } from "../../why-unreachable.ts"
@@ -15,7 +15,7 @@ const pollTimeoutMs = 35_000
 
 export async function fetchWechatCode(routeTag: string | undefined): Promise<WechatCode> {
   const url = `${endpoint("wechat")}/ilink/bot/get_bot_qrcode?bot_type=${botType}`
-  const response = await ask("Failed to fetch QR code", url, { headers: tagHeader(routeTag) })
+  const response = await requestJson("Failed to fetch QR code", url, { headers: tagHeader(routeTag) })
   const [id, text] = [stringOrEmpty(response.qrcode), stringOrEmpty(response.qrcode_img_content)]
   if (!id || !text) throw new Error("Failed to generate WeChat QR code")
   return { id, image: renderQrDataUrl(text) }
@@ -33,7 +33,7 @@ export async function pollWechatCode(
   const url = `${endpoint("wechat")}/ilink/bot/get_qrcode_status?qrcode=${encodeURIComponent(id)}`
   const timeout = AbortSignal.timeout(pollTimeoutMs)
   try {
-    return await ask("Failed to poll QR status", url, {
+    return await requestJson("Failed to poll QR status", url, {
       headers: { "iLink-App-ClientVersion": "1", ...tagHeader(routeTag) },
       signal: AbortSignal.any([cancelled, timeout]),
     })
@@ -46,7 +46,7 @@ export async function pollWechatCode(
 const tagHeader = (routeTag: string | undefined): Record<string, string> =>
   routeTag ? { SKRouteTag: routeTag } : {}
 
-async function ask(failure: string, url: string, options: RequestInit): Promise<JsonObject> {
+async function requestJson(failure: string, url: string, options: RequestInit): Promise<JsonObject> {
   // Deliberately ignores the user's proxy.
   const response = await fetch(url, options).catch(error => {
     throw new Error(`${failure}: ${whyUnreachable(error, "WeChat")}`, { cause: error })

@@ -41,9 +41,9 @@ export async function waitForScan(
   return "Timed out waiting for WeChat QR confirmation."
 }
 
-function botIn(answer: Record<string, unknown>): WechatBot | string {
-  const [id, token] = [stringOrEmpty(answer.ilink_bot_id), stringOrEmpty(answer.bot_token)]
+function botIn(response: Record<string, unknown>): WechatBot | string {
+  const [id, token] = [stringOrEmpty(response.ilink_bot_id), stringOrEmpty(response.bot_token)]
   return id && token
-    ? { id, token, baseUrl: stringOrEmpty(answer.baseurl), userId: stringOrEmpty(answer.ilink_user_id) }
+    ? { id, token, baseUrl: stringOrEmpty(response.baseurl), userId: stringOrEmpty(response.ilink_user_id) }
     : "WeChat login succeeded but the server did not return the required account credentials."
 }

@@ -1,13 +1,14 @@
-import https from "node:https"
-import { basename } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
-import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
-import { createWriteQueue } from "./write-queue.ts"
-
 /**
  * Links WhatsApp with the phone that scans the code. Importing the library blocks a process for more than a second, and
  * some of its promises have no catch, so the application runs this script as a process of its own for each login.
  */
+
+import https from "node:https"
+import { basename } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { messageOf } from "../../../../core/text-of.ts"
+import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
+import { createWriteQueue } from "./write-queue.ts"
 
 type Library = Pick<
   typeof import("baileys"),
@@ -127,4 +128,3 @@ const silent = {
 }
 
 const statusOf = (error: Error) => (error as { output?: { statusCode?: number } }).output?.statusCode
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

@@ -33,16 +33,16 @@ export async function runLinking(
   child.stderr?.resume()
 
   const { promise: linked, resolve, reject } = Promise.withResolvers<void>()
-  const deadline = setTimeout(() => reject(new Error(connectionFailed)), codeTimeoutMs)
-  const take = (message: LinkingMessage) => {
+  const codeTimer = setTimeout(() => reject(new Error(connectionFailed)), codeTimeoutMs)
+  const handleMessage = (message: LinkingMessage) => {
     if (message.type === "log") logger.info(`[WhatsAppLogin] ${message.text}`)
     if (message.type === "linked") resolve()
     if (message.type === "failed") reject(new Error(message.message))
     if (message.type !== "qr") return
-    clearTimeout(deadline)
+    clearTimeout(codeTimer)
     onCode(message.text)
   }
-  child.on("message", message => take(message as LinkingMessage))
+  child.on("message", message => handleMessage(message as LinkingMessage))
   signal.addEventListener("abort", () => reject(signal.reason))
   const ended = once(child, "exit").then(
     () => reject(new Error("The process that links WhatsApp has ended. Try again.")),
@@ -53,7 +53,7 @@ export async function runLinking(
   try {
     await linked
   } finally {
-    clearTimeout(deadline)
+    clearTimeout(codeTimer)
     child.kill()
     await ended
   }

@@ -8,6 +8,6 @@ export const html = previewKind({
   accepts: ({ ext }) => isHtmlExtension(ext),
   load: readText,
   limit: maxTextBytes,
-  View: lazyComponent(() => import("./view.tsx")),
+  View: lazyComponent(() => import("./html-view.tsx")),
   hasSource: true,
 })

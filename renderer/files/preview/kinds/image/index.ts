@@ -8,7 +8,7 @@ export const image = previewKind({
   accepts: ({ contentType }) => contentType === "snapshot",
   load: readImage,
   limit: maxBinaryBytes,
-  View: lazyComponent(() => import("./view.tsx")),
+  View: lazyComponent(() => import("./image-preview.tsx")),
   failure: "filePreview.image.loadFailed",
 })
 

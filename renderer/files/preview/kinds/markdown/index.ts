@@ -8,5 +8,5 @@ export const markdown = previewKind({
   accepts: ({ ext }) => isMarkdownExtension(ext),
   load: readText,
   limit: maxTextBytes,
-  View: lazyComponent(() => import("./view.tsx")),
+  View: lazyComponent(() => import("./markdown-preview.tsx")),
 })

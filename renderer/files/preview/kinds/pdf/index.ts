@@ -8,6 +8,6 @@ export const pdf = previewKind({
   accepts: ({ ext, mimeType }) => isPdfExtension(ext) || mimeType === "application/pdf",
   load: readBytes,
   limit: maxBinaryBytes,
-  View: lazyComponent(() => import("./view.tsx")),
+  View: lazyComponent(() => import("./pdf-preview.tsx")),
   failure: "filePreview.pdf.loadFailed",
 })

@@ -8,6 +8,6 @@ export const spreadsheet = previewKind({
   accepts: ({ ext, mimeType }) => isSpreadsheetExtension(ext) || /spreadsheet|ms-excel/.test(mimeType),
   load: readBytes,
   limit: maxBinaryBytes,
-  View: lazyComponent(() => import("./view.tsx")),
+  View: lazyComponent(() => import("./spreadsheet-preview.tsx")),
   failure: "filePreview.sheet.loadFailed",
 })

@@ -24,15 +24,15 @@ export function startSheetReader(): SheetReader {
   worker.addEventListener("error", ({ message }) => {
     for (const request of waiting.splice(0)) request.reject(new Error(message || "The reader stopped."))
   })
-  const ask = <T>(request: SheetRequest): Promise<T> => {
-    const answer = Promise.withResolvers<unknown>()
-    waiting.push(answer)
+  const sendRequest = <T>(request: SheetRequest): Promise<T> => {
+    const response = Promise.withResolvers<unknown>()
+    waiting.push(response)
     worker.postMessage(request)
-    return answer.promise as Promise<T>
+    return response.promise as Promise<T>
   }
   return {
-    open: bytes => ask({ bytes }),
-    page: (sheet, page) => ask({ sheet, page }),
+    open: bytes => sendRequest({ bytes }),
+    page: (sheet, page) => sendRequest({ sheet, page }),
     end: () => worker.terminate(),
   }
 }

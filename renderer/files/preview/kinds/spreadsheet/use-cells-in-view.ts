@@ -19,7 +19,7 @@ export function useCellsInView(scroller: RefObject<HTMLElement | null>, size: Sh
     sizes.observe(scroller.current!)
     return () => sizes.disconnect()
   }, [updateRange, scroller])
-  return { range, updateRange: updateRange }
+  return { range, updateRange }
 }
 
 const isSameRange = (one: CellRange, other: CellRange) =>

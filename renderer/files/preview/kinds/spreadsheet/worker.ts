@@ -5,18 +5,18 @@ export type SheetResponse = { value: unknown } | { error: string }
 
 let workbook: Workbook
 
-async function answer(request: SheetRequest): Promise<unknown> {
+async function resultOf(request: SheetRequest): Promise<unknown> {
   if ("sheet" in request) return workbook.page(request.sheet, request.page)
   workbook = await openWorkbook(request.bytes)
   return workbook.sheets
 }
 
 addEventListener("message", async ({ data }: MessageEvent<SheetRequest>) => {
-  let reply: SheetResponse
+  let response: SheetResponse
   try {
-    reply = { value: await answer(data) }
+    response = { value: await resultOf(data) }
   } catch (error) {
-    reply = { error: error instanceof Error ? error.message : String(error) }
+    response = { error: error instanceof Error ? error.message : String(error) }
   }
-  postMessage(reply)
+  postMessage(response)
 })

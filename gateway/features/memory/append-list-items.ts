@@ -1,0 +1,20 @@
+import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
+import { dirname } from "node:path"
+
+/**
+ * Appends texts to a Markdown file, each as a list item ("- "). The rest of the file isn't rewritten, so others can
+ * write to it at the same time.
+ */
+export function appendListItems(path: string, texts: string[]) {
+  mkdirSync(dirname(path), { recursive: true })
+  const file = openSync(path, "a+")
+  try {
+    const { size } = fstatSync(file)
+    const last = Buffer.alloc(1)
+    if (size) readSync(file, last, 0, 1, size - 1)
+    const begin = size && last.toString() !== "\n" ? "\n" : ""
+    writeSync(file, begin + texts.map(text => `- ${text}\n`).join(""))
+  } finally {
+    closeSync(file)
+  }
+}

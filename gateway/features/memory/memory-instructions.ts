@@ -1,0 +1,48 @@
+import { readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import { escapeClosingTag, quoteFile } from "../../agent/quote-file.ts"
+import { parseSessionKey } from "../../sessions/session-key.ts"
+import { agentWorkspace } from "../../sessions/workspaces.ts"
+import { versionOf } from "../../tools/text-file.ts"
+import type { RunContext } from "../feature.ts"
+import { dayOfNote, noteOf, notesFolder, today, yesterday } from "./memory-paths.ts"
+
+/** Characters of the notes from before yesterday. They are included since a wish holds for longer than two days. */
+const maxOlderLength = 8000
+
+/** Returns what the system prompt says about earlier chats, the newest last. */
+export function memoryInstructions({ sessionKey }: RunContext): string {
+  const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
+  const quote = (name: string) => quoteFile(join(workspace, name), name)
+  const notes = [olderNotes(workspace), quote(noteOf(yesterday())), quote(noteOf(today()))]
+  const told = [quote("MEMORY.md"), ...notes].filter(Boolean).join("\n\n")
+  return told && `${introduction(workspace)}\n${told}`
+}
+
+const introduction = (workspace: string) =>
+  `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it. What the user wants forgotten you take out of each file that says it.`
+
+/** Returns as many of the newest lines as there is space for. The agent can find the others with `recall`. */
+function olderNotes(workspace: string): string {
+  const names = undefinedOnError(() => readdirSync(notesFolder(workspace))) ?? []
+  const days = names.flatMap(name => dayOfNote(`memory/${name}`) ?? []).filter(day => day < yesterday())
+  let notes = ""
+  for (const name of days.sort().reverse().map(noteOf)) {
+    const file = join(workspace, name)
+    // Reading a pipe would block. `versionOf` returns undefined for one.
+    const text = undefinedOnError(() => versionOf(file) && readFileSync(file, "utf8").trim())
+    if (text) notes = `${name}:\n${text}\n${notes}`
+    if (notes.length > maxOlderLength) break
+  }
+  const surplus = notes.length - maxOlderLength
+  const told = surplus > 0 ? notes.slice(notes.indexOf("\n", surplus) + 1) : notes
+  return told && `<older-notes>\n${escapeClosingTag("older-notes", told)}</older-notes>`
+}
+
+function undefinedOnError<T>(read: () => T): T | undefined {
+  try {
+    return read()
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,77 @@
+import { existsSync, promises } from "node:fs"
+import { join, relative, sep } from "node:path"
+import { readTextIfExists } from "../../core/files/edit-json-file.ts"
+import { dayOfNote, memoryFile, notesFolder } from "./memory-paths.ts"
+
+/** A line of the memory. `path` is relative to the workspace. */
+export type Line = { path: string; number: number; text: string }
+
+/** A line of a day's notes. Lines with the same text have the same `key`. */
+export type Note = Line & { day: string; key: string }
+
+/** Bytes. A longer file isn't meant as notes: somebody may be writing a book there. */
+const maxFileBytes = 1024 * 1024
+
+/** Returns all lines of MEMORY.md, and then those of the notes, the newest notes first. */
+export async function readMemory(workspace: string): Promise<Line[]> {
+  const paths = await noteFiles(workspace)
+  return [...(await readLines(workspace, "MEMORY.md")), ...(await readAll(workspace, paths.reverse()))]
+}
+
+/** Returns the notes of all days, the oldest first. */
+export async function readNotes(workspace: string): Promise<Note[]> {
+  const paths = (await noteFiles(workspace)).filter(dayOfNote)
+  return notesIn(await readAll(workspace, paths))
+}
+
+/** Returns the lines that are notes of a day. */
+export function notesIn(lines: Line[]): Note[] {
+  return lines.filter(isStatement).flatMap(line => {
+    const day = dayOfNote(line.path)
+    return day ? { ...line, day, text: withoutBullet(line.text), key: keyOf(line.text) } : []
+  })
+}
+
+/** Returns the keys of the lines that are in MEMORY.md. */
+export function readMemoryKeys(workspace: string): Set<string> {
+  return new Set((readTextIfExists(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
+}
+
+/** Returns what a line says without its bullet, capitals and spacing: the same for all notes of one fact. */
+export const keyOf = (text: string) =>
+  withoutBullet(text).normalize("NFKC").toLowerCase().replace(/\s+/g, " ").slice(0, 1000)
+
+const withoutBullet = (text: string) => text.replace(/^([-*+]|\d+[.)])\s+(\[[ xX]\]\s+)?/, "").trim()
+
+/** Whether a line is a note: neither a heading nor a comment, code fence or rule. */
+const isStatement = ({ text }: Line) => !/^(#+\s|<!--|```)/.test(text) && /[\p{L}\p{N}]/u.test(text)
+
+async function readAll(workspace: string, paths: string[]): Promise<Line[]> {
+  const lines: Line[] = []
+  for (const path of paths) lines.push(...(await readLines(workspace, path)))
+  return lines
+}
+
+/** Returns [] if the file is missing or can't be read. */
+async function readLines(workspace: string, path: string): Promise<Line[]> {
+  try {
+    const file = join(workspace, path)
+    const info = await promises.stat(file)
+    if (!info.isFile() || info.size > maxFileBytes) return []
+    const text = await promises.readFile(file, "utf8")
+    const lines = text.split(/\r?\n/).map((line, index) => ({ path, number: index + 1, text: line.trim() }))
+    return lines.filter(({ text }) => text)
+  } catch {
+    return []
+  }
+}
+
+async function noteFiles(workspace: string): Promise<string[]> {
+  const folder = notesFolder(workspace)
+  if (!existsSync(folder)) return []
+  const found = await promises.readdir(folder, { recursive: true, withFileTypes: true })
+  return found
+    .filter(entry => /\.(md|txt)$/i.test(entry.name))
+    .map(entry => relative(workspace, join(entry.parentPath, entry.name)).split(sep).join("/"))
+    .sort()
+}

@@ -1,9 +1,0 @@
-import { loadHistory } from "../history/load-history.ts"
-import { refreshAdmissions } from "../runs/handle-admission.ts"
-import { getChat } from "../state.ts"
-
-/** Loads the open chat's messages and the state of its runs. */
-export async function loadOpenedSession(): Promise<void> {
-  const { currentSessionKey, currentAgentId } = getChat()
-  await Promise.all([refreshAdmissions(currentSessionKey, currentAgentId), loadHistory()])
-}
