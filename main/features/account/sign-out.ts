@@ -5,13 +5,13 @@ import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { clearPlatformApiKey, forgetFormerKeys, isSignedOut } from "../../lumarix/key-store.ts"
 import { replaceDefaultAccount } from "../../providers/account-changes.ts"
-import { isDefaultAccount } from "../../providers/accounts/default-account.ts"
 import {
   getDefaultProviderAccountId,
   getProviderAccount,
   listProviderAccountRecords,
   setDefaultProviderAccount,
 } from "../../providers/accounts/account-records.ts"
+import { isDefaultAccount } from "../../providers/accounts/default-account.ts"
 import { deleteProviderSecret } from "../../providers/accounts/provider-secrets.ts"
 import { removeProviderEverywhere } from "../../providers/gateway-files/remove-provider.ts"
 import { removePlatformModels } from "./models/remove-unavailable-models.ts"

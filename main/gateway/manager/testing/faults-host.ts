@@ -5,8 +5,8 @@
 
 import { subscribe } from "node:diagnostics_channel"
 import type { Socket } from "node:net"
-import { stopEverything } from "../../../core/shutdown/stop-everything.ts"
 import { shutdownTasks } from "../../../core/shutdown/shutdown-tasks.ts"
+import { stopEverything } from "../../../core/shutdown/stop-everything.ts"
 import type { Parts } from "../../../feature.ts"
 import { gateway } from "../../index.ts"
 import { GatewayManager } from "../gateway-manager.ts"
