@@ -103,6 +103,7 @@ test("pressing Enter repeatedly sends a message once, without text that is typed
     enter()
   }`)
   await expect.poll(text).toBe(" and more")
+  await expect.poll(sent).toContain("about the week")
   expect((await sent()).match(/about the week/g)).toHaveLength(1)
   expect(await sent()).toMatch(/^\/skill weekly-report Write to the team about the week\n\n\[TESSRO_/)
 })
