@@ -7,7 +7,7 @@ import { startApplication } from "../tests/start-application.ts"
 import { writeChats } from "../tests/write-chats.ts"
 import { spread } from "./measure/compare.ts"
 import { longReply, streamAndType } from "./measure/long-reply.ts"
-import { openChat } from "./measure/open-chat.ts"
+import { timeChatOpening } from "./measure/open-chat.ts"
 import { scrollThrough } from "./measure/scroll-through.ts"
 import { describeSmoothness, measureSmoothness, type Smoothness, watchPage } from "./measure/smoothness.ts"
 
@@ -37,7 +37,7 @@ export async function run(): Promise<string> {
     const results = { short: [] as Smoothness[], long: [] as Smoothness[] }
     for (let count = 0; count < runs; count++) {
       for (const chat of ["short", "long"] as const) {
-        const open = async () => times[chat].push(await openChat(page, `agent:main:${chat}`))
+        const open = async () => times[chat].push(await timeChatOpening(page, `agent:main:${chat}`))
         results[chat].push(await watchPage(page, open))
       }
     }

@@ -7,7 +7,7 @@ import { gatewayFiles, longChat, type SampleChat } from "../renderer/dev/sample-
 import { startApplication } from "../tests/start-application.ts"
 import { spread } from "./measure/compare.ts"
 import { longReply, streamAndType } from "./measure/long-reply.ts"
-import { openChat } from "./measure/open-chat.ts"
+import { timeChatOpening } from "./measure/open-chat.ts"
 import { describeSmoothness, watchPage } from "./measure/smoothness.ts"
 
 export const name = "A chat with 100 generated pictures, against the same chat without them"
@@ -49,7 +49,10 @@ export async function run(): Promise<string> {
     await page.keyboard.press("Control+n")
     await page.getByTestId("acp-chat-timeline").waitFor({ state: "detached" })
     for (let run = 0; run <= runs; run++) {
-      const time = { plain: await openChat(page, plain), pictured: await openChat(page, withImages) }
+      const time = {
+        plain: await timeChatOpening(page, plain),
+        pictured: await timeChatOpening(page, withImages),
+      }
       // By now, the first images are there, and others are still loading.
       await page.getByTestId("acp-image-part").first().waitFor()
       await wait(1000)
@@ -59,9 +62,9 @@ export async function run(): Promise<string> {
       const smoothness = await watchPage(page, () => streamAndType(page, false))
       replies.push(describeSmoothness(`a reply of 100 KB, ${what}`, [smoothness]))
     }
-    await openChat(page, plain)
+    await timeChatOpening(page, plain)
     await reply("without pictures")
-    await openChat(page, withImages)
+    await timeChatOpening(page, withImages)
     await reply("while the pictures come")
     await reply("with pictures")
   } finally {

@@ -67,5 +67,5 @@ export async function run(): Promise<string> {
     await application.quit()
   }
   const lines = [...longest].map(([what, times]) => `${what}: ${spread(times)} ms`)
-  return [`the page stands still for (at most 250 ms, 0 is below 50 ms)`, ...lines].join("\n")
+  return ["the longest task of the page (should be at most 250 ms; 0: under 50 ms)", ...lines].join("\n")
 }

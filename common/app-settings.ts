@@ -1,10 +1,14 @@
 export type Theme = "light" | "dark" | "system"
 export type UiLanguage = "en" | "zh" | "ja" | "ru"
 
-/** All settings that the application stores. The page can access no other keys. */
+/**
+ * The keys of the settings file. The page can access no others. It keeps new values of `sidebarCollapsed`,
+ * `startMinimized` and `updateChannel` in its `localStorage` alone.
+ */
 export interface AppSettings {
   theme: Theme
   language: UiLanguage
+  /** Has no effect. */
   startMinimized: boolean
   launchAtStartup: boolean
   telemetryEnabled: boolean
@@ -25,12 +29,14 @@ export interface AppSettings {
   autoCheckUpdate: boolean
   /** Has no effect: the user is always asked before a download. */
   autoDownloadUpdate: boolean
+  /** Has no effect. */
   skippedVersions: string[]
   sidebarCollapsed: boolean
   devModeUnlocked: boolean
   chatWorkspacePath: string
   recentWorkspacePaths: string[]
   workspaceLabels: Record<string, string>
+  /** Has no effect, like the next two: the gateway's configuration says which skills are enabled. */
   selectedBundles: string[]
   enabledSkills: string[]
   disabledSkills: string[]

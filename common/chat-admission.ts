@@ -7,17 +7,20 @@ export type ChatAdmissionReason =
   | "gateway_interrupted"
   | "queued_behind_active_work"
 
-/** The state of a chat turn that the gateway has accepted. The gateway can send more fields than these. */
+/**
+ * The gateway's record of a prompt that it has accepted: queued, running or over. The gateway can send more fields than
+ * these.
+ */
 export interface ChatAdmission {
   idempotencyKey: string
   runId: string
   sessionKey: string
   state: ChatAdmissionState
-  /** Numbers the accepted turns: the latest one has the highest number. */
+  /** Numbers the accepted prompts: the latest one has the highest number. */
   sequence: number
   acceptedAt: number
   updatedAt: number
   reason?: ChatAdmissionReason
-  /** Why a running turn is paused at the moment, as a sentence of the gateway. */
+  /** Why the reply is paused at the moment, as a sentence of the gateway. */
   waitReason?: string
 }

@@ -20,7 +20,7 @@ export interface Feature {
   pageEvents?(parts: Parts): void
   /**
    * Called once the window exists. The next feature and the gateway's start wait for it, so don't await long work. In
-   * test mode, it must not touch anything beyond the application's own folder. With a `gatewayPreparationFailure`, it
+   * test mode, it must not touch anything beyond the application's own folder. With a `gatewayBackupFailure`, it
    * must not write the gateway's files.
    */
   start?(parts: Parts): void | Promise<void>
@@ -57,7 +57,7 @@ export class Parts {
    * Why the gateway's files could not be backed up before its update. While this is set, nothing may write them. The
    * gateway's start retries the backup, and if that fails as well, the gateway's status reports it to the page.
    */
-  gatewayPreparationFailure: string | undefined
+  gatewayBackupFailure: string | undefined
 
   constructor(switches: LaunchSwitches) {
     this.switches = switches

@@ -11,7 +11,8 @@ type Check = [name: string, run: () => Promise<boolean>]
 const vitest = "vitest/vitest.mjs"
 const filters = process.argv.slice(2)
 const tests = { unit: "unit tests", page: "page tests", application: "whole-application tests" }
-type Project = keyof typeof tests
+/** Vitest calls them projects. */
+type TestGroup = keyof typeof tests
 
 const checks: Check[] = [
   [
@@ -27,8 +28,8 @@ const checks: Check[] = [
 await runCommand(async () => {
   installBrowser()
   useTestFolder()
-  const wanted = filters.length ? filteredProjects() : (Object.keys(tests) as Project[])
-  const testRuns = wanted.map((project): Check => [tests[project], () => runTests(project)])
+  const wanted = filters.length ? filteredGroups() : (Object.keys(tests) as TestGroup[])
+  const testRuns = wanted.map((group): Check => [tests[group], () => runTests(group)])
   const results: { name: string; passed: boolean }[] = []
   for (const [name, run] of [...(filters.length ? [] : checks), ...testRuns]) {
     console.log(`\n— ${name}`)
@@ -39,21 +40,21 @@ await runCommand(async () => {
   process.exitCode = results.every(result => result.passed) ? 0 : 1
 })
 
-/** Returns the projects that have a test file for the filters. */
-function filteredProjects(): Project[] {
+/** Returns the groups that have a test file for the filters. */
+function filteredGroups(): TestGroup[] {
   const { stdout } = spawnSync(
     process.execPath,
     [inProject("node_modules", vitest), "list", "--filesOnly", ...filters, "--json"],
     { cwd: projectFolder, encoding: "utf8", stdio: ["ignore", "pipe", "inherit"] },
   )
-  const files: { projectName: Project }[] = JSON.parse(stdout || "[]")
+  const files: { projectName: TestGroup }[] = JSON.parse(stdout || "[]")
   if (!files.length) throw new CommandError(`No test file has ${filters.join(" or ")} in its path.`)
   const found = new Set(files.map(({ projectName }) => projectName))
-  return (Object.keys(tests) as Project[]).filter(project => found.has(project))
+  return (Object.keys(tests) as TestGroup[]).filter(group => found.has(group))
 }
 
-async function runTests(project: Project): Promise<boolean> {
-  if (project === "application") {
+async function runTests(group: TestGroup): Promise<boolean> {
+  if (group === "application") {
     try {
       await buildPage()
     } catch (error) {
@@ -61,7 +62,7 @@ async function runTests(project: Project): Promise<boolean> {
       return false
     }
   }
-  return tool(vitest, "run", "--project", project, ...filters)
+  return tool(vitest, "run", "--project", group, ...filters)
 }
 
 async function tool(script: string, ...args: string[]): Promise<boolean> {

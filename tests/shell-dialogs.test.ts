@@ -116,4 +116,22 @@ test("a message box opens in a window of its own while the main window is hidden
   await dialog.getByRole("button", { name: "Yes" }).click()
   expect(await answer).toEqual({ response: 1, checkboxChecked: true })
   await expect.poll(() => pages().length).toBe(1)
+
+  // The browser itself opens a window for a form, and the small window must not have taken over what follows.
+  await shell.run(({ window, seen }) => {
+    window.webContents.setWindowOpenHandler(({ url }) => {
+      seen.push(url)
+      return { action: "deny" }
+    })
+    window.show()
+  })
+  await shell.page.evaluate(() => {
+    const form = Object.assign(document.createElement("form"), {
+      target: "_blank",
+      action: "https://form.example/",
+    })
+    document.body.append(form)
+    form.submit()
+  })
+  await expect.poll(() => shell.run(({ seen }) => seen)).toEqual(["https://form.example/?"])
 })

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { openBareWindow } from "./bare-window.ts"
+import { timeBareWindow } from "./bare-window.ts"
 import { spread } from "./compare.ts"
 
 const runs = 5
@@ -20,7 +20,7 @@ export async function againstBareWindow(
     // The first start creates the browser's profile, and isn't counted.
     for (let number = 0; number <= runs; number++) {
       const application = await start(applicationHome, number === runs)
-      const bare = await openBareWindow(browserHome)
+      const bare = await timeBareWindow(browserHome)
       if (number > 0) times.push({ application, bare })
     }
   } finally {

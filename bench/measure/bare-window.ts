@@ -8,7 +8,7 @@ import { browserFlags, windowFlags } from "../../shell/browser/flags.ts"
  * Returns the milliseconds from the start of the browser alone, with the application's flags, to the first paint of an
  * empty page.
  */
-export async function openBareWindow(home: string): Promise<number> {
+export async function timeBareWindow(home: string): Promise<number> {
   const program = findBrowser(process.env)
   if (!program) throw new Error("There is no browser.")
   const headless = !hasDisplay(process.env)

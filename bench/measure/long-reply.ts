@@ -3,8 +3,8 @@ import type { ScriptStep } from "../../gateway/testing/control/test-control.ts"
 import { sampleTexts } from "../../renderer/dev/sample-texts.ts"
 
 /**
- * Returns the steps of a long reply. The gateway reads them again and again, so they contain the text once, with a
- * number of repeats.
+ * Returns the steps of a long reply. They contain the text once, with a number of repeats, so that the file from which
+ * the gateway reads them stays small.
  */
 export function longReply(kilobytes: number, seconds: number): ScriptStep[] {
   const text = `${sampleTexts.join("\n\n")}\n\n`

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core"
 
 /** Returns the milliseconds from the click until the chat's end is on the screen. */
-export function openChat(page: Page, sessionKey: string): Promise<number> {
+export function timeChatOpening(page: Page, sessionKey: string): Promise<number> {
   return page.evaluate(async row => {
     const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid="${id}"]`)
     const before = find("acp-chat-timeline")

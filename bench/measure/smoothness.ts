@@ -10,11 +10,11 @@ export interface Smoothness {
   /** 0 if no task was long enough for the browser to report it. */
   longestTask: number
   frames: number
-  dropped: number
+  droppedFrames: number
   /** From the arrival of an update to the paint that shows it. */
-  updates: number[]
+  updateToPaint: number[]
   /** From the press of a key to the next paint. */
-  keys: number[]
+  keyToPaint: number[]
 }
 
 interface Watcher {
@@ -31,7 +31,13 @@ export async function watchPage(page: Page, work: () => Promise<unknown>): Promi
 /** Runs in the page. */
 function watch(): Watcher {
   const frameMs = 1000 / 60
-  const result: Smoothness = { longestTask: 0, frames: 0, dropped: 0, updates: [], keys: [] }
+  const result: Smoothness = {
+    longestTask: 0,
+    frames: 0,
+    droppedFrames: 0,
+    updateToPaint: [],
+    keyToPaint: [],
+  }
   const watching = new AbortController()
 
   const tasks = new PerformanceObserver(list => {
@@ -44,12 +50,12 @@ function watch(): Watcher {
     if (watching.signal.aborted) return
     const passed = Math.max(1, Math.round((now - lastFrame) / frameMs))
     result.frames += passed
-    result.dropped += passed - 1
+    result.droppedFrames += passed - 1
     lastFrame = now
     requestAnimationFrame(count)
   })
 
-  /** A message that is sent in an animation frame arrives after its paint. */
+  /** Calls `done` after the next paint: what a `MessageChannel` sends in an animation frame arrives after its paint. */
   const afterPaint = (done: () => void) =>
     requestAnimationFrame(() => {
       const { port1, port2 } = new MessageChannel()
@@ -59,7 +65,7 @@ function watch(): Watcher {
 
   addEventListener(
     "keydown",
-    ({ timeStamp }) => afterPaint(() => result.keys.push(performance.now() - timeStamp)),
+    ({ timeStamp }) => afterPaint(() => result.keyToPaint.push(performance.now() - timeStamp)),
     { capture: true, signal: watching.signal },
   )
 
@@ -77,9 +83,9 @@ function watch(): Watcher {
     // Changes below the visible part aren't painted.
     const isInView = view.scrollHeight - view.clientHeight - view.scrollTop < view.clientHeight
     if (!shown.length || !isInView) return
-    // The frame with this change is still to be painted.
+    // The page applies updates in an animation frame, whose paint is still to come: so this message arrives after it.
     const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => result.updates.push(...shown.map(time => performance.now() - time))
+    port1.onmessage = () => result.updateToPaint.push(...shown.map(time => performance.now() - time))
     port2.postMessage(null)
   })
   drawn.observe(view, { subtree: true, childList: true, characterData: true, attributes: true })
@@ -111,15 +117,16 @@ export async function measureSmoothness(
 
 /** Returns one line about several runs. */
 export function describeSmoothness(what: string, results: Smoothness[]): string {
-  const middle = (pick: (result: Smoothness) => number) =>
+  const median = (pick: (result: Smoothness) => number) =>
     results.map(pick).sort((one, other) => one - other)[results.length >> 1]!
-  const task = middle(result => result.longestTask)
+  const task = median(result => result.longestTask)
   const parts = [
     describeLongestTask(task),
-    `${middle(({ dropped }) => dropped)} of ${middle(({ frames }) => frames)} frames dropped`,
+    `${median(({ droppedFrames }) => droppedFrames)} of ${median(({ frames }) => frames)} frames dropped`,
   ]
-  if (results[0]!.updates.length)
-    parts.push(`update to paint ${spread(results.flatMap(one => one.updates))} ms`)
-  if (results[0]!.keys.length) parts.push(`key to paint ${spread(results.flatMap(one => one.keys))} ms`)
+  if (results[0]!.updateToPaint.length)
+    parts.push(`update to paint ${spread(results.flatMap(one => one.updateToPaint))} ms`)
+  if (results[0]!.keyToPaint.length)
+    parts.push(`key to paint ${spread(results.flatMap(one => one.keyToPaint))} ms`)
   return `${what}: ${parts.join(", ")}`
 }

@@ -34,6 +34,10 @@ export interface AgentsActions {
   /** With null, the agent uses the default model. */
   updateModel(payload: { id: string; modelRef: string | null }): Changed
   delete(payload: { id: string }): Changed
+  /**
+   * `channelType` is the gateway's id of the channel here, as in `channelOwners`: "brantlix-weixin", not "wechat".
+   */
   assignChannel(payload: { id: string; channelType: string }): Changed
+  /** `channelType` is the gateway's id, as above. Changes nothing if the agent has no account of this channel. */
   removeChannel(payload: { id: string; channelType: string }): Changed
 }

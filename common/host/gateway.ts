@@ -15,7 +15,7 @@ export interface GatewayActions {
   health(payload?: { probe?: boolean }): GatewayHealth
   /**
    * Returns the URL of the gateway's own web page. The view "dreams" is the page about the agent's memories, any other
-   * the start page.
+   * the start page. For 90 seconds, also approves the pairing of clients on this computer, which that page needs.
    */
   controlUi(payload?: { view?: string }): { success: true; url: string; token: string; port: number }
   /** Returns the gateway's response. */

@@ -16,10 +16,10 @@ export function latestTurns(sessionKey: string): readonly TranscriptRecord[] {
   for (let start = end - 1; start >= 0; start--) {
     if (start && !isPrompt(records[start]!)) continue
     const turn = records.slice(start, end)
-    const visible = isForGuest ? visibleToGuest(turn, sessionKey) : visibleToUser(turn, records)
-    turns.push(visible)
+    const usable = isForGuest ? recordsForGuest(turn, sessionKey) : recordsForUser(turn, records)
+    turns.push(usable)
     // The summary of a withdrawn prompt doesn't count.
-    if (visible.some(({ type }) => type === "compaction") && !isWithdrawn(sessionKey, turn)) break
+    if (usable.some(({ type }) => type === "compaction") && !isWithdrawn(sessionKey, turn)) break
     end = start
   }
   return turns.reverse().flat()
@@ -31,13 +31,18 @@ export const isByGuest = (record?: TranscriptRecord) =>
 /** An empty summary only clears the context, which applies to guests and the user alike. */
 const isSummary = (record: TranscriptRecord) => record.type === "compaction" && Boolean(record.summary)
 
-function visibleToGuest(turn: TranscriptRecord[], sessionKey: string): TranscriptRecord[] {
-  const isOwn = isByGuest(turn[0])
-  const isGuestsTurn = isOwn || isOfUnmarkedGuest(turn, sessionKey)
+/**
+ * Returns the records of a turn that a reply to a guest may use: those of guests' turns, without notices. Of the user's
+ * turns, only an empty summary stays, which clears the context.
+ */
+function recordsForGuest(turn: TranscriptRecord[], sessionKey: string): TranscriptRecord[] {
+  const isMarkedGuestTurn = isByGuest(turn[0])
+  const isGuestTurn = isMarkedGuestTurn || isOfUnmarkedGuest(turn, sessionKey)
   return turn.filter(record =>
     record.type === "compaction"
-      ? isOwn || !isSummary(record)
-      : isGuestsTurn && !(record.type === "message" && record.message && isNotice(record.message)),
+      ? // In an unmarked turn, a summary may contain what the user wrote.
+        isMarkedGuestTurn || !isSummary(record)
+      : isGuestTurn && !(record.type === "message" && record.message && isNotice(record.message)),
   )
 }
 
@@ -55,7 +60,7 @@ function isOfUnmarkedGuest([prompt, ...replies]: TranscriptRecord[], sessionKey:
 }
 
 /** Removes a guest's summary from a turn: it lacks what the user said before, so it must not replace those messages. */
-function visibleToUser(turn: TranscriptRecord[], records: readonly TranscriptRecord[]): TranscriptRecord[] {
+function recordsForUser(turn: TranscriptRecord[], records: readonly TranscriptRecord[]): TranscriptRecord[] {
   if (!isByGuest(turn[0]) || !turn.some(isSummary)) return turn
   const firstByUser = records.findIndex(record => isPrompt(record) && !isByGuest(record))
   return records.indexOf(turn[0]!) < firstByUser ? turn : turn.filter(record => !isSummary(record))

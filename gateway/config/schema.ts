@@ -32,6 +32,7 @@ const modelEntrySchema = z.looseObject({
   contextWindow: number,
   maxInputTokens: number,
   maxTokens: number,
+  /** Dollars per million tokens. */
   cost: part({ input: number, output: number, cacheRead: number, cacheWrite: number }),
 })
 

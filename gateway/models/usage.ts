@@ -15,10 +15,11 @@ export function toUsage(
   const output = outputTokens.total ?? 0
   const usage = { input, output, cacheRead, cacheWrite, totalTokens: input + output + cacheRead + cacheWrite }
   if (!cost) return usage
-  const perMillion =
-    input * (cost.input ?? 0) +
-    output * (cost.output ?? 0) +
-    cacheRead * (cost.cacheRead ?? 0) +
-    cacheWrite * (cost.cacheWrite ?? 0)
-  return { ...usage, cost: { total: perMillion / 1_000_000 } }
+  const dollars =
+    (input * (cost.input ?? 0) +
+      output * (cost.output ?? 0) +
+      cacheRead * (cost.cacheRead ?? 0) +
+      cacheWrite * (cost.cacheWrite ?? 0)) /
+    1_000_000
+  return { ...usage, cost: { total: dollars } }
 }

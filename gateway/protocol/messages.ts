@@ -27,6 +27,7 @@ export type Usage = {
   cacheRead: number
   cacheWrite: number
   totalTokens: number
+  /** Dollars. */
   cost?: { total: number }
 }
 

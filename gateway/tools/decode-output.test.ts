@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { noteLostText, outputDecoder } from "./decode-output.ts"
+import { outputDecoder, withLostTextNote } from "./decode-output.ts"
 
 const latin = (text: string) => Buffer.from(text, "latin1")
 const russian = Buffer.concat([
@@ -30,12 +30,12 @@ test.each<[string, Buffer[], string[]]>([
   }
 })
 
-test("noteLostText marks text that isn't UTF-8, and shortens binary data", () => {
+test("withLostTextNote marks text that isn't UTF-8, and shortens binary data", () => {
   const page = `<p>${"M�ller and some others\n".repeat(200)}`
-  expect(noteLostText(page)).toMatch(/^\[This is not UTF-8.*\]\n<p>M�ller/)
-  expect(noteLostText(page)).toContain(page)
+  expect(withLostTextNote(page)).toMatch(/^\[This is not UTF-8.*\]\n<p>M�ller/)
+  expect(withLostTextNote(page)).toContain(page)
   for (const rubbish of ["�PNG�x�".repeat(3000), `%PDF-1.7\n%�\n${"0 1 obj\n".repeat(3000)}`])
-    expect(noteLostText(rubbish).length).toBeLessThan(1300)
+    expect(withLostTextNote(rubbish).length).toBeLessThan(1300)
   const almostWhole = `${"Größe geprüft ✓\n".repeat(20)}caf�`
-  expect(noteLostText(almostWhole)).toBe(almostWhole)
+  expect(withLostTextNote(almostWhole)).toBe(almostWhole)
 })

@@ -3,7 +3,8 @@ import { StringDecoder } from "node:string_decoder"
 import { truncateMiddle } from "./truncate-middle.ts"
 
 const replacementCharacter = "\uFFFD"
-const longestLine = 64 * 1024
+/** Bytes. A longer line is decoded in pieces. */
+const maxLineBytes = 64 * 1024
 /**
  * Finds the encoding that is declared by a web page, its HTTP header, a feed or the output of `file -i`:
  * `charset=gb2312`, `encoding="gb2312"`.
@@ -21,7 +22,7 @@ export function outputDecoder() {
   /** The end of the text so far, where a declaration may have begun. */
   let before = ""
 
-  function noteDeclaration(text: string) {
+  function rememberEncoding(text: string) {
     const read = before + text
     before = read.slice(-50)
     const name = [...read.matchAll(declaration)].at(-1)?.[1]
@@ -36,7 +37,7 @@ export function outputDecoder() {
 
   function decodeLine(line: Buffer): string {
     const text = new StringDecoder("utf8").write(line)
-    noteDeclaration(text)
+    rememberEncoding(text)
     return declared && !isUtf8(line) ? declared.decode(line) : text
   }
 
@@ -46,11 +47,11 @@ export function outputDecoder() {
       const text = new StringDecoder("utf8").write(all)
       if (!text.includes(replacementCharacter)) {
         rest = all.subarray(Buffer.byteLength(text))
-        noteDeclaration(text)
+        rememberEncoding(text)
         return text
       }
       const lineStart = all.lastIndexOf("\n") + 1
-      const end = all.length - lineStart > longestLine ? all.length : lineStart
+      const end = all.length - lineStart > maxLineBytes ? all.length : lineStart
       rest = all.subarray(end)
       return linesOf(all.subarray(0, end)).map(decodeLine).join("")
     },
@@ -69,7 +70,7 @@ const linesOf = (bytes: Buffer) =>
  * Adds a note if letters are lost: otherwise, a model guesses the names in a text that it can't read. Truncates a PDF
  * or an image, which would fill its context window.
  */
-export function noteLostText(text: string): string {
+export function withLostTextNote(text: string): string {
   const count = text.split(replacementCharacter).length - 1
   const others = text.match(/[^\0-\x7f\uFFFD]/g)?.length ?? 0
   // A text in UTF-8 with a few broken letters.

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { z } from "zod"
-import { noteLostText, outputDecoder } from "./decode-output.ts"
+import { outputDecoder, withLostTextNote } from "./decode-output.ts"
 import { collectOutput } from "./long-output.ts"
 import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
@@ -118,7 +118,7 @@ function runCommand(
           ? `Stopped by the user${remoteNote(command)}`
           : `Exit code: ${code ?? signal}`
       for (const decoder of decoders) output.add(decoder.end())
-      const text = noteLostText(output.result().trimEnd())
+      const text = withLostTextNote(output.result().trimEnd())
       resolve({
         content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
         isError: hasTimedOut || context.signal.aborted || code !== 0,

@@ -37,7 +37,7 @@ const aboutWorkbooks =
   "soffice takes a CSV for Windows-1252 and drops leading zeros, unless told otherwise: " +
   '--infilter="CSV:44,34,76,1,2/2" reads commas (44), UTF-8 (76) and column 2 as text (2/2).'
 
-function noteOn(encoding: string): string {
+function encodingNote(encoding: string): string {
   if (encoding.startsWith("UTF")) return ""
   if (encoding === damagedUtf8) return "[Some letters of this text are damaged and show as �.]\n"
   return `[This text isn't UTF-8 and was taken for ${encoding}: if its letters are wrong, it is in another encoding.]\n`
@@ -82,7 +82,7 @@ export const read = defineTool({
     const restOf = text === said && !isLarge ? undefined : version
     return {
       content: [
-        { type: "text", text: said || isLarge ? noteOn(decoded.encoding) + text : `${file} is empty` },
+        { type: "text", text: said || isLarge ? encodingNote(decoded.encoding) + text : `${file} is empty` },
       ],
       details: { seen: seenFile(file, restOf, version) },
     }

@@ -24,7 +24,7 @@ export async function sendToPlatform(
 async function follow(url: string, request: RequestInit & { headers: Headers }): Promise<Response> {
   let at = new URL(url)
   for (let count = 0; count <= maxRedirects; count++) {
-    // Deliberately without the user's proxy.
+    // Not `proxyAwareFetch`, on purpose: the platform is to be requested without the user's proxy.
     const response = await fetch(at, { ...request, redirect: "manual" })
     const location = response.headers.get("location")
     if (![301, 302, 303, 307, 308].includes(response.status) || !location) return response

@@ -21,8 +21,8 @@ export const providers: Feature = {
     })
     return { providers: createProvidersHostService(gatewayManager) }
   },
-  async start({ switches, gatewayPreparationFailure }) {
-    if (!switches.testMode && !gatewayPreparationFailure) await syncProviderAuth()
+  async start({ switches, gatewayBackupFailure }) {
+    if (!switches.testMode && !gatewayBackupFailure) await syncProviderAuth()
   },
   stop: stopModelRequestProxy,
 }

@@ -45,6 +45,10 @@ const billing = [
   /余额不足/,
 ]
 
+/**
+ * Whether a prompt was too long for the model. The gateway passes on the provider's own text for this, so that it is
+ * recognised here.
+ */
 export function isContextOverflowError(text: unknown): boolean {
   if (typeof text !== "string") return false
   return contextOverflow.some(form => form.test(text)) && !otherLimits.some(form => form.test(text))

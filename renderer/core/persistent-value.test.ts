@@ -1,16 +1,21 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { createPersistentMap } from "./persistent-map.ts"
 
-const disk = vi.hoisted(() => ({ values: new Map<string, unknown>(), failingReads: 0 }))
+const disk = vi.hoisted(() => ({
+  values: new Map<string, unknown>(),
+  failingReads: {} as Record<string, number>,
+}))
 vi.mock("./persistent-storage.ts", () => ({
   async readPersistent(key: string) {
-    if (key === "prompts" && disk.failingReads-- > 0) throw new Error("The database is closing.")
+    const failing = disk.failingReads[key] ?? 0
+    disk.failingReads[key] = failing - 1
+    if (failing > 0) throw new Error("The database is closing.")
     return disk.values.get(key)
   },
   writePersistent: async (key: string, value: unknown) => void disk.values.set(key, structuredClone(value)),
 }))
 
-async function startPage({ failingReads = 0 } = {}) {
+async function startPage(failingReads: Record<string, number> = {}) {
   disk.failingReads = failingReads
   const prompts = createPersistentMap<string, string>("prompts", {
     idOf: prompt => prompt,
@@ -25,8 +30,8 @@ beforeEach(() => {
   disk.values = new Map([["prompts", ["old"]]])
 })
 
-test.each([0, 1, 2, 3])("no stored value is lost if reading fails %i times", async failingReads => {
-  const { values, save } = await startPage({ failingReads })
+test.each([0, 1, 2, 4])("no stored value is lost if reading fails %i times", async failingReads => {
+  const { values, save } = await startPage({ prompts: failingReads })
   for (const prompt of ["new", "newest"]) {
     values.set(prompt, prompt)
     await save()
@@ -36,6 +41,14 @@ test.each([0, 1, 2, 3])("no stored value is lost if reading fails %i times", asy
   next.values.delete("new")
   await next.save()
   expect([...(await startPage()).values.keys()]).toEqual(["old", "newest"])
+})
+
+test("what was stored separately survives another start whose reads fail", async () => {
+  disk.values.set("prompts-separate", ["new"])
+  const { values, save } = await startPage({ prompts: 4, "prompts-separate": 2 })
+  values.set("newest", "newest")
+  await save()
+  expect([...(await startPage()).values.keys()]).toEqual(["old", "new", "newest"])
 })
 
 test("a value that can't be converted stays stored", async () => {

@@ -10,33 +10,42 @@ import { readPersistent, writePersistent } from "./persistent-storage.ts"
 export function createPersistentValue<Stored>(storageKey: string, join: (stored: Stored) => void) {
   const separateKey = `${storageKey}-separate`
   let hasSeparateValue = false
+  /** What hasn't been read yet. The newer value is first, since `join` puts the next one before it. */
+  const unreadKeys = new Set([separateKey, storageKey])
 
-  /** Returns whether the read has succeeded, also if nothing is stored. */
-  async function read(key: string): Promise<boolean> {
-    try {
-      const stored = (await readPersistent(key)) as Stored | undefined
-      if (stored === undefined) return true
-      join(stored)
-      if (key === separateKey) hasSeparateValue = true
-      return true
-    } catch (error) {
-      console.warn(`The stored ${key} could not be read:`, error)
-      return false
+  async function readAll(): Promise<void> {
+    // All at once, since the first chat waits for it. Often only the first use of a closed database fails.
+    const reads = [...unreadKeys].map(key => ({
+      key,
+      reading: readPersistent(key).catch(() => readPersistent(key)),
+    }))
+    await Promise.allSettled(reads.map(({ reading }) => reading))
+    for (const { key, reading } of reads) {
+      try {
+        const stored = (await reading) as Stored | undefined
+        if (stored !== undefined) {
+          join(stored)
+          if (key === separateKey) hasSeparateValue = true
+        }
+        unreadKeys.delete(key)
+      } catch (error) {
+        console.warn(`The stored ${key} could not be read:`, error)
+      }
     }
   }
 
   /** Undefined until the first read has succeeded, or the second one has ended. */
   let keyToWrite: string | undefined
-  const whenRead = (async () => {
-    // First, since it is newer: `join` puts what is read later before it.
-    await read(separateKey)
-    if (await read(storageKey)) keyToWrite = storageKey
-  })()
+  const whenRead = readAll().then(() => {
+    if (!unreadKeys.has(storageKey)) keyToWrite = storageKey
+  })
 
   let retry: Promise<void> | undefined
   async function retryFailedRead(): Promise<void> {
     await whenRead
-    keyToWrite ??= (await read(storageKey)) ? storageKey : separateKey
+    if (keyToWrite) return
+    await readAll()
+    keyToWrite = unreadKeys.has(storageKey) ? separateKey : storageKey
   }
 
   return {

@@ -7,12 +7,15 @@ interface DiffSource {
 }
 
 /**
- * Removes a byte order mark and the carriage returns of Windows line ends. Agents don't write them, but the file keeps
- * them.
+ * Removes a byte order mark and the carriage returns of Windows line ends. A file on the disk can have them, but the
+ * agent's text doesn't, so every line would count as changed.
  */
 const normalizeText = (text: string) => text.replace(/^\uFEFF/, "").replaceAll("\r\n", "\n")
 
-/** Returns a file's text before and after an agent's changes, or undefined if the chat doesn't contain them. */
+/**
+ * Returns the passages that an agent has replaced, before and after, or the whole text if the agent wrote the whole
+ * file. Returns undefined if the chat contains neither.
+ */
 export function diffSource(file: PreviewFile): DiffSource | undefined {
   const passages = diffOfPassages(file.edits ?? [])
   return passages.original || passages.modified ? passages : diffOfWholeFile(file)

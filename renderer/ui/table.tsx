@@ -20,7 +20,10 @@ export interface TableProps<Row> {
 
 const padding = "px-[9px] first:pl-3.5 last:pr-3.5 @max-[640px]:px-[6px]"
 
-/** A table of records. The card around it provides the frame. */
+/**
+ * A table of records. The card around it provides the frame. It must be a `@container`, by whose width the columns get
+ * narrower.
+ */
 export function Table<Row>({ columns, rows, rowKey, ...rest }: TableProps<Row>) {
   return (
     <table {...rest} className="w-full table-fixed border-collapse text-[13px]">

@@ -92,7 +92,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       mayNavigate: address => this.#mayNavigate(address),
       mayInnerFrameNavigate: address => this.#agreesTo("will-frame-navigate", address),
       onFailure: error => this.#fail(error),
-      onAddress: url => this.#windowOpenHandler({ url }),
+      onOutsideUrl: url => this.#windowOpenHandler({ url }),
       onProcess: session => this.#watch(session, element.frameId),
     }
     this.#frame = new SandboxedFrame(element, rules)

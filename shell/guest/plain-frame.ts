@@ -32,7 +32,7 @@ export async function findPlainFrame(
     },
     mayInnerFrameNavigate: () => false,
     onFailure: () => element.dispatch("did-fail-load"),
-    onAddress() {},
+    onOutsideUrl() {},
     onProcess(session) {
       session.on("Inspector.targetCrashed", () => element.dispatch("process-gone"))
       session.send("Inspector.enable").catch(() => {})

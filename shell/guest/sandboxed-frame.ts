@@ -24,7 +24,7 @@ export interface FrameRules {
   /** Called if a document could not be loaded although it was admitted. */
   onFailure(error: unknown): void
   /** Called with a URL that would open in a new window. */
-  onAddress(url: string): void
+  onOutsideUrl(url: string): void
   /** Called when the frame has got a process of its own, with the session for it. */
   onProcess(session: CDPSession): void
 }
@@ -80,7 +80,7 @@ export class SandboxedFrame {
   receive({ name, payload }: Protocol.Runtime.BindingCalledEvent, onKey: (input: KeyInput) => void): void {
     if (name !== shellBinding) return
     const message: ShellMessage = JSON.parse(payload)
-    if (message.kind === "address") this.rules.onAddress(message.url)
+    if (message.kind === "address") this.rules.onOutsideUrl(message.url)
     else if (message.kind === "escape") this.element.pressEscape()
     else if (message.kind === "key") onKey(message.input)
   }

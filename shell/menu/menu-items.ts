@@ -1,6 +1,6 @@
 import type { MenuEntry } from "../page/menu/menu-messages.ts"
 import type { KeyInput, MenuItemOptions } from "../types.ts"
-import type { OpenWindow } from "../window/open-windows.ts"
+import type { ShellWindow } from "../window/application-windows.ts"
 import { isPressed, keysText } from "./accelerators.ts"
 import { roles } from "./roles.ts"
 
@@ -11,7 +11,7 @@ function isItemEnabled(item: MenuItemOptions): boolean {
   return item.enabled !== false && Boolean(item.submenu ?? item.click ?? (item.role && roles[item.role]))
 }
 
-export function runItem(item: MenuItemOptions, window: OpenWindow): void {
+export function runItem(item: MenuItemOptions, window: ShellWindow): void {
   if (!isItemEnabled(item)) return
   if (item.click) item.click()
   else if (item.role) roles[item.role]?.run(window)

@@ -1,6 +1,6 @@
 import type { MenuAnswer, MenuContent } from "../page/menu/menu-messages.ts"
 import type { MenuClass, MenuItemOptions, Menu as MenuShape } from "../types.ts"
-import type { OpenWindow } from "../window/open-windows.ts"
+import type { ShellWindow } from "../window/application-windows.ts"
 import { unhandledInput } from "../window/unhandled-input.ts"
 import { contextMenuItems } from "./context-menu-items.ts"
 import { drawableEntries, findByKeys, itemAt, runItem } from "./menu-items.ts"
@@ -30,7 +30,7 @@ unhandledInput.on("press", (input, window) => {
 unhandledInput.on("context-menu", (call, window) => showMenu(contextMenuItems(call), window, call))
 
 /** Shows the menu bar, or a menu at the position `at`. */
-function showMenu(items: MenuItemOptions[], window: OpenWindow, at?: MenuContent["at"]): void {
+function showMenu(items: MenuItemOptions[], window: ShellWindow, at?: MenuContent["at"]): void {
   const content: MenuContent = { entries: drawableEntries(items), at }
   const menu = window.overlays.open("menu", content, {
     onMessage({ chosen }: MenuAnswer) {

@@ -1,11 +1,11 @@
 import { app } from "../app/app.ts"
 import type { MenuRole } from "../types.ts"
-import type { OpenWindow } from "../window/open-windows.ts"
+import type { ShellWindow } from "../window/application-windows.ts"
 
 interface Role {
   /** The keys for an entry that sets none itself. */
   accelerator?: string
-  run(window: OpenWindow): void
+  run(window: ShellWindow): void
 }
 
 const edit = (command: string, accelerator?: string): Role => ({

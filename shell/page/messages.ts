@@ -13,14 +13,14 @@ export type BridgeMessage =
   /** Requests the paths of files that were dropped or picked. The main process gets them with `takeFiles`. */
   | { kind: "files"; id: number }
   | GuestMessage
-  | AddressMessage
+  | OutsideUrlMessage
 
 /** An element `tessro-guest` was inserted into the document, or removed from it. */
 export type GuestMessage =
   { kind: "guest"; id: number; attributes: Record<string, string> } | { kind: "guest-gone"; id: number }
 
 /** From any frame: a URL that would open in a new window or replace the page. */
-interface AddressMessage {
+interface OutsideUrlMessage {
   kind: "address"
   url: string
 }
@@ -61,7 +61,7 @@ export interface ContextMenuCall {
 
 /** From the shell's isolated world in a frame to the main process. */
 export type ShellMessage =
-  | AddressMessage
+  | OutsideUrlMessage
   /** A key that the page hasn't handled. */
   | { kind: "key"; input: KeyInput }
   /** The Escape key in an untrusted page, whether that has handled it or not. */

@@ -13,10 +13,10 @@ import { cancellableEvent } from "../cancellable-event.ts"
 import type { ShellMessage } from "../page/messages.ts"
 import { applyProxy } from "../session/page-proxy.ts"
 import type { BrowserWindowOptions, EventsOf } from "../types.ts"
+import { applicationWindows, forgetWindow, type ShellWindow } from "./application-windows.ts"
 import { blankPage } from "./blank-page.ts"
 import { frameDocuments } from "./frame-documents.ts"
 import { OpenPage, type PageSource } from "./open-page.ts"
-import { forgetWindow, type OpenWindow, openWindows } from "./open-windows.ts"
 import { Overlays } from "./overlays.ts"
 import { pageFiles } from "./page-files.ts"
 import type { PageRequestHandler } from "./page-requests.ts"
@@ -29,30 +29,31 @@ import { WebContents } from "./web-contents.ts"
 
 const pageOrigin = "https://tessro.localhost"
 
-/** What a window has only while the browser shows it. */
-interface ShownWindow {
+/** What a window has only while it exists in the browser, also minimised. */
+interface BrowserSide {
   browser: Browser
   page: OpenPage
   placement: Placement
 }
 
-export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements OpenWindow {
-  static getAllWindows = (): OpenWindow[] => [...openWindows]
-  static getFocusedWindow = (): OpenWindow | null =>
-    [...openWindows].find(window => window.isFocused()) ?? null
+export class BrowserWindow extends EventEmitter<EventsOf<ShellWindow>> implements ShellWindow {
+  static getAllWindows = (): ShellWindow[] => [...applicationWindows]
+  static getFocusedWindow = (): ShellWindow | null =>
+    [...applicationWindows].find(window => window.isFocused()) ?? null
 
   readonly webContents = new WebContents()
   readonly overlays = new Overlays(message => {
-    this.#whenOpen(({ page }) => page.sendToShellWorld(message))
+    this.#whenInBrowser(({ page }) => page.sendToShellWorld(message))
   })
   #options: BrowserWindowOptions
   #source: PageSource | undefined
-  #shownWindow: Promise<ShownWindow> | undefined
+  #browserSide: Promise<BrowserSide> | undefined
   #placement: Placement | undefined
   /** Whether the application wants the window to be visible. The user may still have minimised it. */
-  #shown: boolean
+  #shouldBeVisible: boolean
   #focused = false
-  #onScreen = true
+  /** The page's own `visibilityState`. */
+  #isPageVisible = true
   #painted = false
   #closing = false
   #destroyed = false
@@ -60,8 +61,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   constructor(options: BrowserWindowOptions) {
     super()
     this.#options = options
-    this.#shown = options.show ?? true
-    openWindows.add(this)
+    this.#shouldBeVisible = options.show ?? true
+    applicationWindows.add(this)
   }
 
   loadFile(path: string, { query = {} }: { query?: Record<string, string> } = {}): Promise<void> {
@@ -87,16 +88,16 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   async #openPage(source: PageSource): Promise<void> {
-    this.#shownWindow ??= this.#open().catch(error => {
-      this.#shownWindow = undefined
+    this.#browserSide ??= this.#open().catch(error => {
+      this.#browserSide = undefined
       throw error
     })
-    const { browser, page } = await this.#shownWindow
+    const { browser, page } = await this.#browserSide
     await applyProxy(browser).catch(error => console.warn("The window's proxy can't be set:", error))
     await page.load(source)
   }
 
-  async #open(): Promise<ShownWindow> {
+  async #open(): Promise<BrowserSide> {
     const browser = await getBrowser()
     const opened = await browser.openPage(readPersistedState().background)
     const connection = await browser.connection
@@ -108,13 +109,13 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       onFrameKey: input => {
         if (!this.webContents.offerKey(input)) unhandledInput.emit("press", input, this)
       },
-      onAddress: url => this.#offerAddress(url),
+      onOutsideUrl: url => this.#offerOutsideUrl(url),
       onDocument: () => this.overlays.handlePageGone(),
       onReady: (session, port) => this.webContents.bridge.open(session, port),
       onFirstPaint: () => this.#handleFirstPaint(),
       onLoad: () => {
         // A minimised window never paints.
-        if (!this.#onScreen) this.#handleFirstPaint()
+        if (!this.#isPageVisible) this.#handleFirstPaint()
         this.webContents.emit("did-finish-load")
       },
       onCloseRequest: () => {
@@ -123,8 +124,12 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       },
       onCrash: () => this.#recover(() => page.load(this.#source!)),
     })
-    browser.onForeignPage = (url, referrer) => {
-      if (referrer && !isGuestUrl(referrer)) this.#offerAddress(url)
+    // The shell's own small windows for dialogs must not replace the application's handler.
+    if (applicationWindows.has(this)) {
+      browser.onForeignPage = (url, referrer) => {
+        // The handler is only for URLs to which the application's own page has led, and not an untrusted one.
+        if (referrer && !isGuestUrl(referrer)) this.#offerOutsideUrl(url)
+      }
     }
     this.#placement = placement
     this.webContents.attach(connection, page)
@@ -141,14 +146,14 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
    * Passes a URL to the handler that the application has set for new windows. Drops a URL of the page's own origin, as
    * after a middle click: outside the page, it leads nowhere.
    */
-  #offerAddress(url: string): void {
-    if (URL.parse(url)?.origin !== new URL(this.#source!.url).origin) this.webContents.offerAddress(url)
+  #offerOutsideUrl(url: string): void {
+    if (URL.parse(url)?.origin !== new URL(this.#source!.url).origin) this.webContents.offerOutsideUrl(url)
   }
 
   async #place(placement: Placement, page: CDPSession): Promise<void> {
     await placement.setFirstSize(this.#options, page)
     // The user had closed the window before the browser crashed, so it stays hidden.
-    if (this.#painted && !this.#shown) await placement.setState("minimized")
+    if (this.#painted && !this.#shouldBeVisible) await placement.setState("minimized")
   }
 
   #readScript(): string {
@@ -167,7 +172,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
    * counts as hidden, and `show` opens it again.
    */
   #handlePageEnd(crashed: boolean): void {
-    this.#shownWindow = undefined
+    this.#browserSide = undefined
     this.#placement = undefined
     this.#focused = false
     this.webContents.detach()
@@ -176,7 +181,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     else if (crashed) this.#recover(() => this.#openPage(this.#source!))
     else if (this.agreesToClose()) this.#destroy()
     else {
-      this.#shown = false
+      this.#shouldBeVisible = false
       this.#quitWithDisplay().catch(() => {})
     }
   }
@@ -186,7 +191,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
    * ends some time after the window.
    */
   async #quitWithDisplay(): Promise<void> {
-    while (!this.#shownWindow && !this.#destroyed) {
+    while (!this.#browserSide && !this.#destroyed) {
       if (await isDisplayGone(process.env)) return app.quit()
       await wait(2000)
     }
@@ -195,7 +200,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   #destroy(): void {
     if (this.#destroyed) return
     this.#destroyed = true
-    this.#shown = false
+    this.#shouldBeVisible = false
     this.#focused = false
     this.emit("closed")
     forgetWindow(this)
@@ -217,18 +222,18 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   #handleState({ focused, visible }: ShellMessage & { kind: "state" }): void {
-    const restored = visible && !this.#onScreen
-    this.#onScreen = visible
-    if (restored && !this.#shown) {
-      this.#shown = true
+    const restored = visible && !this.#isPageVisible
+    this.#isPageVisible = visible
+    if (restored && !this.#shouldBeVisible) {
+      this.#shouldBeVisible = true
       this.emit("show")
     }
     if (focused !== this.#focused) {
       this.#focused = focused
       this.emit(focused ? "focus" : "blur")
     }
-    this.#whenOpen(() => this.webContents.followZoom())
-    this.#whenOpen(async ({ page, placement }) => {
+    this.#whenInBrowser(() => this.webContents.followZoom())
+    this.#whenInBrowser(async ({ page, placement }) => {
       await placement.keepMinimum(this.#options, page.session)
       // Some window managers restore the window without the keyboard focus. A window that is about to be minimised must
       // not get this command, since it would come back.
@@ -236,19 +241,22 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     })
   }
 
-  /** Runs a command when the window is open. Drops the command if there is no window, or if it is gone by then. */
-  #whenOpen(command: (shownWindow: ShownWindow) => unknown): void {
-    this.#shownWindow?.then(command).catch(() => {})
+  /**
+   * Runs a command as soon as the window exists in the browser. Drops the command if the window has none there. Ignores
+   * all errors, since the browser's window can close at any time.
+   */
+  #whenInBrowser(command: (browserSide: BrowserSide) => unknown): void {
+    this.#browserSide?.then(command).catch(() => {})
   }
 
   show(): void {
     if (this.#destroyed) return
-    const wasShown = this.#shown
-    this.#shown = true
-    if (!this.#shownWindow && this.#source) {
+    const wasShown = this.#shouldBeVisible
+    this.#shouldBeVisible = true
+    if (!this.#browserSide && this.#source) {
       this.#openPage(this.#source).catch(error => console.error("The window could not be opened:", error))
     }
-    this.#whenOpen(async ({ page, placement }) => {
+    this.#whenInBrowser(async ({ page, placement }) => {
       const minimized = placement.state === "minimized"
       if (minimized) await placement.restore()
       await page.session.send("Page.bringToFront")
@@ -262,40 +270,40 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   hide(): void {
-    if (this.#destroyed || !this.#shown) return
-    this.#shown = false
-    this.#whenOpen(async ({ page, placement }) => {
+    if (this.#destroyed || !this.#shouldBeVisible) return
+    this.#shouldBeVisible = false
+    this.#whenInBrowser(async ({ page, placement }) => {
       // The browser may show a dialog that asks whether to leave the page. After that, it brings the window to the
       // front.
       await page.leaveDialogClosed
       await wait(150)
-      if (!this.#shown) await placement.setState("minimized")
+      if (!this.#shouldBeVisible) await placement.setState("minimized")
     })
     this.emit("hide")
   }
 
   focus(): void {
-    this.#whenOpen(({ page }) => page.session.send("Page.bringToFront"))
+    this.#whenInBrowser(({ page }) => page.session.send("Page.bringToFront"))
   }
 
   restore(): void {
-    this.#whenOpen(({ placement }) => placement.restore())
+    this.#whenInBrowser(({ placement }) => placement.restore())
   }
 
   minimize(): void {
-    this.#whenOpen(({ placement }) => placement.setState("minimized"))
+    this.#whenInBrowser(({ placement }) => placement.setState("minimized"))
   }
 
   maximize(): void {
-    this.#whenOpen(({ placement }) => placement.setState("maximized"))
+    this.#whenInBrowser(({ placement }) => placement.setState("maximized"))
   }
 
   unmaximize(): void {
-    this.#whenOpen(({ placement }) => placement.setState("normal"))
+    this.#whenInBrowser(({ placement }) => placement.setState("normal"))
   }
 
   toggleFullScreen(): void {
-    this.#whenOpen(({ placement }) =>
+    this.#whenInBrowser(({ placement }) =>
       placement.setState(placement.state === "fullscreen" ? "normal" : "fullscreen"),
     )
   }
@@ -309,8 +317,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   close(): void {
     if (this.#destroyed || !this.agreesToClose()) return
     this.#closing = true
-    if (!this.#shownWindow) this.#destroy()
-    this.#whenOpen(async ({ browser, page }) =>
+    if (!this.#browserSide) this.#destroy()
+    this.#whenInBrowser(async ({ browser, page }) =>
       (await browser.connection).send("Target.closeTarget", { targetId: page.targetId }),
     )
   }
@@ -319,11 +327,11 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     this.#closing = true
   }
 
-  isReady = (): boolean => this.#painted && this.#shownWindow !== undefined
+  isReady = (): boolean => this.#painted && this.#browserSide !== undefined
   /** On Wayland, nothing reports that the desktop has minimised the window. Only the focus shows that it is visible. */
   isVisible = (): boolean =>
-    this.#shown && !this.isMinimized() && (this.#focused || !process.env.WAYLAND_DISPLAY)
-  isMinimized = (): boolean => this.#shown && this.#placement?.state === "minimized"
+    this.#shouldBeVisible && !this.isMinimized() && (this.#focused || !process.env.WAYLAND_DISPLAY)
+  isMinimized = (): boolean => this.#shouldBeVisible && this.#placement?.state === "minimized"
   isMaximized = (): boolean => this.#placement?.state === "maximized"
   isDestroyed = (): boolean => this.#destroyed
   isFocused = (): boolean => this.#focused

@@ -1,5 +1,5 @@
+import { applicationWindows } from "./application-windows.ts"
 import { BrowserWindow } from "./browser-window.ts"
-import { openWindows } from "./open-windows.ts"
 import type { OpenOverlay, OverlayEvents } from "./overlays.ts"
 
 export interface OverlayRequest {
@@ -23,7 +23,7 @@ export function openOverlay(
 
   const own = new BrowserWindow(window)
   // This window is the shell's own, and the application must not find it.
-  openWindows.delete(own)
+  applicationWindows.delete(own)
   const onGone = () => {
     own.close()
     events.onGone()

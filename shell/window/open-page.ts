@@ -21,7 +21,7 @@ interface PageEvents {
   onDocument(): void
   /** The bridge in the new document is ready. */
   onReady(session: CDPSession, port: string): void
-  onAddress(url: string): void
+  onOutsideUrl(url: string): void
   onFirstPaint(): void
   onLoad(): void
   /** Returns whether the window may close. */
@@ -269,13 +269,13 @@ export class OpenPage {
   }
 
   #receiveFromShell(message: ShellMessage, isTop: boolean): void {
-    if (message.kind === "address") this.#events.onAddress(message.url)
+    if (message.kind === "address") this.#events.onOutsideUrl(message.url)
     else if (isTop) this.#events.onShellMessage(message)
     else if (message.kind === "key") this.#events.onFrameKey(message.input)
   }
 
   #receiveFromPage(message: BridgeMessage, contextId: number): void {
-    if (message.kind === "address") this.#events.onAddress(message.url)
+    if (message.kind === "address") this.#events.onOutsideUrl(message.url)
     else if (message.kind === "guest" || message.kind === "guest-gone") {
       const loader = this.#loader
       this.#loadGuests()

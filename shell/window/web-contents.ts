@@ -74,7 +74,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
   }
 
   /** Passes a URL that the page must not load to the handler that the application has set. */
-  offerAddress(url: string): void {
+  offerOutsideUrl(url: string): void {
     if (url !== "about:blank") this.#windowOpenHandler({ url })
   }
 

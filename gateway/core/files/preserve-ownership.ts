@@ -37,6 +37,7 @@ export function inSameFolder<T>(folder: string, work: (folder: string) => T): T 
   const descriptor = openSync(folder, constants.O_DIRECTORY | O_PATH)
   const place = `/proc/self/fd/${descriptor}`
   try {
+    // Without /proc, as in some containers, the folder's own path has to do.
     return work(lstatSync(place, { throwIfNoEntry: false }) ? place : folder)
   } catch (error) {
     // Names the folder's own path in errors: the other one means nothing to the user.

@@ -4,7 +4,7 @@ import { clockTime } from "../cron/clock.ts"
 import { appendListItems } from "./append-list-items.ts"
 import { updateSignals } from "./light-phase.ts"
 import { memoryFile } from "./memory-paths.ts"
-import { keyOf, type Note, readMemoryKeys, readNotes } from "./read-notes.ts"
+import { keyOf, type MemoryNote, readMemoryKeys, readNotes } from "./read-notes.ts"
 import { editSignals, readSignals, type Signal, weightOf } from "./signals.ts"
 
 const minWeight = 3
@@ -28,7 +28,7 @@ export async function promoteNotes(workspace: string) {
 /**
  * Inserts a note before the lines that were noted later: if two of them contradict each other, the later one counts.
  */
-function insertNote(workspace: string, { text, day, number }: Signal, notes: Map<string, Note>) {
+function insertNote(workspace: string, { text, day, number }: Signal, notes: Map<string, MemoryNote>) {
   const file = memoryFile(workspace)
   const lines = (readTextIfExists(file) ?? "").split("\n")
   const later = lines.findIndex(line => {

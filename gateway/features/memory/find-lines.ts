@@ -1,5 +1,5 @@
 import { setImmediate as letOthersWork } from "node:timers/promises"
-import type { Line } from "./read-notes.ts"
+import type { MemoryLine } from "./read-notes.ts"
 
 const maxLines = 20
 
@@ -17,7 +17,7 @@ const particle = /^[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u
  * Returns the lines that share the most words with a query. Rare words count more (inverse document frequency). Equally
  * good lines keep their order.
  */
-export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
+export async function findLines(query: string, lines: MemoryLine[]): Promise<MemoryLine[]> {
   const texts: { text: string; words: string[] }[] = []
   for (const line of lines) {
     const text = fold(line.text)

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import { type Note, readNotes } from "./read-notes.ts"
+import { type MemoryNote, readNotes } from "./read-notes.ts"
 import { editSignals, newSignal, type Signals } from "./signals.ts"
 
 /** The light dream: creates signals for new notes, and drops those whose notes were deleted. */
@@ -10,7 +10,7 @@ export async function updateSignals(workspace: string) {
 }
 
 /** Creates signals for the notes of earlier days that were backfilled in the diary. */
-export function addBackfilledSignals(signals: Signals, notes: Note[]) {
+export function addBackfilledSignals(signals: Signals, notes: MemoryNote[]) {
   const known = new Set(signals.signals.map(({ key }) => key))
   for (const note of notes) {
     if (!known.has(note.key)) signals.signals.push({ ...newSignal(note), isGrounded: true })
@@ -18,7 +18,7 @@ export function addBackfilledSignals(signals: Signals, notes: Note[]) {
   }
 }
 
-function applyNotes(signals: Signals, notes: Note[]) {
+function applyNotes(signals: Signals, notes: MemoryNote[]) {
   const known = new Map(signals.signals.map(signal => [signal.key, signal]))
   for (const [key, same] of Map.groupBy(notes, ({ key }) => key)) {
     const latest = same.at(-1)!

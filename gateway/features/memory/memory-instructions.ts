@@ -5,7 +5,7 @@ import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { versionOf } from "../../tools/text-file.ts"
 import type { RunContext } from "../feature.ts"
-import { dayOfNote, noteOf, notesFolder, today, yesterday } from "./memory-paths.ts"
+import { dayOfNotesFile, notesFileOf, notesFolder, today, yesterday } from "./memory-paths.ts"
 
 /** Characters of the notes from before yesterday. They are included since a wish holds for longer than two days. */
 const maxOlderLength = 8000
@@ -14,7 +14,7 @@ const maxOlderLength = 8000
 export function memoryInstructions({ sessionKey }: RunContext): string {
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
   const quote = (name: string) => quoteFile(join(workspace, name), name)
-  const notes = [olderNotes(workspace), quote(noteOf(yesterday())), quote(noteOf(today()))]
+  const notes = [olderNotes(workspace), quote(notesFileOf(yesterday())), quote(notesFileOf(today()))]
   const told = [quote("MEMORY.md"), ...notes].filter(Boolean).join("\n\n")
   return told && `${introduction(workspace)}\n${told}`
 }
@@ -25,9 +25,9 @@ const introduction = (workspace: string) =>
 /** Returns as many of the newest lines as there is space for. The agent can find the others with `recall`. */
 function olderNotes(workspace: string): string {
   const names = undefinedOnError(() => readdirSync(notesFolder(workspace))) ?? []
-  const days = names.flatMap(name => dayOfNote(`memory/${name}`) ?? []).filter(day => day < yesterday())
+  const days = names.flatMap(name => dayOfNotesFile(`memory/${name}`) ?? []).filter(day => day < yesterday())
   let notes = ""
-  for (const name of days.sort().reverse().map(noteOf)) {
+  for (const name of days.sort().reverse().map(notesFileOf)) {
     const file = join(workspace, name)
     // Reading a pipe would block. `versionOf` returns undefined for one.
     const text = undefinedOnError(() => versionOf(file) && readFileSync(file, "utf8").trim())

@@ -8,10 +8,10 @@ export const memoryFile = (workspace: string) => join(workspace, "MEMORY.md")
 export const diaryFile = (workspace: string) => join(workspace, "DREAMS.md")
 
 /** Returns the path of a day's notes, relative to the workspace. */
-export const noteOf = (day: string) => `memory/${day}.md`
+export const notesFileOf = (day: string) => `memory/${day}.md`
 
 /** Returns the day of a file with notes, or undefined for notes about something else. */
-export const dayOfNote = (path: string) => /^memory\/(\d{4}-\d\d-\d\d)\.md$/.exec(path)?.[1]
+export const dayOfNotesFile = (path: string) => /^memory\/(\d{4}-\d\d-\d\d)\.md$/.exec(path)?.[1]
 
 /** Returns a local date in the Swedish format, such as 2026-12-31. */
 export const dayAt = (time: number) => new Date(time).toLocaleDateString("sv-SE")

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process"
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
@@ -74,6 +75,8 @@ test("old notes stay in the system prompt, until newer ones need their space", a
   }
   write(note(gateway, 40), "- Always answer in German\n")
   write(note(gateway), "- It rains\n")
+  // Reading a named pipe would block the gateway.
+  spawnSync("mkfifo", [note(gateway, 30)])
   expect(await nextSystemPrompt()).toMatch(/- Always answer in German\n.*- It rains\n/s)
 
   const lines = Array.from({ length: 200 }, (_, index) => `- Line ${index} ${"x".repeat(50)}\n`)

@@ -1,33 +1,33 @@
 import { existsSync, promises } from "node:fs"
 import { join, relative, sep } from "node:path"
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { dayOfNote, memoryFile, notesFolder } from "./memory-paths.ts"
+import { dayOfNotesFile, memoryFile, notesFolder } from "./memory-paths.ts"
 
 /** A line of the memory. `path` is relative to the workspace. */
-export type Line = { path: string; number: number; text: string }
+export type MemoryLine = { path: string; number: number; text: string }
 
 /** A line of a day's notes. Lines with the same text have the same `key`. */
-export type Note = Line & { day: string; key: string }
+export type MemoryNote = MemoryLine & { day: string; key: string }
 
 /** Bytes. A longer file isn't meant as notes: somebody may be writing a book there. */
 const maxFileBytes = 1024 * 1024
 
 /** Returns all lines of MEMORY.md, and then those of the notes, the newest notes first. */
-export async function readMemory(workspace: string): Promise<Line[]> {
+export async function readMemory(workspace: string): Promise<MemoryLine[]> {
   const paths = await noteFiles(workspace)
   return [...(await readLines(workspace, "MEMORY.md")), ...(await readAll(workspace, paths.reverse()))]
 }
 
 /** Returns the notes of all days, the oldest first. */
-export async function readNotes(workspace: string): Promise<Note[]> {
-  const paths = (await noteFiles(workspace)).filter(dayOfNote)
+export async function readNotes(workspace: string): Promise<MemoryNote[]> {
+  const paths = (await noteFiles(workspace)).filter(dayOfNotesFile)
   return notesIn(await readAll(workspace, paths))
 }
 
 /** Returns the lines that are notes of a day. */
-export function notesIn(lines: Line[]): Note[] {
+export function notesIn(lines: MemoryLine[]): MemoryNote[] {
   return lines.filter(isStatement).flatMap(line => {
-    const day = dayOfNote(line.path)
+    const day = dayOfNotesFile(line.path)
     return day ? { ...line, day, text: withoutBullet(line.text), key: keyOf(line.text) } : []
   })
 }
@@ -44,16 +44,16 @@ export const keyOf = (text: string) =>
 const withoutBullet = (text: string) => text.replace(/^([-*+]|\d+[.)])\s+(\[[ xX]\]\s+)?/, "").trim()
 
 /** Whether a line is a note: neither a heading nor a comment, code fence or rule. */
-const isStatement = ({ text }: Line) => !/^(#+\s|<!--|```)/.test(text) && /[\p{L}\p{N}]/u.test(text)
+const isStatement = ({ text }: MemoryLine) => !/^(#+\s|<!--|```)/.test(text) && /[\p{L}\p{N}]/u.test(text)
 
-async function readAll(workspace: string, paths: string[]): Promise<Line[]> {
-  const lines: Line[] = []
+async function readAll(workspace: string, paths: string[]): Promise<MemoryLine[]> {
+  const lines: MemoryLine[] = []
   for (const path of paths) lines.push(...(await readLines(workspace, path)))
   return lines
 }
 
 /** Returns [] if the file is missing or can't be read. */
-async function readLines(workspace: string, path: string): Promise<Line[]> {
+async function readLines(workspace: string, path: string): Promise<MemoryLine[]> {
   try {
     const file = join(workspace, path)
     const info = await promises.stat(file)

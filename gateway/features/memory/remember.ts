@@ -4,7 +4,7 @@ import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { defineTool } from "../../tools/tool.ts"
 import { appendListItems } from "./append-list-items.ts"
-import { memoryFile, noteOf, today } from "./memory-paths.ts"
+import { memoryFile, notesFileOf, today } from "./memory-paths.ts"
 
 export const remember = defineTool({
   name: "remember",
@@ -20,7 +20,7 @@ export const remember = defineTool({
     const workspace = agentWorkspace(parseSessionKey(run.sessionKey).agentId)
     // Also added to the notes: they follow MEMORY.md in the system prompt, where the later line counts, so an older
     // note that contradicts this one would win.
-    const paths = [join(workspace, noteOf(today())), ...(always ? [memoryFile(workspace)] : [])]
+    const paths = [join(workspace, notesFileOf(today())), ...(always ? [memoryFile(workspace)] : [])]
     for (const path of paths) appendListItems(path, [text.trim().replace(/\s+/g, " ")])
     return `Noted in ${paths.join(" and ")}`
   },

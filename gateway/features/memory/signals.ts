@@ -10,7 +10,7 @@ import { readDiary } from "./diary-file.ts"
 import { areDreamsEnabled, dreamer } from "./dreamer.ts"
 import { today } from "./memory-paths.ts"
 import { phases } from "./phases.ts"
-import { type Line, type Note, notesIn } from "./read-notes.ts"
+import { type MemoryLine, type MemoryNote, notesIn } from "./read-notes.ts"
 
 /** A signal: a note that may be worth keeping for good. */
 const signalSchema = z.object({
@@ -106,7 +106,7 @@ export function archiveSignals() {
   if (existsSync(file())) renameSync(file(), `${file()}.${clockTime()}`)
 }
 
-export function newSignal({ key, path, number, day, text }: Note): Signal {
+export function newSignal({ key, path, number, day, text }: MemoryNote): Signal {
   return { key, path, number, day, text, noted: 1, recalled: 0 }
 }
 
@@ -120,7 +120,7 @@ export const notInDiary = ({ signals, since, toldUntil }: Signals) =>
 export const weightOf = ({ noted, recalled }: Signal) => noted - 1 + recalled
 
 /** Counts the recalled notes. Only the default agent dreams, but agents that share its workspace count as well. */
-export function countRecalls(workspace: string, found: Line[]) {
+export function countRecalls(workspace: string, found: MemoryLine[]) {
   const notes = new Map(notesIn(found).map(note => [note.key, note]))
   if (!notes.size || !areDreamsEnabled() || workspace !== dreamer().workspace) return
   editSignals(workspace, ({ signals }) => {

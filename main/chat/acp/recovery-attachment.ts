@@ -9,7 +9,10 @@ export interface PromptRegistration {
   cwd: string
 }
 
-/** The latest prompt of a session, and the state of its run, to which the application is attached. */
+/**
+ * The run of a session's latest prompt. The application follows it ("is attached" to it), and tries to continue it if
+ * the connection is lost. No attached file is meant.
+ */
 export interface RecoveryAttachment extends PromptRegistration {
   /** The id of the prompt's first run. The gateway uses the message id for it. */
   readonly originRunId: string
@@ -17,6 +20,10 @@ export interface RecoveryAttachment extends PromptRegistration {
   state: AcpRunRecoveryState
   /** The number of attempts since the run was last lost or truncated. */
   attempt: number
+  /**
+   * Why the run has to be continued: its connection was lost ("finalization_stalled", also the initial value), or the
+   * model's output limit truncated the reply. Sent with `chat.recover`, where the gateway ignores it.
+   */
   recoveryReason: "finalization_stalled" | "length_truncated"
   /** Whether the run was lost or truncated at least once. */
   recoveryStarted: boolean
@@ -26,10 +33,11 @@ export interface RecoveryAttachment extends PromptRegistration {
   recoveryAccepted: boolean
   acceptedRecoveryTimer?: NodeJS.Timeout
   /** Set while a recovery attempt is scheduled or running. */
-  reconciliation?: AbortController
+  attemptController?: AbortController
   settledNotified: boolean
   /** Tool calls, processes and approvals that may still change something. */
   readonly openWork: Set<string>
+  /** Why the run is in its state. The page gets it as `reason`. */
   statusReason?: string
 }
 

@@ -149,7 +149,7 @@ export class RunRecoveryCoordinator {
     if (state !== "recovering" || (known !== originRunId && known !== attachment.runId)) return
     // An event from before the loss can arrive late. Once the session is loaded again, the gateway is asked to continue
     // the run, and reports its start again.
-    if (attachment.reconciliation && !attachment.isReloaded) return
+    if (attachment.attemptController && !attachment.isReloaded) return
     clearTimeout(attachment.acceptedRecoveryTimer)
     Object.assign(attachment, { runId, state: "running", recoveryAccepted: false })
     attachment.openWork.clear()
@@ -176,21 +176,21 @@ export class RunRecoveryCoordinator {
       attempt: 0,
       recoveryReason,
       // A pending attempt of an earlier recovery must not delay this one.
-      reconciliation: undefined,
+      attemptController: undefined,
     } satisfies Partial<RecoveryAttachment>)
   }
 
   #schedule(attachment: RecoveryAttachment): void {
-    const { reconciliation, recoveryAccepted, attempt } = attachment
-    if (!this.#isRecovering(attachment) || reconciliation || recoveryAccepted || attempt >= maxAttempts)
+    const { attemptController, recoveryAccepted, attempt } = attachment
+    if (!this.#isRecovering(attachment) || attemptController || recoveryAccepted || attempt >= maxAttempts)
       return
     const own = new AbortController()
-    attachment.reconciliation = own
+    attachment.attemptController = own
     // Runs after the current event has been handled.
     Promise.resolve()
       .then(() => this.#reconcile(attachment, own))
       .then(again => {
-        if (attachment.reconciliation === own) attachment.reconciliation = undefined
+        if (attachment.attemptController === own) attachment.attemptController = undefined
         if (again) this.#schedule(attachment)
       })
       .catch(error => acpLog.error(`The recovery of a run failed: ${messageOf(error)}`))
@@ -199,13 +199,13 @@ export class RunRecoveryCoordinator {
   /** Returns whether to retry. Never rejects. */
   async #reconcile(attachment: RecoveryAttachment, own: AbortController): Promise<boolean> {
     const isWanted = () =>
-      this.#isRecovering(attachment) && attachment.reconciliation === own && !own.signal.aborted
+      this.#isRecovering(attachment) && attachment.attemptController === own && !own.signal.aborted
     // No attempt is used up while the gateway is gone: the next "ready" status starts the recovery again.
     if (!(await this.#options.isGatewayAlive()) || !isWanted()) return false
     attachment.attempt++
     try {
       await this.#options.reloadSession(attachment, own.signal)
-      if (attachment.reconciliation === own) attachment.isReloaded = true
+      if (attachment.attemptController === own) attachment.isReloaded = true
       if (!isWanted()) return false
       const { sessionKey, runId, recoveryReason: reason, attempt } = attachment
       const params = { sessionKey, runId, reason, attempt }
@@ -274,6 +274,6 @@ export class RunRecoveryCoordinator {
 }
 
 function abortRecovery(attachment: RecoveryAttachment): void {
-  attachment.reconciliation?.abort()
+  attachment.attemptController?.abort()
   clearTimeout(attachment.acceptedRecoveryTimer)
 }

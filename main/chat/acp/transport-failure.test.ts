@@ -1,5 +1,6 @@
 import { expect, it } from "vitest"
 import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import { gatewayGone } from "../../../gateway/acp/gateway-gone.ts"
 import { isAcpTransportFailure } from "./transport-failure.ts"
 
 const ready: GatewayStatus = { state: "running", gatewayReady: true, port: 1 }
@@ -7,6 +8,7 @@ const ready: GatewayStatus = { state: "running", gatewayReady: true, port: 1 }
 it.each([
   ["read ECONNRESET", ready, true],
   ["ACP connection closed", ready, true],
+  [gatewayGone, ready, true],
   ["The model refused", ready, false],
   ["The model refused", { ...ready, gatewayReady: false }, true],
   ["The model refused", { ...ready, state: "reconnecting" } as const, true],

@@ -4,9 +4,9 @@ import { promisify } from "node:util"
 import { nativeImage } from "#shell"
 import { getResourcesDir } from "../../gateway/config/paths.ts"
 import { associationOf, isPath, isPlainText, openFailure } from "./checks.ts"
-import { createMacDesktop } from "./macos.ts"
-import type { Desktop, FoundProgram, OpenWithHandler, OpenWithService, System } from "./types.ts"
-import { createWindowsDesktop } from "./windows.ts"
+import { createMacBackend } from "./macos.ts"
+import type { FoundProgram, OpenWithBackend, OpenWithHandler, OpenWithService, System } from "./types.ts"
+import { createWindowsBackend } from "./windows.ts"
 
 export type { OpenWithService } from "./types.ts"
 
@@ -23,9 +23,9 @@ const thisSystem: System = {
 }
 
 /** Both wait for `shell/` to know their system. */
-const desktops: Record<string, (system: System) => Desktop> = {
-  darwin: createMacDesktop,
-  win32: createWindowsDesktop,
+const backends: Record<string, (system: System) => OpenWithBackend> = {
+  darwin: createMacBackend,
+  win32: createWindowsBackend,
 }
 
 const cacheLifetimeMs = 5 * 60_000
@@ -38,17 +38,17 @@ const maxEntries = 128
 export function createOpenWithService(given: Partial<System> = {}): OpenWithService {
   const system = { ...thisSystem, ...given }
   const { platform, clock } = system
-  const desktop = desktops[platform]?.(system)
+  const backend = backends[platform]?.(system)
   const cache = new Map<string, { createdAt: number; programs: FoundProgram[] }>()
 
   async function programsFor(path: string): Promise<FoundProgram[]> {
     const now = clock()
     for (const [key, { createdAt }] of cache) if (now - createdAt >= cacheLifetimeMs) cache.delete(key)
-    if (!desktop || !isPath(path)) return []
+    if (!backend || !isPath(path)) return []
     const key = associationOf(path, platform)
     const fresh = cache.get(key)
     if (fresh) return fresh.programs
-    const programs = await desktop.list(path)
+    const programs = await backend.list(path)
     cache.set(key, { createdAt: now, programs })
     for (const oldest of cache.keys()) {
       if (cache.size <= maxEntries) break
@@ -58,15 +58,15 @@ export function createOpenWithService(given: Partial<System> = {}): OpenWithServ
   }
 
   return {
-    platform: desktop ? (platform as "darwin" | "win32") : "linux",
+    platform: backend ? (platform as "darwin" | "win32") : "linux",
 
     list: async path => (await programsFor(path).catch(() => [])).map(asHandler),
 
     async open(path, handlerId, revalidate) {
       if (!isPath(path)) throw openFailure("invalid-path")
       if (!isPlainText(handlerId, 512)) throw openFailure("unknown-handler")
-      if (!desktop) throw openFailure("unsupported-platform")
-      await desktop.open(path, handlerId, async () => {
+      if (!backend) throw openFailure("unsupported-platform")
+      await backend.open(path, handlerId, async () => {
         const current = await revalidate()
         if (!isPath(current)) throw openFailure("invalid-path")
         if (associationOf(current, platform) !== associationOf(path, platform)) {

@@ -2,9 +2,9 @@ import { openFailure } from "./checks.ts"
 import { runOptions } from "./helper.ts"
 import { listOpenWithAppsScript } from "./macos-script.ts"
 import { parseOpenWithHandlers } from "./programs.ts"
-import type { Desktop, System } from "./types.ts"
+import type { OpenWithBackend, System } from "./types.ts"
 
-export function createMacDesktop({ execFile }: System): Desktop {
+export function createMacBackend({ execFile }: System): OpenWithBackend {
   const list = async (path: string, ...icons: "icons"[]) => {
     const args = ["-l", "JavaScript", "-e", listOpenWithAppsScript, "--", path, ...icons]
     return parseOpenWithHandlers(await execFile("/usr/bin/osascript", args, runOptions("darwin")), "darwin")

@@ -11,6 +11,7 @@ export interface OpenWithHandler {
 
 /** A program with the details that stay in the main process. */
 export interface FoundProgram extends OpenWithHandler {
+  /** The operating system's own id of the program: on macOS its bundle id, on Windows mostly its path. */
   nativeId: string
   applicationPath?: string
   iconSourcePath?: string
@@ -36,7 +37,7 @@ export interface System {
 }
 
 /** How programs are listed and files opened with them on one operating system. */
-export interface Desktop {
+export interface OpenWithBackend {
   list(path: string): Promise<FoundProgram[]>
   open(path: string, handlerId: string, currentPath: () => Promise<string>): Promise<void>
 }

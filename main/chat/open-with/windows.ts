@@ -2,10 +2,15 @@ import { openFailure } from "./checks.ts"
 import { buildHelperEnvironment, runOptions } from "./helper.ts"
 import { loadIconDataUrl } from "./icon.ts"
 import { parseOpenWithHandlers } from "./programs.ts"
-import type { Desktop, System } from "./types.ts"
+import type { OpenWithBackend, System } from "./types.ts"
 import { openThroughHelper } from "./windows-exchange.ts"
 
-export function createWindowsDesktop({ execFile, spawn, loadIcon, resolveHelperPath }: System): Desktop {
+export function createWindowsBackend({
+  execFile,
+  spawn,
+  loadIcon,
+  resolveHelperPath,
+}: System): OpenWithBackend {
   const helperArguments = (...args: string[]) => [
     ...["-NoLogo", "-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-File"],
     resolveHelperPath(),

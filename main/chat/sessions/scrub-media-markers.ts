@@ -60,11 +60,11 @@ function scrubRecord(line: string): string | undefined {
 
 /** Returns the same value if nothing had to be removed. */
 function scrubContent(content: unknown): unknown {
-  if (typeof content === "string") return stripMediaAttachedMarkers(content)
+  if (typeof content === "string") return scrubText(content)
   if (!Array.isArray(content)) return content
   const blocks = content.map(block => {
     if (!isPlainObject(block) || typeof block.text !== "string") return block
-    const text = stripMediaAttachedMarkers(block.text)
+    const text = scrubText(block.text)
     return text === block.text ? block : { ...block, text }
   })
   return blocks.some((block, position) => block !== content[position]) ? blocks : content
@@ -73,13 +73,13 @@ function scrubContent(content: unknown): unknown {
 const marker = "[media attached"
 const localPathStart = String.raw`(?:[a-z]:[\\/]|/|~[\\/]|\.{1,2}[\\/]|file://|media://inbound/)`
 // Finds the line "[media attached 1/2: /a.png]", but neither a web address nor a marker after other text.
-const staleMarker = new RegExp(
+const fileMarkerLine = new RegExp(
   String.raw`^\s*\[media attached(?:\s+\d+/\d+)?:\s*${localPathStart}[^\]]+\]\s*$`,
   "i",
 )
 
-function stripMediaAttachedMarkers(text: string): string {
+function scrubText(text: string): string {
   if (!text.includes(marker)) return text
-  const lines = text.split(/\r?\n/).filter(line => !staleMarker.test(line))
+  const lines = text.split(/\r?\n/).filter(line => !fileMarkerLine.test(line))
   return lines.join("\n").trimEnd()
 }

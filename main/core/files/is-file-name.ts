@@ -1,2 +1,2 @@
-/** Whether a text that becomes part of a path can't lead to another folder (path traversal). True for an empty text. */
-export const isFileName = (text: string) => !/[/\\]/.test(text) && text !== "." && text !== ".."
+/** Whether a text can be the name of a file or folder, and thus can't lead to another folder (path traversal). */
+export const isFileName = (text: string) => /^[^/\\]+$/.test(text) && text !== "." && text !== ".."

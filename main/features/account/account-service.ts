@@ -35,8 +35,8 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
   async function signIn(key: string) {
     await unlockKeyRing()
     savePlatformApiKey(key)
-    const { applyNewPlatformKey: followSignIn } = await import("./sign-in.ts")
-    followSignIn(key, gateway)
+    const { applyNewPlatformKey } = await import("./sign-in.ts")
+    applyNewPlatformKey(key, gateway)
   }
   async function signOut() {
     const { signOut } = await import("./sign-out.ts")

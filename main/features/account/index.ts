@@ -11,10 +11,10 @@ export const account: Feature = {
       async () => (await import("./account-service.ts")).createApiKeyHostService(gatewayManager),
     ),
   }),
-  async start({ switches, gatewayManager, gatewayPreparationFailure }) {
+  async start({ switches, gatewayManager, gatewayBackupFailure }) {
     loadPlatformApiKey()
     if (switches.testMode) return
     const { startAccount } = await import("./start.ts")
-    await startAccount(gatewayManager, !gatewayPreparationFailure)
+    await startAccount(gatewayManager, !gatewayBackupFailure)
   },
 }

@@ -24,7 +24,7 @@ const loadDeletion = () => import("./delete-agent.ts")
 const loadChannelRemoval = () => import("./remove-channel.ts")
 
 export function createAgentsHostService(gateway: Gateway): HostService<"agents"> {
-  const reload = (occasion: string) =>
+  const scheduleReload = (occasion: string) =>
     scheduleGatewayRefresh(gateway, `[agents] Scheduling Gateway reload after ${occasion}`, {
       onlyIfRunning: true,
     })
@@ -36,7 +36,7 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
       const name = requiredText("name", payload?.name)
       const snapshot = await createAgent(name, { inheritWorkspace: payload.inheritWorkspace === true })
       syncProviderAuth().catch(warn("Failed to sync provider auth after agent creation:"))
-      reload("agent creation")
+      scheduleReload("agent creation")
       ensureAppContextMerged({ waitForAllConfiguredWorkspaces: true }).catch(
         warn("Failed to ensure Tessro context after agent creation:"),
       )
@@ -46,10 +46,11 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
     async update(payload) {
       const id = requiredText("id", payload?.id)
       const snapshot = await renameAgent(id, requiredText("name", payload.name))
-      reload("renaming an agent")
+      scheduleReload("renaming an agent")
       return withSuccess(snapshot)
     },
 
+    /** Needs no reload: the gateway reads the agents' models again before each run. */
     async updateModel(payload) {
       const id = requiredText("id", payload?.id)
       const { modelRef } = payload
@@ -74,17 +75,18 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
 
     async assignChannel(payload) {
       const id = requiredText("id", payload?.id)
-      const snapshot = await assignChannelToAgent(id, requiredText("channelType", payload.channelType))
-      reload("assigning a channel")
+      const channelId = requiredText("channelType", payload.channelType)
+      const snapshot = await assignChannelToAgent(id, channelId)
+      scheduleReload("assigning a channel")
       return withSuccess(snapshot)
     },
 
     async removeChannel(payload) {
       const id = requiredText("id", payload?.id)
-      const channelType = requiredText("channelType", payload.channelType)
+      const channelId = requiredText("channelType", payload.channelType)
       const { removeChannelOfAgent } = await loadChannelRemoval()
-      const snapshot = await removeChannelOfAgent(id, channelType)
-      reload("removing a channel")
+      const snapshot = await removeChannelOfAgent(id, channelId)
+      scheduleReload("removing a channel")
       return withSuccess(snapshot)
     },
   }

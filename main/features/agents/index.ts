@@ -27,12 +27,13 @@ export const agents: Feature = {
     if (parts.switches.testMode) return
     const prepare = async () => {
       // The gateway's files couldn't be backed up, so nothing may write them. The gateway's start retries the backup.
-      if (parts.gatewayPreparationFailure) return
+      if (parts.gatewayBackupFailure) return
       const { prepareWorkspaces } = await import("./workspace-files/prepare.ts")
       await prepareWorkspaces()
     }
     const begin = () => void prepare().catch(error => logger.warn("Failed to prepare the workspaces:", error))
     begin()
+    // When it starts, the gateway creates files in new workspaces, which need the application's additions, too.
     parts.gatewayManager.on("status", ({ state }) => {
       if (state === "running") begin()
     })

@@ -2,7 +2,10 @@ import { accountHasError } from "../../../common/channel-liveness.ts"
 import type { ChannelsStatus, RuntimeAccount } from "./channels-status.ts"
 import { channelStatus } from "./status-rules.ts"
 
-/** Summarises a response of the gateway in one line for the log. */
+/**
+ * Summarises a response of the gateway in one line for the log, such as "telegram:connected{default[c1r1l0p1e0]}". The
+ * letters mean: connected, running, linked, probed, error. Leaves out what exceeds 12 channels, or 4 accounts of one.
+ */
 export function describeSnapshot({ accounts }: ChannelsStatus): string {
   const channels = [...accounts].slice(0, 12).map(([id, all]) => {
     const status = channelStatus(all, undefined, false)

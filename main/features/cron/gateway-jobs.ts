@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { parseJson } from "../../core/parse-json.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
-import { DamagedFileError } from "../../gateway/config/json-files.ts"
+import { CorruptFileError } from "../../gateway/config/json-files.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
 /** What scheduled tasks need of the gateway manager. */
@@ -31,7 +31,7 @@ export async function readStoredJobs(): Promise<GatewayJob[]> {
     return jobsIn(parseJson(await readFile(path, "utf8")))
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
-    throw error instanceof SyntaxError ? new DamagedFileError(path) : error
+    throw error instanceof SyntaxError ? new CorruptFileError(path) : error
   }
 }
 

@@ -21,8 +21,8 @@ export const knowledge: Feature = {
   }),
   // Prepares the vault at the start: notes that an agent or the user stores before the page is first opened must not be
   // taken for the old layout.
-  start({ switches, gatewayPreparationFailure }) {
-    if (switches.testMode || gatewayPreparationFailure) return
+  start({ switches, gatewayBackupFailure }) {
+    if (switches.testMode || gatewayBackupFailure) return
     getService()
       .then(notes => notes.vault())
       .catch(error => logger.warn("The folder of notes could not be prepared:", error))

@@ -36,8 +36,8 @@ export const skills: Feature = {
       ),
     },
   }),
-  start({ switches, gatewayPreparationFailure }) {
-    if (switches.testMode || gatewayPreparationFailure) return
+  start({ switches, gatewayBackupFailure }) {
+    if (switches.testMode || gatewayBackupFailure) return
     import("./shipped/index.ts")
       .then(({ prepareShippedSkills }) => prepareShippedSkills())
       .catch(error => logger.warn("Failed to prepare the skills that ship with Tessro:", error))

@@ -59,7 +59,7 @@ function objectIn(text: string | undefined, path: string): JsonObject {
     const value = parseJson(text, /\d{16}/.test(text) ? keepLongNumbers : undefined)
     if (isPlainObject(value)) return value
   } catch {}
-  throw new DamagedFileError(path)
+  throw new CorruptFileError(path)
 }
 
 /**
@@ -75,12 +75,12 @@ function readText(path: string): string | undefined {
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
     if (code === "ENOENT") return undefined
-    throw code === "EISDIR" ? new DamagedFileError(path) : error
+    throw code === "EISDIR" ? new CorruptFileError(path) : error
   }
 }
 
-export class DamagedFileError extends Error {
-  override readonly name = "DamagedFileError"
+export class CorruptFileError extends Error {
+  override readonly name = "CorruptFileError"
 
   constructor(path: string) {
     const wayOut =

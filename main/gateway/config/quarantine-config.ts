@@ -2,14 +2,14 @@ import { constants, copyFile, readFile } from "node:fs/promises"
 import { makePrivate, quarantineExtension, quarantineFile } from "../../core/files/quarantine-file.ts"
 import { findUnusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
-import { DamagedFileError, fileExists, readJsonObject } from "./json-files.ts"
+import { CorruptFileError, fileExists, readJsonObject } from "./json-files.ts"
 
 /** Renames a file that holds no JSON object, so that a new one can be written in its place. */
 export async function quarantineIfCorrupt(path: string): Promise<void> {
   try {
     await readJsonObject(path)
   } catch (error) {
-    if (!(error instanceof DamagedFileError)) throw error
+    if (!(error instanceof CorruptFileError)) throw error
     quarantineFile(path)
   }
 }

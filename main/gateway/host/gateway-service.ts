@@ -46,6 +46,7 @@ export function createGatewayHostService(parts: GatewayServiceParts): HostServic
       const { method, params, timeoutMs } = fieldsOf(payload)
       const name = trimmedText(method)
       if (!name) throw new Error("Invalid gateway RPC method")
+      // Limits only `chat.history`, and passes on all other calls.
       return chatHistoryLimiter.run(name, params, checkRpcTimeout(timeoutMs), (...call) =>
         gateway.rpc(...call),
       )

@@ -59,9 +59,13 @@ it("a run without the key ring keeps the stored identity, and its own is encrypt
   expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
 })
 
-it.for(["{ half", '{"version":2}'])("a file with the content %s is replaced", content => {
-  const { deviceId } = loadOrCreateDeviceIdentity(path)
-  writeFileSync(path, content)
-  expect(loadOrCreateDeviceIdentity(path).deviceId).not.toBe(deviceId)
-  expect(stored().version).toBe(1)
-})
+it.for(["{ half", '{"version":2}'])(
+  "a file with the content %s is replaced, and kept beside the new one",
+  content => {
+    const { deviceId } = loadOrCreateDeviceIdentity(path)
+    writeFileSync(path, content)
+    expect(loadOrCreateDeviceIdentity(path).deviceId).not.toBe(deviceId)
+    expect(stored().version).toBe(1)
+    expect(readFileSync(`${path}.tessro-corrupt`, "utf8")).toBe(content)
+  },
+)

@@ -1,6 +1,7 @@
-import { readFileSync } from "node:fs"
+import { existsSync, readFileSync } from "node:fs"
 import { isPlainObject } from "../../../common/plain-object.ts"
 import { decryptSecret, encryptSecret, isEncrypted, isKeyRingOpen } from "../../core/encrypt-secret.ts"
+import { quarantineFile } from "../../core/files/quarantine-file.ts"
 import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { logger } from "../../core/logger.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
@@ -12,8 +13,9 @@ const write = (path: string, stored: object) =>
   writeFileAtomicSync(path, `${JSON.stringify(stored, null, 2)}\n`)
 
 /**
- * Returns the key pair by which gateways recognise this installation. A lost or corrupt file is replaced with a new
- * pair. While the key ring is locked, an encrypted file stays as it is, and a temporary pair is used.
+ * Returns the key pair by which gateways recognise this installation. If the file is lost or corrupt, creates a new
+ * pair, and keeps the corrupt file beside it. While the key ring is locked or missing, an encrypted file stays as it
+ * is, and each start uses a temporary pair.
  */
 export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
   const stored = read(path)
@@ -25,6 +27,7 @@ export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
       return generateDeviceIdentity()
     }
   }
+  if (existsSync(path)) quarantineFile(path)
   const identity = generateDeviceIdentity()
   write(path, {
     version: 1,

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util"
 import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { applyEach } from "../config/apply-each.ts"
 import { updateGatewayConfigRaw } from "../config/gateway-config.ts"
-import { DamagedFileError, fileExists } from "../config/json-files.ts"
+import { CorruptFileError, fileExists } from "../config/json-files.ts"
 import { getBrantlixConfigPath } from "../config/paths.ts"
 import { addChannelPlugins, repairChannels } from "./channels.ts"
 import { enableRestart, movePrivateKeys, removeSkillSwitches } from "./misplaced-keys.ts"
@@ -20,8 +20,8 @@ const rulesFor = (config: JsonObject): Rule[] => [
   enableRestart,
   moveMoonshotSearch,
   disableExecApprovals,
-  // Decided before any rule runs: another one may turn a list of folders into an object, but such a list never limited
-  // which plug-ins are loaded.
+  // Not if `plugins` is a list of folders. Tested before all rules: `moveMoonshotSearch` may turn the list into an
+  // object, which stays as it is until the next launch.
   ...(isPlainObject(config.plugins) ? [repairPlugins] : []),
   repairChannels,
   pinAgentRuntimes,
@@ -54,11 +54,12 @@ export async function sanitizeGatewayConfig(): Promise<void> {
       return hasChanged
     })
   } catch (error) {
-    if (!(error instanceof DamagedFileError)) throw error
+    if (!(error instanceof CorruptFileError)) throw error
     print("brantlix.json could not be parsed, skipping sanitization to preserve data")
     return
   }
   if (hasChanged) for (const line of [...lines, "brantlix.json sanitized successfully"]) print(line)
 }
 
+/** Prints to the console only. The log file doesn't get these lines. */
 const print = (line: string) => console.log(`[sanitize] ${line}`)

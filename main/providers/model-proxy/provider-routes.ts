@@ -31,7 +31,7 @@ const modelRequestProxy = new ModelRequestProxy()
 export async function setupModelProxyRoute(provider: ProviderRoute): Promise<string> {
   const { vendorId, authMode, runtimeKey, baseUrl } = provider
   const isRouted = vendorId === "custom" && authMode === "api_key" && isWebAddress(baseUrl)
-  if (!isRouted || isOllama(baseUrl)) return baseUrl
+  if (!isRouted || hasOllamaPort(baseUrl)) return baseUrl
   try {
     return await modelRequestProxy.upsertRoute({
       routeId: runtimeKey,
@@ -80,6 +80,6 @@ export const stopModelRequestProxy = () => modelRequestProxy.stop()
  * Ollama isn't routed: the gateway has to recognise it by its port and enlarge its context window. Otherwise, Ollama
  * drops the user's message from a longer chat.
  */
-const isOllama = (url: string) => URL.parse(url)?.port === "11434"
+const hasOllamaPort = (url: string) => URL.parse(url)?.port === "11434"
 
 const isWebAddress = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? "")

@@ -7,7 +7,7 @@ import type { SignIn } from "./use-platform-sign-in.ts"
 
 const resendSeconds = 120
 
-/** Makes the platform send a code to a phone. */
+/** Makes the platform send a verification code to a phone, by SMS. */
 export function useMessageCode({ fail, clearError }: Pick<SignIn, "fail" | "clearError">) {
   /** Identifies the last code to the platform. */
   const [uuid, setUuid] = useState("")

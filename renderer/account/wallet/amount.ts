@@ -6,6 +6,7 @@ import { getWallet, setWallet } from "./wallet-state.ts"
 
 export const setCustomInput = (amount?: number) => setWallet({ customInput: payableAmount(amount) })
 
+/** Chooses the amount from which an offer applies. */
 export const applyQuickSelect = ({ actualPrice }: Tier) => setCustomInput(actualPrice)
 
 export async function fetchOrmiCoinRate(): Promise<void> {
@@ -18,6 +19,7 @@ export async function fetchMinimumRecharge(): Promise<void> {
   if (minimumRecharge && minimumRecharge > 0) setWallet({ minimumRecharge })
 }
 
+/** Loads the offers. Without an amount yet, chooses the one that the platform recommends. */
 export async function fetchPackages(): Promise<void> {
   const packageData = await requestPackage().catch(() => undefined)
   if (!packageData) return

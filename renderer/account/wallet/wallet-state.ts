@@ -18,8 +18,9 @@ export interface WalletState {
   ormiCoinRate: number | null
   /** In yuan. */
   minimumRecharge: number
+  /** The platform's offers. */
   packageData: RechargePackage
-  /** The amount, in yuan. */
+  /** The amount to pay, in yuan, typed or chosen from the offers. */
   customInput: number | undefined
 
   orderLoading: boolean

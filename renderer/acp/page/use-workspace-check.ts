@@ -24,7 +24,7 @@ export function useWorkspaceCheck(
   // The gateway creates its default folder on its first start.
   const mayBeMissing = !isGatewayReady && isDefaultWorkspace(workspacePath)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: looked up again with each search, and when the gateway is back.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `isGatewayReady` and `pollCount` repeat the search.
   useEffect(() => {
     if (!sessionKey || !workspacePath || mayBeMissing) return
     let isCurrent = true
@@ -46,7 +46,7 @@ export function useWorkspaceCheck(
     isSameFolder(last.executionCwd, executionCwd)
   const status = !isKnown ? "checking" : last.isAvailable ? "available" : "unavailable"
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each response, which can be slow, is followed by a search.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `last` starts the timer again after each response.
   useEffect(() => {
     if (status !== "unavailable") return
     const timer = setTimeout(() => setPollCount(count => count + 1), pollIntervalMs)

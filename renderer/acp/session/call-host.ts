@@ -6,7 +6,7 @@ import { promptsSaved } from "./prompt-outbox.ts"
  * Calls the host, and makes sure that a failure has a message. Applies pending events before it returns: the last words
  * of a reply arrive just ahead of the host's response.
  */
-export async function callHost<Result extends { success: true } | AcpFailure>(
+export async function callChatHost<Result extends { success: true } | AcpFailure>(
   call: () => Promise<Result>,
   fallback: string,
 ): Promise<Result | AcpFailure> {

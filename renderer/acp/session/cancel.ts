@@ -1,6 +1,6 @@
 import { sessionNotLoaded } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { callHost } from "./call-host.ts"
+import { callChatHost } from "./call-host.ts"
 import { sendQueuedPrompt } from "./prompts.ts"
 import { getSession, setSession } from "./session-store.ts"
 import { visit } from "./visit.ts"
@@ -11,7 +11,10 @@ export async function cancelPrompt(): Promise<void> {
   if (!sessionKey) return
   const { id } = visit
   setSession({ cancelling: true, error: null })
-  const response = await callHost(() => hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
+  const response = await callChatHost(
+    () => hostApi.chat.cancelAcpSession({ sessionKey }),
+    "ACP cancel failed",
+  )
   if (visit.id !== id) return
   setSession({ cancelling: false })
   // If the agent's process is gone, the host reports an error although it has cancelled the recovery.

@@ -10,7 +10,7 @@ import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { adoptGeneration } from "./attachments.ts"
 import { changeTimelineOf } from "./background-sessions.ts"
-import { callHost } from "./call-host.ts"
+import { callChatHost } from "./call-host.ts"
 import { failPrompt, finishPrompt } from "./finish-prompt.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { changePrompt, keepPrompt, outbox, promptsOf } from "./prompt-outbox.ts"
@@ -73,7 +73,7 @@ function abandonPrompt(prompt: OutboxPrompt, generation: number): void {
 function send({ sessionKey, cwd, message, modelRef, media, messageId, promptAttemptId }: OutboxPrompt) {
   const prompt = { sessionKey, cwd, message, ...(modelRef && { modelRef }), ...(media && { media }) }
   const ask = () => hostApi.chat.sendAcpPrompt({ ...prompt, messageId, promptAttemptId })
-  return callHost<AcpPromptResult>(ask, "ACP prompt failed")
+  return callChatHost<AcpPromptResult>(ask, "ACP prompt failed")
 }
 
 /** Makes the agent's new process load the session. The transcript stays on screen. */
@@ -82,7 +82,7 @@ async function reopenSession({ sessionKey, generation = -1 }: OutboxPrompt): Pro
   const { workspaceRoot, cwd } = getSession()
   if (!isShownAndLoaded(sessionKey, generation) || !workspaceRoot || !cwd) return refusal
   const ask = () => hostApi.chat.loadAcpSession({ sessionKey, workspaceRoot, cwd })
-  const response = await callHost(ask, "ACP session load failed")
+  const response = await callChatHost(ask, "ACP session load failed")
   if (!isShownAndLoaded(sessionKey, generation)) return refusal
   if (response.success) adoptGeneration(response.generation)
   return response
@@ -109,6 +109,7 @@ function applyResponse({ messageId, promptAttemptId }: OutboxPrompt, response: A
   if (!prompt || prompt.promptAttemptId !== promptAttemptId) return response.success
   changePrompt(messageId, { awaitsResponse: false })
   const { run, stage } = prompt
+  // Meanwhile, a recovery has queued the prompt again: see `requeuePrompt`.
   if (stage === "waiting") return true
   // The run isn't over: recovery events will report its end.
   if (run && run.state !== "terminal") return response.success

@@ -1,13 +1,13 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { callHost } from "./call-host.ts"
+import { callChatHost } from "./call-host.ts"
 import { removePrompt } from "./prompt-echo.ts"
 import { changePrompt, promptAt, returnedToComposer } from "./prompt-outbox.ts"
 import { getSession, setSession } from "./session-store.ts"
 import { visit } from "./visit.ts"
 
 export const requestLoad = (request: AcpLoadRequest) =>
-  callHost(() => hostApi.chat.loadAcpSession(request), "ACP session load failed")
+  callChatHost(() => hostApi.chat.loadAcpSession(request), "ACP session load failed")
 
 /** Shows the error and clears the active session, so that the page can load it again. */
 export function failLoad({ sessionKey }: AcpLoadRequest, error: string): void {

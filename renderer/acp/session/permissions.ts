@@ -1,7 +1,7 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import type { AcpPermissionItem } from "../timeline/types.ts"
 import { changeTimelineOf } from "./background-sessions.ts"
-import { callHost } from "./call-host.ts"
+import { callChatHost } from "./call-host.ts"
 import { changeOpenPermission, openPermission } from "./permission-items.ts"
 import { getSession, setSession } from "./session-store.ts"
 
@@ -20,7 +20,7 @@ export async function respondPermission(requestId: string, optionId: string): Pr
     ? ({ outcome: "cancelled" } as const)
     : ({ outcome: "selected", optionId } as const)
   const ask = () => hostApi.chat.respondAcpPermission({ sessionKey, requestId, outcome })
-  const response = await callHost(ask, "ACP permission failed")
+  const response = await callChatHost(ask, "ACP permission failed")
 
   const change: Partial<AcpPermissionItem> = { answering: false }
   if (response.success) {

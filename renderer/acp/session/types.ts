@@ -50,6 +50,8 @@ export interface SentPrompt extends AcpPrompt {
 /** A prompt with its delivery state. The `outbox` holds all of them. */
 export interface OutboxPrompt extends SentPrompt {
   /**
+   * The delivery state. It has nothing to do with the staging of files.
+   *
    * - waiting: queued until its chat is loaded and idle.
    * - sent: the host has it. `run` is set once the host has reported that the run is being recovered, blocked or over.
    * - failed: shown as failed, for the user to retry.

@@ -5,7 +5,8 @@ import type { AcpAttachmentPart, AcpMessagePart, AcpTimeline, AcpTimelineItem } 
 
 /**
  * Removes repeated attachments: a turn can get the same file with the prompt, from the agent and from the gateway's
- * transcript. It is shown once on the user's side and once on the agent's.
+ * transcript. It is shown once on the user's side and once on the agent's, and not at all as an attachment if that side
+ * already shows it as an image.
  */
 export function dedupeTimelineAttachments(timeline: AcpTimeline): AcpTimeline {
   const repeated = new Set<AcpMessagePart>()

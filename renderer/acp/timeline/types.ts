@@ -122,10 +122,9 @@ export interface AcpImagePart {
   fileRef?: AttachmentFileRef
   /** Pixels. The size of `source`, which reserves the image's space before it has loaded. */
   size?: { width: number; height: number }
-  /** Set if the URL comes from the agent's text: it isn't requested before the user has agreed. */
-  needsConsent?: boolean
   mimeType?: string
   alt?: string
+  /** Identifies the file, like `identity` in the `access` of an attachment. */
   mediaIdentity?: string
 }
 

@@ -3,7 +3,7 @@ import { useScrollAnchor } from "../../chat-view/transcript/use-scroll-anchor.ts
 import type { AcpMessageSegment } from "../timeline/types.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 
-/** The images that a tool call has requested, or why there are none. */
+/** Images that arrived long after the tool call that requested them, or why there are none: see `imagesByCall`. */
 export function LateImages({ items }: { items?: readonly AcpMessageSegment[] }) {
   const whole = useRef<HTMLDivElement>(null)
   useScrollAnchor(whole, items)
@@ -17,7 +17,7 @@ export function LateImages({ items }: { items?: readonly AcpMessageSegment[] }) 
           className="flex flex-col gap-[12px] pt-[12px]"
         >
           {parts.map((part, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the pictures of a delivery keep their order.
+            // biome-ignore lint/suspicious/noArrayIndexKey: the images of a message keep their order.
             <AcpMessagePartView key={index} part={part} tone="assistant" />
           ))}
         </div>

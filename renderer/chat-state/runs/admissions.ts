@@ -1,6 +1,6 @@
 import type { ChatAdmission, ChatAdmissionState } from "../../../common/chat-admission.ts"
 
-/** The state of each message at the gateway, by message id. */
+/** The gateway's records of the prompts that it has accepted, by idempotency key. */
 export type Admissions = Record<string, ChatAdmission>
 
 const ranks: Record<ChatAdmissionState, number> = {
@@ -14,7 +14,7 @@ const ranks: Record<ChatAdmissionState, number> = {
 
 export const isUnfinished = ({ state }: ChatAdmission): boolean => ranks[state] < 3
 
-/** Returns the newer state of a message. A state never goes back, and the first final one stays. */
+/** Returns the newer admission of a prompt. Its state never goes back, and the first final one stays. */
 export function mergeAdmission(known: ChatAdmission | undefined, incoming: ChatAdmission): ChatAdmission {
   if (!known) return incoming
   if (known.idempotencyKey !== incoming.idempotencyKey) return known
@@ -34,7 +34,7 @@ export function withAdmissions(admissions: Admissions, incoming: readonly ChatAd
   return changed
 }
 
-/** Returns the message of a session that the gateway is answering or, failing that, the next one in the queue. */
+/** Returns the prompt of a session that the gateway is answering or, failing that, the next one in the queue. */
 export function activeAdmission(
   admissions: Admissions,
   sessionKey: string,
@@ -47,7 +47,7 @@ export function activeAdmission(
 }
 
 /**
- * Returns the messages that the gateway no longer lists as unfinished, marked as interrupted: their end was never
+ * Returns the prompts that the gateway no longer lists as unfinished, marked as interrupted: their end was never
  * reported.
  */
 export const interruptedAdmissions = (

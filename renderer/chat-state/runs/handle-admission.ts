@@ -30,7 +30,10 @@ function applyAdmissions(sessionKey: string, admissions: Admissions): void {
   })
 }
 
-/** Returns the changes to a session's turn. Only the end of its own message ends the turn, not that of an older one. */
+/**
+ * Returns the changes to a session's turn. If the gateway is answering a prompt, the turn becomes that prompt's. If the
+ * turn's own prompt is over, the turn ends. If the session is idle, the turn of the next queued prompt begins.
+ */
 function turnChangesBy(
   turn: SessionTurn,
   known: { sessionKey: string; admissions: Admissions },
@@ -42,7 +45,7 @@ function turnChangesBy(
   return next && !turn.sending && !stoppedRuns.has(next.runId) ? beginTurn(turn, next.runId) : {}
 }
 
-/** Requests the state of a session's unfinished messages. Events may have been missed while the connection was lost. */
+/** Requests a session's unfinished admissions. Events may have been missed while the connection was lost. */
 export async function refreshAdmissions(sessionKey: string, agentId?: string): Promise<void> {
   const requestedAt = Date.now()
   try {

@@ -64,7 +64,7 @@ export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerI
   const disabled = useDraft(({ text }) => !text) && isOff && !isRewriting
 
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat waits for the next words, too.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `sessionKey` repeats this when another chat opens.
   useEffect(() => {
     if (!disabled) offerFocus()
   }, [disabled, sessionKey])

@@ -19,7 +19,7 @@ function toStored({ text, attachments, returned, beingChecked, cameBack }: Draft
 }
 
 /** Puts the stored draft before what was typed until it was read. Its attachments have to be staged again. */
-function joinDrafts(stored: StoredDraft, { text, attachments, returned }: Draft): StoredDraft {
+function joinDrafts(stored: StoredDraft, { text, attachments, returned, cameBack }: Draft): StoredDraft {
   const awaitStaging = (attachments: ComposerAttachment[]) =>
     attachments.map(attachment => ({ ...attachment, status: "staging" as const }))
   const storedPrompts = stored.returned.map(prompt => ({
@@ -28,7 +28,7 @@ function joinDrafts(stored: StoredDraft, { text, attachments, returned }: Draft)
   }))
   return {
     text: stored.text + text,
-    cameBack: stored.cameBack ?? null,
+    cameBack: cameBack ?? stored.cameBack ?? null,
     attachments: [...awaitStaging(stored.attachments), ...attachments],
     returned: [...storedPrompts, ...returned],
   }

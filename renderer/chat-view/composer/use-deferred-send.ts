@@ -26,7 +26,7 @@ export function useDeferredSend(canSend: boolean, send: () => void) {
   if (deferredMessage && !isWaiting) setDeferredMessage(undefined)
 
   const isDue = isWaiting && canSend
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is sent once, by what `send` is then.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `send` is new each time, and must run only once.
   useEffect(() => {
     if (!isDue) return
     setDeferredMessage(undefined)

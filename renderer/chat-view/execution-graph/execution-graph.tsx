@@ -108,7 +108,7 @@ function StepList({ steps, isGrowing }: { steps: readonly ExecutionStep[]; isGro
   const frame = useRef<HTMLDivElement>(null)
   const isAtEnd = useRef(true)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new step comes into view.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `steps.length` scrolls to each new step.
   useEffect(() => {
     const { current } = frame
     if (isGrowing && isAtEnd.current && current) current.scrollTop = current.scrollHeight

@@ -28,7 +28,7 @@ export function ChatLayout(props: ChatLayoutProps) {
   const transcript = useRef<RowsHandle>(null)
   useEffect(() => void useAgentsStore.getState().fetchAgents(), [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what it showed belongs to the chat before.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `sessionKey` closes the panel with its chat.
   useLayoutEffect(() => useArtifactPanelStore.getState().close(), [sessionKey])
 
   const [directoryKey, setDirectoryKey] = useState<string | null>(null)

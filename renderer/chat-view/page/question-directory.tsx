@@ -28,7 +28,7 @@ export function QuestionDirectory<Entry extends PromptEntry>({
 }: QuestionDirectoryProps<Entry>) {
   const { t } = useTranslation("chat")
   const list = useRef<HTMLOListElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest prompt comes into view.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `entries.length` scrolls to each new prompt.
   useEffect(() => {
     const { current } = list
     if (current) current.scrollTop = current.scrollHeight

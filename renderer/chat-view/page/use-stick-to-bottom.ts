@@ -178,7 +178,7 @@ export function useStickToBottom(resetKey: string) {
     [pin, setScrolledAway],
   )
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another key shows other content.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `resetKey` changes with the shown content.
   useLayoutEffect(() => {
     const { current } = container
     setScrolledAway(false)

@@ -14,7 +14,7 @@ function WindowsTitleBar() {
     isMaximized()
       .then(setMaximized)
       .catch(() => {})
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the title bar appears.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `readMaximized` is new each time. It runs once.
   useEffect(() => void readMaximized(), [])
 
   return (

@@ -22,7 +22,8 @@ interface SelectedFileProps {
 export function SelectedFile({ node, isFresh, reloadCount }: SelectedFileProps) {
   const { t } = useTranslation("chat")
   const { absPath, name, relPath, size, mtime } = node
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another record is read anew.
+  // A new object makes the preview load the file again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `mtime` and `reloadCount` only trigger that.
   const file = useMemo(() => buildPreviewFile(absPath, name, size), [absPath, name, size, mtime, reloadCount])
   const path = escapeHidden(relPath)
   return (

@@ -38,7 +38,7 @@ async function loadTree(root: string, includeHidden: boolean): Promise<LoadedTre
 export function useTree({ root, showsHidden, reloadCount, runStartedAt, refreshSignal }: TreeRequest) {
   const [last, setLast] = useState<{ root: string; requestKey: string; tree: LoadedTree }>()
   const requestKey = JSON.stringify([root, showsHidden, reloadCount])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the last two only say that it is time.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the last two only trigger a reload.
   useEffect(() => {
     if (!root) return
     let isCurrent = true

@@ -23,7 +23,7 @@ interface WorkspaceBrowserProps {
   runStartedAt?: number | null
   /** A new value reloads the folder. */
   refreshSignal?: unknown
-  /** Set in the panel, where there is less space. */
+  /** Set in the panel, where there is less space. The application shows the browser nowhere else today. */
   compact?: boolean
 }
 

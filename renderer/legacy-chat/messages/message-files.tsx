@@ -32,7 +32,7 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
   return (
     <div className={`flex flex-wrap items-start gap-1.5 ${isUser ? "justify-end" : ""}`}>
       {images.map((media, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the pictures of a message stay as they are.
+        // biome-ignore lint/suspicious/noArrayIndexKey: the images of a message stay as they are.
         <ImageCard key={index} media={media} onPreview={showImage} />
       ))}
       {shown.map((file, index) => {

@@ -14,7 +14,10 @@ import {
 } from "../conversation/use-conversation.ts"
 import { ComposerBanners } from "./composer-banners.tsx"
 
-/** Returns the text that the page shows for each reply, by its `_renderKey`. */
+/**
+ * Returns the text that the page shows for each reply, by its `_renderKey`. Once a message is sent, earlier replies
+ * keep this text, whatever the history says later.
+ */
 function renderedTexts({ turns }: Pick<Conversation, "turns">): Map<string, string> {
   const texts = new Map<string, string>()
   for (const { content } of turns.flatMap(({ rows }) => rows)) {

@@ -25,7 +25,7 @@ export function DreamsPage() {
   const isUsable = useGatewayStore(gateway => isGatewayReady(gateway.status))
   const [actionToConfirm, setActionToConfirm] = useState<RiskyAction | null>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another gateway, or none, has other things to tell.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `isUsable` reloads when the gateway starts or stops.
   useEffect(() => void load(), [load, isUsable])
   useEffect(() => () => useDreamsStore.setState({ error: null, message: null }), [])
 

@@ -12,13 +12,13 @@ import { useRunAction } from "./use-run-action.ts"
 export function KnowledgePage() {
   const selected = useNotesStore(notes => notes.selected)
   const isCapturing = useCaptureStore(capture => capture.isOpen)
-  const tree = useRef<HTMLDivElement>(null)
+  const treeRef = useRef<HTMLDivElement>(null)
   const captureButton = useRef<HTMLButtonElement>(null)
   const runAction = useRunAction()
   const load = useEffectEvent(async () => {
     if (await runAction("loadFailed", loadTree)) await runAction("openFailed", openAnyNote)
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever looks at another note sees what is new.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `selected` reloads the tree with each opened note.
   useEffect(() => void load(), [selected])
   useEffect(() => closeNotes, [])
 
@@ -27,8 +27,8 @@ export function KnowledgePage() {
       <KnowledgeHeader captureButton={captureButton} />
       {isCapturing && <CapturePanel onLeave={() => captureButton.current?.focus()} />}
       <div className="grid min-h-0 flex-1 grid-cols-[clamp(245px,27%,300px)_minmax(0,1fr)] max-page:flex-none max-page:grid-cols-1 max-page:grid-rows-[180px_420px]">
-        <NotesTree tree={tree} />
-        <NotePane onDeleted={() => tree.current?.focus()} />
+        <NotesTree treeRef={treeRef} />
+        <NotePane onDeleted={() => treeRef.current?.focus()} />
       </div>
     </div>
   )

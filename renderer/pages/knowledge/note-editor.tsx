@@ -3,13 +3,13 @@ import { cx } from "../../ui/cx.ts"
 import { fieldFrame } from "../../ui/input.tsx"
 import { hasRightToLeft } from "../../ui/text-direction.ts"
 import { changeText } from "./change-notes.ts"
-import { column, noteWidth } from "./note-layout.ts"
+import { evenGutters, noteWidth } from "./note-layout.ts"
 import { type Draft, isChanged, type OpenNote } from "./notes-store.ts"
 
 export function NoteEditor({ note, draft }: { note: OpenNote; draft: Draft }) {
   const { t } = useTranslation("common")
   return (
-    <div className={cx(column, "min-h-0 flex-1 overflow-y-hidden")}>
+    <div className={cx(evenGutters, "min-h-0 flex-1 overflow-y-hidden")}>
       <div className={cx(noteWidth, "h-full pt-px pb-[24px]")}>
         <textarea
           aria-label={t("actions.edit")}

@@ -7,7 +7,7 @@ import { splitFrontMatter } from "../../files/preview/kinds/markdown/front-matte
 import { passageRows } from "../../files/preview/kinds/markdown/passage-rows.tsx"
 import { passagesOf } from "../../files/preview/kinds/markdown/passages.ts"
 import { useKeptPassages } from "../../files/preview/kinds/markdown/use-kept-passages.ts"
-import { column, noteWidth } from "./note-layout.ts"
+import { evenGutters, noteWidth } from "./note-layout.ts"
 import type { OpenNote } from "./notes-store.ts"
 
 /**
@@ -25,7 +25,7 @@ export function NoteText({ note }: { note: OpenNote }) {
         ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
         tabIndex={0}
-        className={`${column} min-h-0 flex-1 overflow-y-auto -outline-offset-2`}
+        className={`${evenGutters} min-h-0 flex-1 overflow-y-auto -outline-offset-2`}
       >
         <div ref={list} className={`${noteWidth} pb-10`}>
           <Virtualizer scrollRef={scroller} keepMounted={keepMounted}>

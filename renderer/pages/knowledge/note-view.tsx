@@ -12,7 +12,7 @@ import { useUnsavedChanges } from "../../ui/use-unsaved-changes.tsx"
 import { WorkingButton } from "../../ui/working-button.tsx"
 import { deleteNote, startEditing, stopEditing } from "./change-notes.ts"
 import { NoteEditor } from "./note-editor.tsx"
-import { column, noteWidth } from "./note-layout.ts"
+import { evenGutters, noteWidth } from "./note-layout.ts"
 import { NoteMeta } from "./note-meta.tsx"
 import { NoteText } from "./note-text.tsx"
 import { isChanged, type OpenNote, useNotesStore } from "./notes-store.ts"
@@ -40,7 +40,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
 
   return (
     <article className="flex min-h-0 min-w-0 flex-col">
-      <div className={cx(column, "shrink-0 overflow-y-hidden")}>
+      <div className={cx(evenGutters, "shrink-0 overflow-y-hidden")}>
         {/* A title with a long word wraps below the buttons, which stay in place, and takes the whole width. */}
         <header className={cx(noteWidth, "flex flex-wrap-reverse items-end gap-x-4 pt-[14px] pb-4")}>
           <NoteTitle note={note} />

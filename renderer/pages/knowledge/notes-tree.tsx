@@ -11,7 +11,7 @@ import { findRows, treeRows } from "./tree-rows.ts"
 import { useRunAction } from "./use-run-action.ts"
 
 /** Lists all folders and notes. There can be thousands, so only the rows in view are rendered (virtualisation). */
-export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) {
+export function NotesTree({ treeRef }: { treeRef: RefObject<HTMLDivElement | null> }) {
   const { t } = useTranslation("knowledge")
   const entries = useNotesStore(notes => notes.entries)
   const isLoading = useNotesStore(notes => notes.isLoading)
@@ -32,7 +32,7 @@ export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) 
   const isListed = selectedIndex >= 0
   const showSelected = useEffectEvent(() => list.current?.scrollToIndex(selectedIndex, { align: "nearest" }))
   // A new note appears in the list a moment after it was selected.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every other note has another place.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `selected` scrolls to each newly selected note.
   useEffect(() => void (isListed && showSelected()), [selected, isListed])
 
   return (
@@ -45,7 +45,7 @@ export function NotesTree({ tree }: { tree: RefObject<HTMLDivElement | null> }) 
         <p className="px-[24px] py-2 text-[13px] text-muted">{t("noMatches")}</p>
       )}
       <div
-        ref={tree}
+        ref={treeRef}
         {...treeProps}
         role="tree"
         aria-label={t("title")}

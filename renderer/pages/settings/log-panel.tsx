@@ -18,7 +18,7 @@ interface LogPanelProps {
 
 export function LogPanel({ log, texts, onClose }: LogPanelProps) {
   const lines = useRef<HTMLElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new text is read from its end, the newest lines.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `log` scrolls to the newest lines of each new text.
   useLayoutEffect(() => {
     lines.current?.scrollTo({ top: lines.current.scrollHeight })
   }, [log])

@@ -10,7 +10,7 @@ const interactionEvents = ["wheel", "pointerdown", "keydown"]
 export function useSectionScroll(): void {
   const { "*": wanted } = useParams()
   const { key } = useLocation()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same address, asked for again, leads there again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` is new if the same link is clicked again.
   useEffect(() => {
     const section = wanted && document.getElementById(`settings-${wanted}`)
     if (!section) return

@@ -9,7 +9,7 @@ const focusable = "button:enabled"
 export function useFocusAfterRemoval(rows: readonly unknown[]) {
   const list = useRef<HTMLUListElement>(null)
   const focusedRow = useRef<{ row: number; isSwitch: boolean } | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only then can a row have gone.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `rows` changes whenever a row disappears.
   useLayoutEffect(() => {
     if (!focusedRow.current || !list.current || document.activeElement !== document.body) return
     const { row, isSwitch } = focusedRow.current

@@ -14,7 +14,7 @@ export function useSkillRefresh(): boolean {
   const isRunning = useGatewayStore(({ status }) => status.state === "running")
   const isWarmingUp = useGatewayStore(({ status }) => isGatewayWarmingUp(status))
   const instance = useGatewayStore(({ status }) => gatewayInstance(status))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each state of the gateway knows other skills.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `isRunning` and `instance` only trigger a reload.
   useEffect(() => {
     const { fetchSkills } = useSkillsStore.getState()
     fetchSkills()

@@ -1,7 +1,7 @@
 import { setImmediate } from "node:timers/promises"
 import type { GrammyError, HttpError } from "grammy"
 import { defineChannel, foreignResponse, LoginRefused } from "../channel.ts"
-import { accountAgent } from "./choose-proxy-agent.ts"
+import { httpAgentOfAccount } from "./choose-proxy-agent.ts"
 import { withAlbums } from "./telegram-albums.ts"
 import { incomingOf } from "./telegram-message.ts"
 
@@ -18,8 +18,12 @@ export const telegram = defineChannel({
     const { Api } = await import("grammy")
     const apiRoot = process.env.BRANTLIX_TELEGRAM_URL ?? "https://api.telegram.org"
     // The package declares types of its own for the options of `fetch`.
-    const agent: object = { agent: await accountAgent(apiRoot, settings.proxy) }
-    const api = new Api(login.botToken, { apiRoot, baseFetchConfig: agent, timeoutSeconds: pollSeconds + 20 })
+    const fetchOptions: object = { agent: await httpAgentOfAccount(apiRoot, settings.proxy) }
+    const api = new Api(login.botToken, {
+      apiRoot,
+      baseFetchConfig: fetchOptions,
+      timeoutSeconds: pollSeconds + 20,
+    })
     const stop = new AbortController()
     const bot = await api.getMe().catch(fail)
     await api.deleteWebhook().catch(fail)

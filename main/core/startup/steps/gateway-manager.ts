@@ -17,9 +17,9 @@ export const gatewayManagerStep: StartupStep = {
     parts.gatewayManager = new GatewayManager({
       beforeLaunch: upgrade.takeUpgradeSnapshot,
       async beforeManagedProcessSpawn() {
-        if (parts.gatewayPreparationFailure) {
+        if (parts.gatewayBackupFailure) {
           await upgrade.takeUpgradeSnapshot()
-          parts.gatewayPreparationFailure = undefined
+          parts.gatewayBackupFailure = undefined
           await syncKeys()
         }
         await syncCustomProviderRoutes().catch(error =>
@@ -33,7 +33,7 @@ export const gatewayManagerStep: StartupStep = {
   },
 }
 
-/** Writes the API keys for the gateway, which the start skips as long as `gatewayPreparationFailure` is set. */
+/** Writes the API keys for the gateway, which the start skips as long as `gatewayBackupFailure` is set. */
 async function syncKeys(): Promise<void> {
   const { syncProviderAuth } = await import("../../../providers/gateway-files/sync-credentials.ts")
   await syncProviderAuth().catch(error => logger.warn("Failed to update the API keys of the Gateway:", error))

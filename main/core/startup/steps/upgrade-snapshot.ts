@@ -13,8 +13,8 @@ export const upgradeSnapshotStep: StartupStep = {
       await takeUpgradeSnapshot()
     } catch (error) {
       logger.error("The Gateway's files could not be prepared:", error)
-      parts.gatewayPreparationFailure = messageOf(error)
-      forwardToRenderer("gateway:error", parts.gatewayPreparationFailure)
+      parts.gatewayBackupFailure = messageOf(error)
+      forwardToRenderer("gateway:error", parts.gatewayBackupFailure)
     }
   },
 }

@@ -8,13 +8,13 @@ import { checkResult } from "./check-result.ts"
 
 const server = {
   path: "guilds",
-  id: "guild ID",
+  idLabel: "guild ID",
   refusal: (id: string) =>
     `Cannot access guild (server) with ID "${id}". Make sure the bot has been invited to this server.`,
 }
 const channel = {
   path: "channels",
-  id: "channel ID",
+  idLabel: "channel ID",
   refusal: (id: string) =>
     `Cannot access channel with ID "${id}". Make sure the bot has permission to view this channel.`,
 }
@@ -36,10 +36,10 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
       errors.push(
         status === 403 || status === 404
           ? resource.refusal(id)
-          : `Failed to verify ${resource.id}: Discord API returned ${status}`,
+          : `Failed to verify ${resource.idLabel}: Discord API returned ${status}`,
       )
     } catch (error) {
-      warnings.push(`Could not verify ${resource.id}: ${whyUnreachable(error, "Discord")}`)
+      warnings.push(`Could not verify ${resource.idLabel}: ${whyUnreachable(error, "Discord")}`)
     }
   }
 
@@ -77,7 +77,7 @@ async function findBot(token: string): Promise<string | { botUsername: string; b
 
 async function requestDiscord(token: string, path: string) {
   const headers = { Authorization: `Bot ${token}` }
-  // Deliberately ignores the user's proxy.
+  // Not `proxyAwareFetch`, on purpose: this check is to go out without the user's proxy, unlike the one for Telegram.
   const response = await fetch(`${endpoint("discord")}/v10/${path}`, { headers })
   const { status, ok } = response
   const body = await response.json().catch(error => {

@@ -2,7 +2,7 @@ import { isPlainObject, type JsonObject } from "../../../../common/plain-object.
 import { listConfiguredChannels } from "../../../gateway/config/channel-lists.ts"
 import { pluginIdOf } from "../../../gateway/config/channel-plugins.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
-import { builtInChannels } from "../../../gateway/plugins/catalog/plugin-ids.ts"
+import { channelsWithoutPlugin } from "../../../gateway/plugins/catalog/plugin-ids.ts"
 import {
   allowPlugin,
   enablePluginEntry,
@@ -56,8 +56,8 @@ export function copyAccountsToPlugin(config: JsonObject, messenger: Messenger, c
 export function allowBuiltInChannels(config: JsonObject): void {
   const allowed = valueAt(config, "plugins.allow")
   if (!Array.isArray(allowed)) return
-  const plugins = allowed.filter(id => !builtInChannels.includes(id))
-  const channels = listConfiguredChannels(config).filter(id => builtInChannels.includes(id))
+  const plugins = allowed.filter(id => !channelsWithoutPlugin.includes(id))
+  const channels = listConfiguredChannels(config).filter(id => channelsWithoutPlugin.includes(id))
   if (plugins.length) {
     setAt(config, "plugins.allow", [...plugins, ...channels])
   } else {

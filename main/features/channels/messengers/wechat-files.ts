@@ -42,5 +42,5 @@ const remove = (path: string) => rm(path, { recursive: true, force: true, maxRet
 function spellingsOf(accountId: string): string[] {
   const normal = normalizeAccountId(accountId, "")
   const raw = normal.replace(/-im-(bot|wechat)$/, "@im.$1")
-  return [...new Set([normal, raw, accountId.trim()])].filter(id => id && isFileName(id))
+  return [...new Set([normal, raw, accountId.trim()])].filter(isFileName)
 }

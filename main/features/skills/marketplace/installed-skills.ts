@@ -25,7 +25,7 @@ export async function listInstalled(): Promise<InstalledSkill[]> {
  * `slug` or, failing that, the one with this slug or key of its own.
  */
 export async function uninstall(slug: string, baseDir?: string): Promise<void> {
-  if (!slug || !isFileName(slug)) throw new Error("Skill slug is invalid")
+  if (!isFileName(slug)) throw new Error("Skill slug is invalid")
   const folder = managedFolder(slug)
   const isThere = !baseDir && existsSync(folder)
   const skills = await listManagedSkills()

@@ -4,8 +4,11 @@ export const feishuPluginIds = ["feishu-brantlix-plugin", "brantlix-lark"] as co
 /** These plug-ins stay on the allowlist once they are on it, and are added when their channel is configured. */
 export const keptChannelPlugins: readonly string[] = ["discord", "qqbot", "whatsapp"]
 
-/** These channels are part of the gateway and no plug-ins, but the allowlist names them, too. */
-export const builtInChannels: readonly string[] = [
+/**
+ * Channels that need no plug-in. The allowlist names them nevertheless, if they are configured. Tessro's own gateway
+ * supports only Telegram of them.
+ */
+export const channelsWithoutPlugin: readonly string[] = [
   "telegram",
   "slack",
   "signal",
@@ -17,7 +20,10 @@ export const builtInChannels: readonly string[] = [
   "mattermost",
 ]
 
-/** These plug-ins serve the provider of the same id, though their manifests don't say so. */
+/**
+ * Plug-ins that serve the provider of the same id, though their manifests may not say so. The list only matters for a
+ * gateway that ships them: Tessro's own has `groq` alone, whose manifest says it.
+ */
 export const providerBoundPlugins: readonly string[] = [
   "alibaba",
   "deepgram",

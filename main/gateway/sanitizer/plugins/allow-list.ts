@@ -9,7 +9,7 @@ import {
 import { getPackagePluginCatalog } from "../../plugins/catalog/package-catalog.ts"
 import {
   alwaysAllowedPlugins,
-  builtInChannels,
+  channelsWithoutPlugin,
   keptChannelPlugins,
   providerBoundPlugins,
 } from "../../plugins/catalog/plugin-ids.ts"
@@ -30,7 +30,7 @@ export const rebuildAllowList: PluginRule = async (plugins, say, config) => {
   ])
 
   const channels = listConfiguredChannels(config).filter(
-    id => keptChannelPlugins.includes(id) || builtInChannels.includes(id),
+    id => keptChannelPlugins.includes(id) || channelsWithoutPlugin.includes(id),
   )
   const needsPlugin = channels.some(id => keptChannelPlugins.includes(id))
   if (list.size || (allow.length && needsPlugin)) {
@@ -59,7 +59,7 @@ function keepExternal(allow: string[], { entries }: PluginSettings, say: Say, co
     ...listLoadPathPluginIds(config),
     ...listChannelPlugins(config),
   ])
-  const external = allow.filter(id => !builtInChannels.includes(id) && !all.has(id))
+  const external = allow.filter(id => !channelsWithoutPlugin.includes(id) && !all.has(id))
   for (const id of external.filter(id => !present.has(id))) {
     say(`Removed missing external plugin from plugins.allow: ${id}`)
   }

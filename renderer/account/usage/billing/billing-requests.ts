@@ -12,12 +12,13 @@ export interface MasterSubInfo {
 type Amount = string | number | null
 
 /** The payment with which a staff member's account was opened or extended. */
-export interface SignRecord {
+export interface StaffPayment {
   name?: string | null
   paymentMethod?: Amount
   money?: Amount
   /** "0" if the account was opened. */
   type?: Amount
+  /** Coins, which the platform calls tokens. */
   giftToken?: Amount
   deductedOrmiToken?: Amount
   time?: string | null

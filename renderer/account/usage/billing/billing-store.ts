@@ -10,7 +10,7 @@ import {
   requestAccount,
   requestAllocations,
   requestOrders,
-  type SignRecord,
+  type StaffPayment,
 } from "./billing-requests.ts"
 
 interface BillingStore {
@@ -18,7 +18,8 @@ interface BillingStore {
   masterSub: MasterSubInfo | null
   /** For `signList` and `rechargeList`. */
   dateRange: DateRange | null
-  signList: RecordList<SignRecord>
+  /** What a company has paid for the accounts of its staff. */
+  signList: RecordList<StaffPayment>
   signQuery: PageQuery
   rechargeList: RecordList<RechargeRecord>
   rechargeQuery: PageQuery
@@ -51,7 +52,7 @@ const initial = {
 export const useBillingStore = create<BillingStore>()((set, get) => {
   const loaderOf = <Row>(list: "signList" | "rechargeList" | "allocationList") =>
     createListLoader<Row>(change => set(state => ({ ...state, [list]: { ...state[list], ...change } })))
-  const loadSigns = loaderOf<SignRecord>("signList")
+  const loadStaffPayments = loaderOf<StaffPayment>("signList")
   const loadRecharges = loaderOf<RechargeRecord>("rechargeList")
   const loadAllocations = loaderOf<AllocationRecord>("allocationList")
 
@@ -77,7 +78,7 @@ export const useBillingStore = create<BillingStore>()((set, get) => {
       const signQuery = { ...get().signQuery, pageNum }
       set({ signQuery })
       const { masterSub, dateRange } = get()
-      return loadSigns(() => requestOrders("signRecord", signQuery, masterSub, dateRange), signQuery)
+      return loadStaffPayments(() => requestOrders("signRecord", signQuery, masterSub, dateRange), signQuery)
     },
 
     fetchRechargeList(pageNum) {

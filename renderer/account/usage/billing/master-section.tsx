@@ -4,7 +4,7 @@ import { type DatePreset, rangeOf } from "../records/date-range.ts"
 import { SectionHead } from "../records/section-head.tsx"
 import { useBillingStore } from "./billing-store.ts"
 import { RechargeCard } from "./recharge-card.tsx"
-import { SignCard } from "./sign-card.tsx"
+import { StaffPaymentsCard } from "./staff-payments-card.tsx"
 
 /** The records that only a company's account sees. */
 export function MasterSection() {
@@ -23,7 +23,7 @@ export function MasterSection() {
         }}
       />
       <div className="space-y-[10px]">
-        <SignCard />
+        <StaffPaymentsCard />
         <RechargeCard />
       </div>
     </section>

@@ -16,7 +16,7 @@ export function usePrograms(target: OpenTarget, isOpen: boolean) {
   const [found, setFound] = useState<{ key: string; programs: OpenHandler[] }>()
   const isListed = platform() !== "linux"
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the target.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` stands for `target`, a new object each time.
   useEffect(() => {
     if (!isOpen || !isListed) return
     let isCurrent = true

@@ -82,6 +82,7 @@ async function resumeIfInterrupted(
   response: SendResponse,
 ): Promise<SendResponse> {
   if (response.admission?.reason !== "gateway_interrupted") return response
+  // The reason stands for an interrupted run. The gateway ignores it today.
   const params = { sessionKey, runId: id, reason: "finalization_stalled" }
   const recovery = await hostApi.gateway.rpc("chat.recover", params, recoveryTimeoutMs)
   return (recovery as { accepted?: boolean } | undefined)?.accepted ? {} : response

@@ -39,7 +39,7 @@ export function useChatModel(target?: AgentRecord) {
   // The chosen model, until the session itself has it.
   const [pendingRef, setPendingRef] = useState<string | null>(null)
   const [isSwitching, setSwitching] = useState(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them makes the choice an old one.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of any of these outdates `pendingRef`.
   useEffect(() => setPendingRef(null), [agent?.modelRef, sessionKey, sessionModel])
 
   const current = pendingRef ?? sessionModel ?? defaultRef

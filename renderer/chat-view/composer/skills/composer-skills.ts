@@ -53,3 +53,7 @@ export async function findSkills(names: readonly string[]): Promise<(QuickAccess
 }
 
 export const clearComposerSkills = () => useComposerSkills.setState(emptyList)
+
+useChatStore.subscribe(({ currentAgentId }, { currentAgentId: before }) => {
+  if (currentAgentId !== before) clearComposerSkills()
+})

@@ -20,10 +20,10 @@ test("a skill stays selected while the draft contains one of its names", () => {
   expect(selectedSkill()).toBeNull()
 })
 
-test("switching the agent removes the selected skill, but not what the user typed", () => {
-  setDraft({ text: "Please /report  do /letters  it" })
+test("switching the agent removes the selected skill by all its names, but not what the user typed", () => {
+  setDraft({ text: "Please /weekly  do src/report  and /letters  it" })
   selectSkill(report)
   useChatStore.setState({ currentAgentId: "another" })
-  expect(getDraft().text).toBe("Please do /letters  it")
+  expect(getDraft().text).toBe("Please do src/report  and /letters  it")
   expect(selectedSkill()).toBeNull()
 })

@@ -1,8 +1,7 @@
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { useChatStore } from "../../../chat-state/use-chat-store.ts"
 import { getDraft, setDraft, useDraft } from "../draft.ts"
-import { clearComposerSkills } from "./composer-skills.ts"
-import { findTokens, hasName, tokenText } from "./tokens.ts"
+import { findTokens, hasName, withoutSkill } from "./tokens.ts"
 
 /**
  * The skill that was chosen in the menu, while its token is in the draft. Null for a restored draft, which only has the
@@ -23,8 +22,7 @@ useDraft.subscribe(({ text }) => {
 
 useChatStore.subscribe(({ currentAgentId }, { currentAgentId: before }) => {
   if (currentAgentId === before) return
-  clearComposerSkills()
   // The other agent may not have this skill.
-  if (selected) setDraft({ text: getDraft().text.replace(tokenText(selected.name), "") })
+  if (selected) setDraft({ text: withoutSkill(getDraft().text, selected) })
   selected = null
 })

@@ -17,15 +17,16 @@ interface ModelDialogProps {
 /** Sets an agent's own model, or returns the agent to the default model. */
 export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
   const { t } = useTranslation(["agents", "common"])
-  const model = useModelForm(agent, onClose)
-  const [leave, confirmDialog] = useUnsavedChanges(open && model.hasUnsavedChanges, model.close)
-  const { fields, chosen, modelRef } = model
+  const form = useModelForm(agent, onClose)
+  const [leave, confirmDialog] = useUnsavedChanges(open && form.hasUnsavedChanges, form.close)
+  const { fields, chosenProvider, modelRef } = form
   const options = [
     { value: "", label: t("settingsDialog.modelProviderPlaceholder") },
-    ...model.choices.map(({ runtimeProviderKey, label }) => ({ value: runtimeProviderKey, label })),
+    ...form.providers.map(({ runtimeProviderKey, label }) => ({ value: runtimeProviderKey, label })),
   ]
   // The provider of the model in use may have no account any more.
-  if (fields.providerKey && !chosen) options.push({ value: fields.providerKey, label: fields.providerKey })
+  if (fields.providerKey && !chosenProvider)
+    options.push({ value: fields.providerKey, label: fields.providerKey })
   return (
     <>
       <Dialog
@@ -40,15 +41,15 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
             <Button
               variant="ghost"
               className="mr-auto -ml-3"
-              disabled={model.isSaving || !model.canUseDefault}
-              onClick={model.useDefault}
+              disabled={form.isSaving || !form.canUseDefault}
+              onClick={form.useDefault}
             >
               {t("settingsDialog.useDefaultModel")}
             </Button>
             <Button variant="outline" onClick={leave}>
               {t("common:actions.cancel")}
             </Button>
-            <Button busy={model.isSaving} disabled={!model.canSave} onClick={model.save}>
+            <Button busy={form.isSaving} disabled={!form.canSave} onClick={form.save}>
               {t("common:actions.save")}
             </Button>
           </>
@@ -59,25 +60,25 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
           className="flex flex-col gap-4"
           onSubmit={event => {
             event.preventDefault()
-            model.save()
+            form.save()
           }}
         >
           <Field
-            {...model.faultOf("provider")}
+            {...form.faultOf("provider")}
             label={t("settingsDialog.modelProviderLabel")}
-            help={model.hasNoChoice && t("settingsDialog.modelProviderEmpty")}
+            help={form.hasNoChoice && t("settingsDialog.modelProviderEmpty")}
           >
             {control => (
               <Select
                 {...control}
                 options={options}
                 value={fields.providerKey}
-                onChange={model.chooseProvider}
+                onChange={form.chooseProvider}
               />
             )}
           </Field>
           <Field
-            {...model.faultOf("model")}
+            {...form.faultOf("model")}
             label={t("settingsDialog.modelIdLabel")}
             // A non-breaking space keeps the line when it is empty, so that the layout doesn't shift while somebody
             // types.
@@ -87,12 +88,12 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
               <Input
                 {...control}
                 placeholder={
-                  chosen?.modelIdPlaceholder ||
-                  chosen?.configuredModelId ||
+                  chosenProvider?.modelIdPlaceholder ||
+                  chosenProvider?.configuredModelId ||
                   t("settingsDialog.modelIdPlaceholder")
                 }
                 value={fields.modelId}
-                onChange={event => model.typeModelId(event.target.value)}
+                onChange={event => form.typeModelId(event.target.value)}
               />
             )}
           </Field>

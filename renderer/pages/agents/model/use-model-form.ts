@@ -22,7 +22,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
   const { t } = useTranslation("agents", { keyPrefix: "toast" })
   const ownEndpoint = useTranslation("settings").t("aiProviders.custom")
   const { accounts, statuses, vendors, defaultAccountId, hasLoaded } = useProvidersStore()
-  const choices = useMemo(() => {
+  const providers = useMemo(() => {
     const names = [...vendors, { id: "custom", name: ownEndpoint, canSignIn: false }]
     return providerChoicesForRuntime(accounts, statuses, names, defaultAccountId)
   }, [accounts, statuses, vendors, defaultAccountId, ownEndpoint])
@@ -39,7 +39,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     onClose()
   }
 
-  const fields = typed ?? initialModelFields(agent, defaultModelRef, choices)
+  const fields = typed ?? initialModelFields(agent, defaultModelRef, providers)
   const modelRef = composeModelRef(fields)
   const override = overrideToStore(fields, defaultModelRef)
   const isDirty = (override ?? "") !== (agent?.overrideModelRef?.trim() ?? "")
@@ -72,12 +72,12 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     fields,
     faultOf: faults.of,
     modelRef,
-    choices,
+    providers,
     /** Before the accounts have loaded, an empty list doesn't mean that there are none. */
-    hasNoChoice: hasLoaded && choices.length === 0,
-    chosen: choices.find(choice => choice.runtimeProviderKey === fields.providerKey),
+    hasNoChoice: hasLoaded && providers.length === 0,
+    chosenProvider: providers.find(provider => provider.runtimeProviderKey === fields.providerKey),
     chooseProvider(providerKey: string) {
-      setTyped(withProvider(fields, providerKey, choices))
+      setTyped(withProvider(fields, providerKey, providers))
     },
     typeModelId: (modelId: string) => setTyped({ ...fields, modelId }),
     useDefault: () => setTyped(parseModelRef(defaultModelRef) ?? noModel),

@@ -12,17 +12,19 @@ interface ChannelsStore {
   error: string | null
   /** Never rejects: if the request fails, the list becomes empty. */
   fetchChannels: () => Promise<void>
+  connectChannel: (key: string) => Promise<void>
+  updateChannel: (id: string, changes: Partial<ChannelEntry>) => void
+  scheduleAutoReconnect: (id: string) => void
+  clearAutoReconnect: (id: string) => void
+
+  // For extensions. No page uses these.
   /** If the gateway doesn't add the channel, it is added only here. */
   addChannel: (input: Pick<ChannelEntry, "type" | "name">) => Promise<ChannelEntry>
   deleteChannel: (key: string) => Promise<void>
-  connectChannel: (key: string) => Promise<void>
   disconnectChannel: (key: string) => Promise<void>
   requestQrCode: (channelType: string) => Promise<unknown>
   setChannels: (channels: ChannelEntry[]) => void
-  updateChannel: (id: string, changes: Partial<ChannelEntry>) => void
   clearError: () => void
-  scheduleAutoReconnect: (id: string) => void
-  clearAutoReconnect: (id: string) => void
 }
 
 const rpc = <T>(method: string, params: object) => useGatewayStore.getState().rpc<T>(method, params)
@@ -34,7 +36,7 @@ function gatewayAccount(key: string): { channelId: string } {
   return { channelId: accountId ? `${id}-${accountId}` : id }
 }
 
-/** The messengers as the gateway reports them. The channels page shows `useChannelsView` instead. */
+/** The messengers as the gateway reports them, to reconnect lost ones. The channels page shows `useChannelsView`. */
 export const useChannelsStore = create<ChannelsStore>()((set, get) => {
   const watchdog = createWatchdog({
     isLost: id => {

@@ -20,10 +20,11 @@ export const useCaptureStore = create<Capture>()(() => empty)
 persistStore("capture", useCaptureStore, {
   part: capture => capture,
   // The user may have started to type before the stored values were read.
-  join: (kept, { isOpen, title, text, files }) => ({
+  join: (kept, { isOpen, title, category, text, files }) => ({
     ...kept,
     isOpen: isOpen || kept.isOpen,
     title: title || kept.title,
+    category: category || kept.category,
     text: [kept.text, text].filter(Boolean).join("\n"),
     files: [...kept.files, ...files],
   }),

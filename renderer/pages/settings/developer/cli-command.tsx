@@ -16,7 +16,7 @@ interface CliCommandState {
 /** Loads the command that runs the gateway's command-line tool, again each time developer mode is switched. */
 export function useCliCommand(devMode: boolean): CliCommandState {
   const [state, setState] = useState<CliCommandState>({ command: "", error: "" })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: turning developer mode is what asks again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `devMode` only triggers another request.
   useEffect(() => {
     let isNewest = true
     readCommand().then(loaded => isNewest && setState(loaded))

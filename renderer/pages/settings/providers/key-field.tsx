@@ -21,21 +21,22 @@ export function KeyField({ subject, form }: FieldsProps) {
   const { apiKeyUrl } = subject.vendor
   const refusalText = (check: KeyCheck) => {
     const { valid, authFailure, error } = check
+    // An error in the URL is shown at the URL's own field.
     if (valid || isUrlFault(check)) return undefined
-    const kind = authFailure && t("toast.invalidKey")
-    // Many providers only say "Invalid API key", which `kind` says already.
-    const saysMore = !kind || !/^invalid api key\.?$/i.test(error ?? "")
-    const reason = [kind, saysMore && translateMessage(error ?? "")].filter(Boolean).join(": ")
+    const invalidKeyText = authFailure && t("toast.invalidKey")
+    // Many providers only say "Invalid API key", which `invalidKeyText` says already.
+    const saysMore = !invalidKeyText || !/^invalid api key\.?$/i.test(error ?? "")
+    const reason = [invalidKeyText, saysMore && translateMessage(error ?? "")].filter(Boolean).join(": ")
     return reason || t("dialog.failed")
   }
-  const { id, error: missing } = faultOf("apiKey")
-  const getKey = apiKeyUrl && (
+  const { id, error: missingKeyText } = faultOf("apiKey")
+  const getKeyLink = apiKeyUrl && (
     <LinkButton onClick={() => openWebPage(apiKeyUrl)}>{t("oauth.getApiKey")}</LinkButton>
   )
-  const validate = t("dialog.validate")
+  const validateLabel = t("dialog.validate")
   const run = async () => {
     const { valid } = await test.run()
-    if (valid) announce(`${validate}: OK`)
+    if (valid) announce(`${validateLabel}: OK`)
   }
   const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
 
@@ -44,9 +45,9 @@ export function KeyField({ subject, form }: FieldsProps) {
       id={id}
       label={t(hasKey ? "dialog.replaceApiKey" : "dialog.apiKey")}
       error={
-        missing ? (
+        missingKeyText ? (
           <>
-            {missing} {getKey}
+            {missingKeyText} {getKeyLink}
           </>
         ) : (
           test.check && refusalText(test.check)
@@ -54,7 +55,7 @@ export function KeyField({ subject, form }: FieldsProps) {
       }
       help={
         <>
-          {help} {getKey}
+          {help} {getKeyLink}
         </>
       }
     >
@@ -70,11 +71,11 @@ export function KeyField({ subject, form }: FieldsProps) {
             busy={test.isRunning}
             disabled={!draft.apiKey.trim()}
             onClick={run}
-            aria-label={validate}
+            aria-label={validateLabel}
             // Text and check mark share one grid cell, so that the button and the field beside it keep their widths.
             className="[&>span]:grid [&>span]:*:[grid-area:1/1]"
           >
-            <span className={test.check?.valid ? "invisible" : undefined}>{validate}</span>
+            <span className={test.check?.valid ? "invisible" : undefined}>{validateLabel}</span>
             {test.check?.valid && <Check size={16} aria-hidden className="justify-self-center text-ok" />}
           </Button>
         </div>

@@ -27,6 +27,7 @@ export function InstallSheet({ open, onClose, onUninstall }: InstallSheetProps) 
     >
       <div className="sticky -top-3 z-10 -mt-3 flex gap-2 bg-surface pt-3 pb-3">
         <SearchInput value={query} onChange={setQuery} placeholder={t("searchMarketplace")} />
+        {/* Disabled, since there is only one marketplace to choose from. */}
         <Button variant="outline" disabled className="font-normal!">
           {t("marketplace.sourceLabel")}: {t("marketplace.sourceLumarix")}
         </Button>

@@ -5,7 +5,7 @@ const debounceMs = 300
 
 /**
  * Searches the marketplace while `isOpen`, after each pause in typing (a debounce). An empty query finds the whole
- * catalogue.
+ * catalogue. Returns only the query: the offers are in `searchResults` of `useSkillsStore`.
  */
 export function useOffers(isOpen: boolean) {
   const [query, setQuery] = useState("")

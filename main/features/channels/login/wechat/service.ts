@@ -47,7 +47,7 @@ const tagHeader = (routeTag: string | undefined): Record<string, string> =>
   routeTag ? { SKRouteTag: routeTag } : {}
 
 async function requestJson(failure: string, url: string, options: RequestInit): Promise<JsonObject> {
-  // Deliberately ignores the user's proxy.
+  // Not `proxyAwareFetch`, on purpose: WeChat's service is to be requested without the user's proxy.
   const response = await fetch(url, options).catch(error => {
     throw new Error(`${failure}: ${whyUnreachable(error, "WeChat")}`, { cause: error })
   })

@@ -12,7 +12,7 @@ import { swapFolder } from "../../../../gateway/plugins/install/swap-folder.ts"
 const newLoginsDir = () => join(getBrantlixHome(), "credentials", "whatsapp-login")
 
 export function makeLoginFolder(accountId: string): string {
-  if (!accountId || !isFileName(accountId)) throw new Error(`"${accountId}" can't be an account's ID`)
+  if (!isFileName(accountId)) throw new Error(`"${accountId}" can't be an account's ID`)
   const folder = join(newLoginsDir(), accountId)
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   return folder

@@ -4,15 +4,16 @@ import type { TableColumn } from "../../../ui/table.tsx"
 import { formatAmount, Moment, momentWidth, Name, textOrDash } from "../records/cells.tsx"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
-import type { SignRecord } from "./billing-requests.ts"
+import type { StaffPayment } from "./billing-requests.ts"
 import { useBillingStore } from "./billing-store.ts"
 
 const paymentMethods = ["paymentAlipay", "paymentWeChat", "paymentBank", "paymentOrmicoin"] as const
 
-export function SignCard() {
+/** Lists what a company has paid for the accounts of its staff. The platform calls it signing. */
+export function StaffPaymentsCard() {
   const { t } = useTranslation("dashboard")
   const { signList, signQuery, fetchSignList, refresh } = useBillingStore()
-  const columns: TableColumn<SignRecord>[] = [
+  const columns: TableColumn<StaffPayment>[] = [
     { label: t("billing.colSignUser"), cell: ({ name }) => <Name>{textOrDash(name)}</Name> },
     {
       label: t("billing.colPayment"),

@@ -3,7 +3,7 @@ import type { Overlays } from "./overlays.ts"
 import type { WebContents } from "./web-contents.ts"
 
 /** A window as the rest of the shell sees it. */
-export interface OpenWindow extends BrowserWindow {
+export interface ShellWindow extends BrowserWindow {
   readonly webContents: WebContents
   readonly overlays: Overlays
   toggleFullScreen(): void
@@ -16,7 +16,7 @@ export interface OpenWindow extends BrowserWindow {
 }
 
 /** The application's windows that are not closed for good, without those that the shell opens for its own dialogs. */
-export const openWindows = new Set<OpenWindow>()
+export const applicationWindows = new Set<ShellWindow>()
 
 let allWindowsClosed = () => {}
 
@@ -24,13 +24,13 @@ export function onAllWindowsClosed(listener: () => void): void {
   allWindowsClosed = listener
 }
 
-export function forgetWindow(window: OpenWindow): void {
-  if (openWindows.delete(window) && !openWindows.size) allWindowsClosed()
+export function forgetWindow(window: ShellWindow): void {
+  if (applicationWindows.delete(window) && !applicationWindows.size) allWindowsClosed()
 }
 
 /** Asks all windows before the application quits. Returns false if one of them refuses. */
 export function askWindowsToClose(): boolean {
-  const windows = [...openWindows]
+  const windows = [...applicationWindows]
   if (!windows.every(window => window.agreesToClose())) return false
   for (const window of windows) window.expectEnd()
   return true
