@@ -10,6 +10,10 @@ export const uncategorized = "未分类"
 const titleField = /^title:(.*)$/m
 const heading = /^\uFEFF?#[^\S\n]+(\S.*)$/m
 
+/**
+ * Returns a note's title: the first line "title: …", which is mostly in its front matter. Otherwise its first heading,
+ * or the file's name.
+ */
 export function noteTitle(content: string, relPath: string): string {
   const [, field = ""] = titleField.exec(content) ?? []
   const [, first = ""] = heading.exec(content) ?? []
