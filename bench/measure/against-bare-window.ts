@@ -7,8 +7,8 @@ import { spread } from "./compare.ts"
 const runs = 5
 
 /**
- * Starts the application and a bare browser window in turn. `start` also ends the application, and resolves with its
- * time.
+ * Starts the application and a bare browser window in turn. `start` also ends the application, and resolves with the
+ * milliseconds to compare. `isLast` is set in the last run, for what is measured only once.
  */
 export async function againstBareWindow(
   start: (home: string, isLast: boolean) => Promise<number>,

@@ -41,12 +41,14 @@ export interface InstalledSkill {
   baseDir: string
 }
 
+/** The result of an update of the platform's own skills, which come as one bundle. None of them ships with Tessro. */
 export interface PreinstalledUpdates {
   updated: { slug: string; currentVersion: string; newVersion: string }[]
   skipped: { slug: string; reason: string }[]
   failed: { slug: string; reason: string }[]
 }
 
+/** Names an installed skill: by its folder or, failing that, by its key or slug. */
 export interface SkillLocation {
   skillKey?: string
   slug?: string
@@ -58,6 +60,7 @@ export const noSkillBundle = "No skill bundle is set up"
 
 export interface SkillsActions {
   local(): { success: true; skills: SkillRecord[] }
+  /** For extensions. `configs` and `allConfigs` are the same action. */
   configs(): Record<string, SkillConfig>
   allConfigs(): Record<string, SkillConfig>
   getConfig(payload: { skillKey: string }): SkillConfig | undefined
@@ -71,7 +74,9 @@ export interface SkillsActions {
     skills: QuickAccessSkill[]
   }
 
+  // Fennory stands for the marketplace in the names of these actions, whichever extension provides it.
   fennoryCapability(): { success: true; capability: MarketplaceCapability } | Failure
+  /** Lists what is installed, not what the marketplace offers. */
   fennoryList(): { success: true; results: InstalledSkill[] } | Failure
   fennorySearch(payload: {
     query?: string

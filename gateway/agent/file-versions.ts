@@ -9,21 +9,24 @@ import { readConversation } from "./conversation.ts"
 /**
  * Returns the version in which the model last knew the whole file, because it read it in one call or wrote it. Its own
  * later edits are included. Returns "" if it saw only a part, and undefined if it saw nothing since the last summary.
+ * If somebody else changed the file between two of its calls, returns the version before that, even if the model never
+ * saw the whole of it.
  */
 export function knownVersion(run: ActiveRun, path: string): string | undefined {
   const file = realTarget(path)
   let latest: string | undefined
-  let restOf: string | undefined
+  let neededVersion: string | undefined
+  // Goes back in time. A call that saw only a part needs an older one that left the rest in the same version.
   for (const result of seenResults(run)) {
     const seen = (result.details?.seen as SeenFiles | undefined)?.[file]
     if (!seen) continue
     // Somebody else changed the file between the two calls.
-    if (restOf && seen.version !== restOf) return seen.version
+    if (neededVersion && seen.version !== neededVersion) return seen.version
     latest ??= seen.version
     if (!seen.restOf && !isShortened(result, run)) return latest
-    restOf = seen.restOf ?? seen.version
+    neededVersion = seen.restOf ?? seen.version
   }
-  return latest && ""
+  return latest === undefined ? undefined : ""
 }
 
 /**

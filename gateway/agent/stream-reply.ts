@@ -6,7 +6,7 @@ import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
 import { continuesTruncatedText } from "../sessions/continued-text.ts"
 import { readRecords, SessionGone } from "../sessions/transcript.ts"
-import { coerceInput, resolveToolName } from "../tools/coerce-arguments.ts"
+import { coerceArguments, resolveToolName } from "../tools/coerce-arguments.ts"
 import { findTool } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { isFirstAfterSummary } from "./compaction.ts"
@@ -125,7 +125,7 @@ function applyPart(run: ActiveRun, { message, parseErrors }: Reply, part: ModelP
         type: "toolCall",
         id,
         name,
-        arguments: coerceInput(findTool(name), part.arguments),
+        arguments: coerceArguments(findTool(name), part.arguments),
         ...(asText && { asText }),
         ...(providerOptions && { providerOptions }),
       })

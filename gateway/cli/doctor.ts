@@ -1,6 +1,6 @@
 import { chmodSync, renameSync, statSync } from "node:fs"
 import { parseArgs } from "node:util"
-import { editSettings, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
+import { editConfig, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
 import { readTextIfExists } from "../core/files/edit-json-file.ts"
 import { realTarget } from "../core/files/real-path.ts"
@@ -61,7 +61,7 @@ function repair() {
   const before = `${configFile()}.before-fix`
   replacePrivateFile(before, readConfigText()!)
   let removed: string[][] = []
-  editSettings(settings => {
+  editConfig(settings => {
     removed = findRefusedKeys(settings)
     for (const path of removed) removeKey(settings, path)
     return settings

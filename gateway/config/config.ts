@@ -3,7 +3,7 @@ import { editJsonFile, readTextIfExists } from "../core/files/edit-json-file.ts"
 import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
 import { configFile } from "../core/paths.ts"
-import { parseSettings } from "./parse-json.ts"
+import { parseConfig } from "./parse-json.ts"
 import { findRefusedKeys } from "./refused-keys.ts"
 import { type Config, configSchema } from "./schema.ts"
 
@@ -12,7 +12,7 @@ export type { Config, ModelChoice, ModelEntry, ProviderEntry } from "./schema.ts
 let config: Config = {}
 let fileVersion = ""
 /**
- * The text from which the current configuration was read. Undefined without a settings file, and if the last good copy
+ * The text from which the current configuration was read. Undefined without a configuration file, and if the last good copy
  * is used.
  */
 let goodText: string | undefined
@@ -29,11 +29,11 @@ export function onConfigChange(listener: (config: Config) => void): () => void {
 
 export const lastGoodFile = () => `${configFile()}.last-good`
 
-/** Returns the text of the settings file, or undefined if there is none. */
+/** Returns the text of the configuration file, or undefined if there is none. */
 export const readConfigText = () => readTextIfExists(configFile())
 
 /**
- * Reads the settings at the start. Falls back to the last good copy if the file can't be read: `fault` is the reason.
+ * Reads the configuration at the start. Falls back to the last good copy if the file can't be read: `fault` is the reason.
  */
 export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
   const found = readFileVersion()
@@ -41,7 +41,7 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
   let fault: string | undefined
   try {
     const text = readConfigText()
-    raw = parseSettings(text ?? "{}")
+    raw = parseConfig(text ?? "{}")
     goodText = text
   } catch (error) {
     fault = `${configFile()} cannot be read, ${(error as Error).message}`
@@ -54,7 +54,7 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
 
 function readLastGood() {
   try {
-    return parseSettings(readTextIfExists(lastGoodFile()) ?? "{}")
+    return parseConfig(readTextIfExists(lastGoodFile()) ?? "{}")
   } catch {
     return {}
   }
@@ -67,7 +67,7 @@ export function refreshConfig(force = false) {
   fileVersion = found
   try {
     const text = readConfigText()
-    const raw = parseSettings(text ?? "{}")
+    const raw = parseConfig(text ?? "{}")
     config = configSchema.parse(raw)
     for (const key of findRefusedKeys(raw))
       log.error(`The settings have the unrecognized key "${key.join(".")}"`)
@@ -79,11 +79,11 @@ export function refreshConfig(force = false) {
   for (const listener of listeners) listener(config)
 }
 
-/** Changes the settings file. Throws if it can't be read. The change takes effect with the next `refreshConfig`. */
-export const editSettings = (change: Parameters<typeof editJsonFile>[1]) =>
-  editJsonFile(configFile(), change, parseSettings)
+/** Changes the configuration file. Throws if it can't be read. The change takes effect with the next `refreshConfig`. */
+export const editConfig = (change: Parameters<typeof editJsonFile>[1]) =>
+  editJsonFile(configFile(), change, parseConfig)
 
-/** Stores a copy of the current settings, for a start that finds the file corrupt. */
+/** Stores a copy of the current configuration, for a start that finds the file corrupt. */
 export function keepLastGood() {
   if (goodText !== undefined) replacePrivateFile(lastGoodFile(), goodText)
 }

@@ -18,10 +18,10 @@ export function parseObject(
 }
 
 /**
- * Parses the settings. Keeps integers as text if a number can't hold them: a messenger's id without quotes would
+ * Parses the configuration. Keeps integers as text if a number can't hold them: a messenger's id without quotes would
  * otherwise change its last digits.
  */
-export const parseSettings = (text: string): Record<string, unknown> =>
+export const parseConfig = (text: string): Record<string, unknown> =>
   parseObject(text, /\d{16}/.test(text) ? keepLongNumbers : undefined)
 
 const keepLongNumbers = (_key: string, value: unknown, { source = "" }: { source?: string }) =>

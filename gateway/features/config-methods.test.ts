@@ -17,7 +17,7 @@ beforeAll(async () => {
 afterAll(() => gateway.remove())
 
 test("config.patch merges a change into the settings, and applies it immediately", async () => {
-  // The settings file doesn't exist yet.
+  // The configuration file doesn't exist yet.
   await patch({
     agents: { list: [{ id: "main", name: "One" }] },
     channels: { line: { enabled: true, a: 1 } },

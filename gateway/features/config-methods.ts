@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto"
 import { readConfigText, refreshConfig } from "../config/config.ts"
-import { isObject, parseSettings } from "../config/parse-json.ts"
+import { isObject, parseConfig } from "../config/parse-json.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
 import { replacePrivateFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
@@ -20,7 +20,7 @@ export const configMethods: Feature = {
 
 const hashOf = (text = "") => createHash("sha256").update(text).digest("hex")
 
-/** Merges a change into the settings file, unless that has changed since the client has read it. */
+/** Merges a change into the configuration file, unless that has changed since the client has read it. */
 function patchConfig(params: Params) {
   const patch = patchIn(textParam(params, "raw"))
   const baseHash = textParam(params, "baseHash")
@@ -40,7 +40,7 @@ function patchConfig(params: Params) {
 
 function patchIn(raw: string): Settings {
   try {
-    return parseSettings(raw)
+    return parseConfig(raw)
   } catch (error) {
     throw new Error(`invalid params: "raw" is no JSON object, ${(error as Error).message}`)
   }
@@ -48,7 +48,7 @@ function patchIn(raw: string): Settings {
 
 function settingsIn(text = "{}"): Settings {
   try {
-    const settings = parseSettings(text)
+    const settings = parseConfig(text)
     // `plugins` can be just a list of folders, which would be lost in a merge with the fields of the long form.
     return Array.isArray(settings.plugins) ? { ...settings, plugins: { load: settings.plugins } } : settings
   } catch (error) {

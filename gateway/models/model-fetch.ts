@@ -1,4 +1,4 @@
-import { renewStaleConnections } from "../network/stale-connections.ts"
+import { fetchDispatcher, renewStaleConnections } from "../network/stale-connections.ts"
 import { failOnErrorWithStatus200 } from "./error-with-status-200.ts"
 
 type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
@@ -34,9 +34,7 @@ export function createModelFetch(timeoutMs: number, onChunk: () => void): typeof
 
 const dispatcherWithoutTimeouts: Dispatcher = {
   dispatch(options, handler) {
-    const globalDispatcher = (globalThis as Record<symbol, unknown>)[
-      Symbol.for("undici.globalDispatcher.2")
-    ] as Dispatcher
+    const globalDispatcher = (globalThis as Record<symbol, unknown>)[fetchDispatcher] as Dispatcher
     return globalDispatcher.dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler)
   },
 }

@@ -21,8 +21,8 @@ type Image = {
   originalSize?: string
 }
 
-/** Caches converted images, since each step of a run sends them again. Undefined for those that need no conversion. */
-const cache = new Map<string, Image | undefined>()
+/** Caches converted images, since each step of a run sends them again. "original" if an image needs no conversion. */
+const cache = new Map<string, Image | "original">()
 const maxCached = 200
 
 /**
@@ -33,12 +33,11 @@ export async function readImage(path: string, sideLimit = maxSide): Promise<Imag
   const { mtimeMs, size } = await stat(path)
   const version = [path, mtimeMs, size, sideLimit].join()
   const cached = cache.get(version)
-  if (cached) return cached
-  const wasUsable = cache.has(version)
+  if (cached && cached !== "original") return cached
   const data = await readFile(path)
   const { mediaType, side, isTurned, originalSize } = inspectImage(data)
   const isUsable =
-    wasUsable ||
+    cached === "original" ||
     (data.length <= maxBytes &&
       side <= sideLimit &&
       !isTurned &&
@@ -50,7 +49,8 @@ export async function readImage(path: string, sideLimit = maxSide): Promise<Imag
     mediaType: "image/jpeg",
     originalSize: side > sideLimit ? originalSize : undefined,
   }
-  if (isUsable || image) cache.set(version, image)
+  if (isUsable) cache.set(version, "original")
+  else if (image) cache.set(version, image)
   if (cache.size > maxCached) cache.delete(cache.keys().next().value!)
   return image ?? (mediaType ? { data, mediaType } : undefined)
 }

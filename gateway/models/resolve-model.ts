@@ -20,8 +20,11 @@ export type ModelSettings = {
   /** The provider's display name. */
   name: string
   id: string
+  /** The provider's settings. */
   entry: ProviderEntry
+  /** The model's own settings. */
   model: Partial<ModelEntry>
+  /** What the user can do if the provider no longer has the model. */
   adviceWhenGone?: string
   /** The folder with the agent's credentials. */
   agentDir: string

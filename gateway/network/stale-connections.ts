@@ -2,7 +2,11 @@ import { setGlobalProxy } from "./global-proxy.ts"
 import { watchNetwork } from "./watch-network.ts"
 
 const globals = globalThis as Record<symbol, unknown>
-const fetchDispatcher = Symbol.for("undici.globalDispatcher.2")
+/**
+ * Where Node's `fetch` keeps its connection pool, as a property of `globalThis`. A newer Node can have another number at
+ * the end.
+ */
+export const fetchDispatcher = Symbol.for("undici.globalDispatcher.2")
 const hasNetworkChanged = watchNetwork()
 
 /**

@@ -2,7 +2,7 @@ import { configSchema } from "../config/schema.ts"
 import { configuredAccounts } from "../features/channels/account-settings.ts"
 
 export type DirectoryRequest = {
-  /** The content of the settings file. */
+  /** The content of the configuration file. */
   cfg: unknown
   /** If missing, all accounts are searched. */
   accountId?: string | null

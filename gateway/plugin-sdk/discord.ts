@@ -1,4 +1,5 @@
-import { idsIn, objectOrEmpty } from "../features/channels/account-settings.ts"
+import { objectOrEmpty } from "../config/read-fields.ts"
+import { idsIn } from "../features/channels/account-settings.ts"
 import { type DirectoryRequest, listFromConfig } from "./directory.ts"
 
 const isId = (text: string) => /^\d+$/.test(text)

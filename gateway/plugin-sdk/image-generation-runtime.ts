@@ -7,7 +7,7 @@ const usualModel = "gpt-image-2"
 const defaultTimeoutMs = 180_000
 
 type Request = {
-  /** The content of the settings file. */
+  /** The content of the configuration file. */
   cfg: unknown
   agentDir: string
   prompt: string

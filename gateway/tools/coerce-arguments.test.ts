@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { coerceInput, resolveToolName } from "./coerce-arguments.ts"
+import { coerceArguments, resolveToolName } from "./coerce-arguments.ts"
 import { edit } from "./edit.ts"
 import { read } from "./read.ts"
 import { write } from "./write.ts"
@@ -14,7 +14,7 @@ test.each([
   [write, { path: "a", content: "[1]" }, { path: "a", content: "[1]" }],
   [read, { path: "a", offset: "two" }, { path: "a", offset: "two" }],
 ])("the arguments for %o are converted if possible: %j", (tool, given, expected) =>
-  expect(coerceInput(tool, given)).toEqual(expected),
+  expect(coerceArguments(tool, given)).toEqual(expected),
 )
 
 test.each([

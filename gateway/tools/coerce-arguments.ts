@@ -16,10 +16,13 @@ export function resolveToolName(name: string): string {
 
 /**
  * Converts the arguments of a call to the types that its tool takes. Small models put numbers and lists in quotes, or
- * omit the brackets of a list with one entry, and repeat that however often they get the error. Valid arguments stay as
+ * omit the brackets of a list with one object, and repeat that however often they get the error. Valid arguments stay as
  * they are.
  */
-export function coerceInput(tool: Tool | undefined, given: Record<string, unknown>): Record<string, unknown> {
+export function coerceArguments(
+  tool: Tool | undefined,
+  given: Record<string, unknown>,
+): Record<string, unknown> {
   const found = tool?.input.safeParse(given)
   if (!tool || !found || found.success) return given
   const input = structuredClone(given)

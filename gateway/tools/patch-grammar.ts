@@ -1,12 +1,13 @@
 /** One change of an update: whole lines of the file, and those that replace them. */
 export type PatchChunk = {
-  /** A line above the change, which helps to find it. */
+  /** A line of the old file somewhere above the change, which helps to find it. */
   after?: string
   oldLines: string[]
   newLines: string[]
   atEnd: boolean
 }
 
+/** All that the patch does to one file. */
 export type PatchHunk =
   | { kind: "add"; path: string; contents: string }
   | { kind: "delete"; path: string }
@@ -22,8 +23,8 @@ const lineNumbers = /^-\d+(,\d+)? \+\d+(,\d+)?( @@|$)/
 const heredocStarts = ["<<EOF", "<<'EOF'", '<<"EOF"']
 
 /**
- * Parses a patch strictly: the application parses the same text to show the changes, so a form that it doesn't know
- * mustn't work here either.
+ * Parses a patch strictly: the application parses the same text to show the changes (`parseApplyPatch`), so a form that
+ * it doesn't know mustn't work here either.
  */
 export function parsePatch(text: string): PatchHunk[] {
   const body = withoutEnvelope(text.trim().split(/\r?\n/))

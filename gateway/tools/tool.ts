@@ -16,7 +16,7 @@ export type ToolContext = {
   showApproval(status: ApprovalStatus): void
   /**
    * Returns the version (`versionOf`) in which this session last saw the whole file. Returns "" if it saw only a part,
-   * and undefined if it saw nothing.
+   * undefined if it saw nothing, and an outdated version if somebody else has changed the file since.
    */
   knownVersion(path: string): string | undefined
 }

@@ -14,26 +14,26 @@ import { setTimeout as wait } from "node:timers/promises"
 /** The browser's own lock files. It hangs silently if another machine or container has left one behind. */
 const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 
-/** The browser's name for the first window, from the URL of its start page. */
+/** The browser's name for the first window, from the beginning of `startPageUrl`. */
 const firstWindow = "_text/html,"
 
-/**
- * Preferences that have no command line switch:
- * - Downloads ask where to save, and the browser's list of downloads doesn't cover the page.
- * - Hosts that a page only mentions aren't looked up in advance.
- * - What is typed into fields isn't stored. A password would lie outside the key ring, and be filled into the next
- *   form, wherever that one sends it. Nor is the browser's maker asked whether an API key is known as a stolen
- *   password.
- * - The theme's colour shows until the page is painted, and affects no page.
- */
+/** Preferences that have no command line switch. */
 const preferences = (isDark: boolean, { left = 10, top = 10 }: WindowPosition) => ({
+  // Downloads ask where to save.
   download: { prompt_for_download: true },
+  // The browser's list of downloads doesn't cover the page.
   download_bubble: { partial_view_enabled: false },
+  // Hosts that a page only mentions aren't looked up in advance.
   net: { network_prediction_options: 2 },
+  // Passwords aren't saved: they would lie outside the key ring, and be filled into the next form, wherever that one
+  // sends them.
   credentials_enable_service: false,
+  // The browser's maker isn't asked whether an API key is known as a stolen password.
   profile: { password_manager_leak_detection: false },
+  // Nor is anything else that is typed into fields stored.
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: {
+    // The theme's colour shows until the page is painted, and affects no page.
     theme: { color_scheme2: isDark ? 2 : 0 },
     // The command line switch for the size would apply to every later window as well.
     app_window_placement: {

@@ -1,6 +1,7 @@
 /**
  * Returns the URL of the page that a window shows until its own is there, in the same colour. The id distinguishes the
- * shell's windows from any other that the browser opens.
+ * shell's windows from any other that the browser opens. The browser stores the first window's position under a name
+ * from the beginning of this URL (`firstWindow`).
  */
 export function startPageUrl(id: string, background: string): string {
   const html = `<html style="color-scheme:light dark"><title>Tessro</title><body id="${id}" style="font-size:0;background:${background}">`

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { senderRole } from "./access-policy.ts"
-import { configuredAccounts, defaultAccountId } from "./account-settings.ts"
+import { configuredAccounts, findDefaultAccountId } from "./account-settings.ts"
 import type { Channel, Incoming } from "./channel.ts"
 import { admits, limitsOfChannel } from "./messengers/discord-servers.ts"
 import { splitMessage } from "./split-message.ts"
@@ -51,7 +51,9 @@ test.each([
   "for the defaultAccount %j and the accounts %j, the default account is %s",
   (defaultAccount, ids, expected) => {
     const accounts = Object.fromEntries(ids.map(id => [id, {}]))
-    expect(defaultAccountId({ channels: { feishu: { defaultAccount, accounts } } }, "feishu")).toBe(expected)
+    expect(findDefaultAccountId({ channels: { feishu: { defaultAccount, accounts } } }, "feishu")).toBe(
+      expected,
+    )
   },
 )
 

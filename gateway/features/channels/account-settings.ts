@@ -1,19 +1,19 @@
 import { isDeepStrictEqual } from "node:util"
 import type { Config } from "../../config/config.ts"
-import { isObject } from "../../config/parse-json.ts"
+import { objectOrEmpty, trimmedText } from "../../config/read-fields.ts"
 
 /** An account as the user configured it. */
 export type AccountSettings = {
   channelId: string
   accountId: string
   name: string
-  /** The path of its fields in the settings file, such as "channels.telegram". */
+  /** The path of its fields in the configuration, such as "channels.telegram". */
   configPath: string
   /** The account's own fields, merged over those of the channel. */
   fields: Readonly<Record<string, unknown>>
 }
 
-/** Returns the accounts that aren't disabled, in the order of the settings file. */
+/** Returns the accounts that aren't disabled, in the order of the configuration. */
 export function configuredAccounts(config: Config): AccountSettings[] {
   const { channels = {} } = config
   return Object.entries(channels).flatMap(([channelId, section]) => {
@@ -22,7 +22,10 @@ export function configuredAccounts(config: Config): AccountSettings[] {
     const channelPath = `channels.${channelId}`
     const own = Object.entries(accounts ?? {}).filter(([, account]) => account)
     if (own.length) {
-      const common = withoutRepeated(shared, objectOrEmpty(accounts?.[defaultAccountId(config, channelId)]))
+      const common = withoutRepeated(
+        shared,
+        objectOrEmpty(accounts?.[findDefaultAccountId(config, channelId)]),
+      )
       return own.flatMap(([accountId, account]) => {
         const fields = { ...common, ...account }
         const isOff = account?.enabled === false
@@ -38,7 +41,7 @@ export function configuredAccounts(config: Config): AccountSettings[] {
       {
         channelId,
         accountId: "default",
-        name: trimmedTextOrNumber(name) ?? "default",
+        name: trimmedText(name) ?? "default",
         configPath: channelPath,
         fields: shared,
       },
@@ -57,25 +60,14 @@ function withoutRepeated(fields: Record<string, unknown>, account: Record<string
   )
 }
 
-/** Returns the default account of a messenger, chosen as in the application. */
-export function defaultAccountId({ channels }: Config, channelId: string): string {
+/** Returns the default account of a messenger, by the same rule as the application's `defaultAccountIn`. */
+export function findDefaultAccountId({ channels }: Config, channelId: string): string {
   const { accounts = {}, defaultAccount } = channels?.[channelId] ?? {}
   const others = Object.keys(accounts).sort((a, b) => a.localeCompare(b))
-  const wanted = [trimmedTextOrNumber(defaultAccount), "default", ...others]
+  const wanted = [trimmedText(defaultAccount), "default", ...others]
   return wanted.find(id => id && Object.hasOwn(accounts, id)) ?? "default"
-}
-
-/**
- * Returns a trimmed text, or undefined if it is blank or missing. Accepts numbers, since people write ids without
- * quotes.
- */
-export function trimmedTextOrNumber(value: unknown): string | undefined {
-  const isText = typeof value === "string" || typeof value === "number"
-  return (isText && String(value).trim()) || undefined
 }
 
 /** Returns the ids in a setting, without "+". People write one, a list, numbers, and phone numbers with "+". */
 export const idsIn = (value: unknown): string[] =>
-  (Array.isArray(value) ? value : [value]).flatMap(id => trimmedTextOrNumber(id)?.replace(/^\+/, "") ?? [])
-
-export const objectOrEmpty = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {})
+  (Array.isArray(value) ? value : [value]).flatMap(id => trimmedText(id)?.replace(/^\+/, "") ?? [])

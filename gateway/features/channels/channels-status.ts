@@ -1,7 +1,7 @@
 import { currentConfig, refreshConfig } from "../../config/config.ts"
 import { messageOf } from "../../core/error-message.ts"
 import type { AccountConnection } from "./account-connection.ts"
-import { type AccountSettings, configuredAccounts, defaultAccountId } from "./account-settings.ts"
+import { type AccountSettings, configuredAccounts, findDefaultAccountId } from "./account-settings.ts"
 import { findConnection } from "./find-connection.ts"
 import { accountProblem } from "./problems.ts"
 import { whyRestartWaits, whyUnusable } from "./usable-channels.ts"
@@ -32,7 +32,7 @@ export async function channelsStatus(probe: boolean) {
       [...byChannel].map(([id, all]) => [id, all.map(({ channelId, ...account }) => account)]),
     ),
     channelDefaultAccountId: Object.fromEntries(
-      [...byChannel.keys()].map(id => [id, defaultAccountId(currentConfig(), id)]),
+      [...byChannel.keys()].map(id => [id, findDefaultAccountId(currentConfig(), id)]),
     ),
   }
 }

@@ -188,7 +188,7 @@ test("replies keep their order after the service has refused them for a while", 
   telegram.rejectMessages!()
   telegram.sendToBot("42", "1")
   // The third attempt comes two seconds after the second one.
-  await gateway.until(() => telegram.refused() === 2)
+  await gateway.until(() => telegram.rejectedCount() === 2)
   telegram.rejectMessages!(false)
   telegram.sendToBot("42", "2")
   expect(await waitForReplies(gateway, telegram, 2)).toEqual(["One", "Two"])
@@ -274,7 +274,7 @@ test("a reply that wasn't sent before a crash arrives after the restart", async 
   const { telegram, gateway, config } = await startWithTelegram({}, { turns: [[{ text: "Ready" }]] })
   telegram.rejectMessages!()
   telegram.sendToBot("42", "Go")
-  await gateway.until(() => telegram.refused() > 0)
+  await gateway.until(() => telegram.rejectedCount() > 0)
   await gateway.end("SIGKILL")
   telegram.rejectMessages!(false)
   const second = await start({ home: gateway.home, config, env: telegram.env })

@@ -1,6 +1,7 @@
 import { currentConfig } from "../../config/config.ts"
+import { trimmedText } from "../../config/read-fields.ts"
 import { policies } from "./access-policy.ts"
-import { type AccountSettings, configuredAccounts, trimmedTextOrNumber } from "./account-settings.ts"
+import { type AccountSettings, configuredAccounts } from "./account-settings.ts"
 import type { Channel } from "./channel.ts"
 import { channelName, findChannel } from "./channel-list.ts"
 
@@ -11,7 +12,7 @@ import { channelName, findChannel } from "./channel-list.ts"
 export function loginOf(channel: Channel, { accountId, fields }: AccountSettings) {
   const found = Object.entries(channel.credentials).map(([field, variable]) => {
     const instead = accountId === "default" && variable ? process.env[variable] : undefined
-    return [field, trimmedTextOrNumber(fields[field]) ?? trimmedTextOrNumber(instead)] as const
+    return [field, trimmedText(fields[field]) ?? trimmedText(instead)] as const
   })
   return {
     login: Object.fromEntries(found) as Record<string, string>,

@@ -9,8 +9,7 @@ const maxLines = 200
 export type TaskRun = {
   jobId: string
   sessionKey: string
-  /** The run's id, not the transcript's: the application distinguishes the lines by it. */
-  sessionId: string
+  runId: string
   runAtMs: number
 }
 
@@ -25,7 +24,13 @@ export type RunResult = {
   model?: string
 }
 
-export type RunLine = TaskRun & RunResult & { action: "finished"; ts: number }
+export type RunLine = Omit<TaskRun, "runId"> &
+  RunResult & {
+    action: "finished"
+    ts: number
+    /** The run's id, not the transcript's: the application distinguishes the lines by it. */
+    sessionId: string
+  }
 
 /**
  * The reason why a run's report wasn't delivered. Has no `sessionId`, since two lines with the same one would count as

@@ -8,15 +8,11 @@ export const interruptedMessage =
 const stoppedMessage = "The task was stopped."
 
 /** Returns the result of a run, as the log stores it. `cause` is its abort reason, if it was aborted. */
-export function resultOf(
-  { sessionKey, sessionId, runAtMs }: TaskRun,
-  end: RunEnd,
-  cause: unknown,
-): RunResult {
-  const last = messagesOfRun(sessionKey, sessionId).findLast(({ role }) => role === "assistant")
+export function resultOf({ sessionKey, runId, runAtMs }: TaskRun, end: RunEnd, cause: unknown): RunResult {
+  const last = messagesOfRun(sessionKey, runId).findLast(({ role }) => role === "assistant")
   const { provider, model } = last?.role === "assistant" ? last : {}
   const shared = { durationMs: clockTime() - runAtMs, provider, model }
-  const summary = lastReply(sessionKey, sessionId) || undefined
+  const summary = lastReply(sessionKey, runId) || undefined
   switch (end.outcome) {
     case "completed":
       return { status: "ok", summary, ...shared }

@@ -25,14 +25,14 @@ export const isTaskRunning = (jobId: string) => running.has(jobId)
 export function startTask(job: Job, { wasDue = false } = {}): string {
   const run = {
     jobId: job.id,
-    sessionId: randomUUID(),
+    runId: randomUUID(),
     sessionKey: sessionKeyOf(job),
     runAtMs: clockTime(),
   }
   changeState(job.id, () => ({
     nextRunAtMs: undefined,
     runningAtMs: run.runAtMs,
-    runningId: run.sessionId,
+    runningId: run.runId,
   }))
   running.set(job.id, run)
   try {
@@ -41,7 +41,7 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
     prepareTaskChat(job)
     acceptRun({
       sessionKey: run.sessionKey,
-      runId: run.sessionId,
+      runId: run.runId,
       origin: "task",
       wasDue,
       text: wasDue ? messageForRun(run.runAtMs, job) : job.payload.message,
@@ -52,9 +52,9 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
   } catch (error) {
     const message = errorTextForApplication(error)
     recordEnd(run, { status: "error", error: message })
-    notifyFailure(run.sessionKey, message, run.sessionId)
+    notifyFailure(run.sessionKey, message, run.runId)
   }
-  return run.sessionId
+  return run.runId
 }
 
 /**
@@ -82,9 +82,9 @@ function requireAgent(id = "main") {
  * Records how a run ended, and sends its report if there is one. The records are on disk when this returns, since the
  * application reads them immediately.
  */
-function recordEnd(run: TaskRun, result: RunResult) {
+function recordEnd({ runId, ...run }: TaskRun, result: RunResult) {
   running.delete(run.jobId)
-  const line: RunLine = { ...run, action: "finished", ts: clockTime(), ...result }
+  const line: RunLine = { ...run, sessionId: runId, action: "finished", ts: clockTime(), ...result }
   logRun(line)
   applyResult(line)
 }
@@ -110,7 +110,7 @@ function applyResult(line: RunLine) {
 /** Records the end of a run that was interrupted when the gateway ended. Its task is still stored as running. */
 export function recordInterrupted(job: Job) {
   const { runningAtMs = clockTime(), runningId = randomUUID() } = job.state
-  const run = { jobId: job.id, sessionId: runningId, sessionKey: sessionKeyOf(job), runAtMs: runningAtMs }
+  const run = { jobId: job.id, runId: runningId, sessionKey: sessionKeyOf(job), runAtMs: runningAtMs }
   // The run may have ended right before the gateway.
   const line = findRunLine(job.id, runningId)
   if (line) applyResult(line)
@@ -120,5 +120,5 @@ export function recordInterrupted(job: Job) {
 /** Aborts the task's run if there is one. */
 export function stopTask(jobId: string) {
   const run = running.get(jobId)
-  if (run) cancelRuns(run.sessionKey, ({ runId }) => runId === run.sessionId)
+  if (run) cancelRuns(run.sessionKey, ({ runId }) => runId === run.runId)
 }

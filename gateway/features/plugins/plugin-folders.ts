@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { parseObject } from "../../config/parse-json.ts"
+import { trimmedText } from "../../config/read-fields.ts"
 import { statePath } from "../../core/paths.ts"
-import { trimmedTextOrNumber } from "../channels/account-settings.ts"
 
 export type PluginFolder = {
   id: string
@@ -24,8 +24,8 @@ export function installedPluginFolders(): string[] {
 
 export function readPluginFolder(folder: string): PluginFolder {
   const read = (name: string) => parseObject(readFileSync(join(folder, name), "utf8"))
-  const id = trimmedTextOrNumber(read(manifest).id)
+  const id = trimmedText(read(manifest).id)
   if (!id) throw new Error(`${manifest} names no id`)
   const { version, main } = read("package.json")
-  return { id, folder, version: trimmedTextOrNumber(version), main: trimmedTextOrNumber(main) ?? "index.js" }
+  return { id, folder, version: trimmedText(version), main: trimmedText(main) ?? "index.js" }
 }

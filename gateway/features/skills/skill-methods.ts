@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { editSettings, refreshConfig } from "../../config/config.ts"
+import { editConfig, refreshConfig } from "../../config/config.ts"
 import { isObject, parseObject } from "../../config/parse-json.ts"
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { type Params, textParam } from "../../server/methods.ts"
@@ -51,7 +51,7 @@ export function updateSkill(params: Params) {
   const skillKey = textParam(params, "skillKey")
   const { enabled } = params
   if (typeof enabled !== "boolean") throw new Error('invalid params: "enabled" must be true or false')
-  editSettings(config => {
+  editConfig(config => {
     const skills = isObject(config.skills) ? config.skills : {}
     const entries = isObject(skills.entries) ? skills.entries : {}
     const entry = isObject(entries[skillKey]) ? entries[skillKey] : {}

@@ -81,8 +81,8 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
       const header = { event_id: String(count), event_type: "im.message.receive_v1" }
       socket?.send(frameOf(message.message_id, { schema: "2.0", header, event }))
     },
-    rejectMessages(isRefused = true) {
-      mayWrite = !isRefused
+    rejectMessages(isOn = true) {
+      mayWrite = !isOn
     },
     sentByBot: () => botMessages,
     breakDown: service.breakDown,

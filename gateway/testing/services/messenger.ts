@@ -7,7 +7,7 @@ export type Messenger = {
   /** Sends the bot a message from a user, in their direct chat unless `place` names a group. */
   sendToBot(user: string, text: string, place?: { group: string; mentions?: boolean }): void
   /** Rejects the bot's messages from now on, with the service's own error. With false, it accepts them again. */
-  rejectMessages?(isRefused?: boolean): void
+  rejectMessages?(isOn?: boolean): void
   /** What the bot has sent so far. */
   sentByBot(): BotMessage[]
   /** Breaks all connections, as a router does that is switched off. */

@@ -2,7 +2,7 @@ import { crc32, deflateSync } from "node:zlib"
 
 const size = 1024
 
-/** A PNG file, larger than the application's previews (512 pixels). */
+/** A test image: a PNG file, larger than the application's previews (512 pixels). */
 export const redCircle = makePng((x, y) => Math.hypot(x - size / 2, y - size / 2) < size / 3)
 
 function makePng(isRed: (x: number, y: number) => boolean): Buffer {

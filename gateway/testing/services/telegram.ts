@@ -23,7 +23,7 @@ type Telegram = Messenger & {
   /** Sends an album from a user: a photo for each caption, and null for a photo without one. */
   sendAlbum(user: string, ...captions: (string | null)[]): void
   /** How many of the bot's messages it has rejected because of `rejectMessages`. */
-  refused(): number
+  rejectedCount(): number
 }
 
 export async function startTelegram(): Promise<Telegram> {
@@ -32,8 +32,8 @@ export async function startTelegram(): Promise<Telegram> {
   /** The id of the next update. Requesting it confirms all earlier ones, which nobody gets again. */
   let next = 0
   let wake = () => {}
-  let isBlocked = false
-  let refused = 0
+  let isRejecting = false
+  let rejectedCount = 0
 
   const methods: Record<string, (body: Asked) => unknown> = {
     getMe: () => bot,
@@ -57,8 +57,8 @@ export async function startTelegram(): Promise<Telegram> {
     const [, token, name = ""] = path.split("/")
     if (token !== `bot${botToken}`)
       return { status: 401, ok: false, error_code: 401, description: "Unauthorized" }
-    if (name === "sendMessage" && isBlocked) {
-      refused++
+    if (name === "sendMessage" && isRejecting) {
+      rejectedCount++
       return blocked
     }
     const reply: Reply | undefined = body.reply_parameters
@@ -89,10 +89,10 @@ export async function startTelegram(): Promise<Telegram> {
       for (const caption of captions)
         tell(user, chatWith(user), { media_group_id, photo, ...(caption && { caption }) })
     },
-    rejectMessages(isRefused = true) {
-      isBlocked = isRefused
+    rejectMessages(isOn = true) {
+      isRejecting = isOn
     },
-    refused: () => refused,
+    rejectedCount: () => rejectedCount,
     sentByBot: () => botMessages,
     breakDown: service.breakDown,
     close: service.close,

@@ -19,7 +19,8 @@ import { redactKeys } from "./redact-old-keys.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
 /**
- * Throws if the key can't be removed; the user then stays signed in. Copies of the key are removed in the background.
+ * Signs out of LumarixAI by removing its API key. Throws if the key can't be removed; the user then stays signed in.
+ * Copies of the key are removed in the background.
  */
 export function signOut(gateway: Pick<GatewayManager, "getStatus" | "restart">): void {
   clearPlatformApiKey()
@@ -59,8 +60,7 @@ export async function removePlatformKeyCopies(): Promise<void> {
     await forgetFormerKeys(redactKeys).catch(error =>
       logger.warn("[api-key] some files still have the key; the next start retries:", error),
     )
-    if (!(await distributePlatformApiKey()))
-      throw new Error("The platform's skills still have their settings")
+    if (!(await distributePlatformApiKey())) throw new Error("The platform's skills still have the key")
     await removeProviderEverywhere(platformProviderKey)
     if (wasDefault) await replaceDefaultAccount(platformAccountId)
     else if (getDefaultProviderAccountId() === platformAccountId) setDefaultProviderAccount(null)

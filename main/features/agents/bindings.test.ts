@@ -2,8 +2,7 @@ import { expect, test } from "vitest"
 import { updateGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { assignChannelAccountToAgent, assignChannelToAgent, clearChannelBinding } from "./assign-channels.ts"
-import { removeBindings } from "./bindings.ts"
-import { findAgentForChannel, findDeliveryAccountId } from "./find-owner.ts"
+import { findAgentForChannel, removeBindings } from "./bindings.ts"
 
 const home = temporaryHome()
 const config = () => home.readJson(".brantlix/brantlix.json")
@@ -31,16 +30,4 @@ test("each account of a channel is bound to one agent, and other kinds of bindin
   expect(config().bindings).toHaveLength(3)
   await updateGatewayConfig(config => removeBindings(config, "telegram"))
   expect(config().bindings).toEqual([foreign])
-})
-
-test.each([
-  ["by key", (entry: object) => ({ "agent:a:main": "file.jsonl", "agent:a:telegram": entry })],
-  ["as a list", (entry: object) => ({ sessions: [null, entry] })],
-])("the account that last wrote to a recipient is found in a session index %s", async (_layout, index) => {
-  const write = (agent: string, content: string | object) =>
-    home.write(`.brantlix/agents/${agent}/sessions/sessions.json`, content)
-  write("a", "{")
-  write("b", index({ deliveryContext: { to: "7", channel: "telegram", accountId: "work" } }))
-  expect(await findDeliveryAccountId("7", "telegram")).toBe("work")
-  expect(await findDeliveryAccountId("7", "discord")).toBe(null)
 })

@@ -1,4 +1,5 @@
 import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
+import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 
 /** An entry of `bindings` in the configuration: which agent answers in a channel, or in one account of it. */
 interface Binding {
@@ -44,6 +45,15 @@ export function bindingsOf(config: JsonObject, channelId: string): ChannelBindin
     else found.agentId = agentId
   }
   return found
+}
+
+/**
+ * Returns the agent that is bound to an account or, failing that, to its whole channel. Returns null if there is none.
+ * `channelId` is the gateway's, such as "brantlix-weixin" for WeChat.
+ */
+export async function findAgentForChannel(channelId: string, accountId?: string): Promise<string | null> {
+  const { accounts, agentId } = bindingsOf(await readGatewayConfig(), channelId)
+  return accounts.get(accountId?.trim() ?? "") ?? agentId ?? null
 }
 
 /** Binds a channel, or one account of it, to an agent. Without an agent, it only removes the binding. */

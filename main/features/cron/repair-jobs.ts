@@ -1,8 +1,9 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
+import { listAllSessions } from "../../chat/sessions/all-sessions.ts"
 import { stringOrEmpty } from "../../core/text-of.ts"
 import { warnOnce } from "../../core/warn-once.ts"
-import { findAgentForChannel, findDeliveryAccountId } from "../agents/find-owner.ts"
+import { findAgentForChannel } from "../agents/bindings.ts"
 import type { CronGateway, GatewayJob } from "./gateway-jobs.ts"
 
 let isRepairing = false
@@ -56,4 +57,13 @@ async function assignOwner(gateway: CronGateway, job: GatewayJob): Promise<void>
     patch.delivery = { accountId }
   }
   if (agentId) await gateway.rpc("cron.update", { id: job.id, patch: { ...patch, agentId } })
+}
+
+/** Returns the account through which the recipient got earlier messages, or null. `channelId` is the gateway's. */
+export async function findDeliveryAccountId(recipient: string, channelId: string): Promise<string | null> {
+  for (const { deliveryContext } of await listAllSessions()) {
+    const { to, channel, accountId } = fieldsOf(deliveryContext)
+    if (to === recipient && channel === channelId && typeof accountId === "string") return accountId
+  }
+  return null
 }

@@ -11,11 +11,11 @@ import { isSkipped } from "./skipped-names.ts"
  * written (an atomic write).
  */
 const folderPrefix = ".saving-"
-const newFolder = (vault: string) => join(vault, folderPrefix + randomUUID())
+const newFolderPath = (vault: string) => join(vault, folderPrefix + randomUUID())
 
 /** Saves a new note. Returns false if there is a file of that name already. */
 export async function saveNewFile(vault: string, path: string, text: string): Promise<boolean> {
-  const folder = newFolder(vault)
+  const folder = newFolderPath(vault)
   // Hidden, so that `completeInterruptedWrites` doesn't take it for the new text of an existing note after a kill.
   const whole = join(folder, ".new")
   try {
@@ -37,7 +37,7 @@ export async function saveNewFile(vault: string, path: string, text: string): Pr
  * start completes it.
  */
 export async function saveInPlace(vault: string, path: string, text: string): Promise<void> {
-  const folder = newFolder(vault)
+  const folder = newFolderPath(vault)
   const savedCopy = join(folder, relative(vault, path))
   try {
     await writeFileAtomic(savedCopy, text)

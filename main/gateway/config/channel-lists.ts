@@ -67,6 +67,10 @@ function channelsIn(config: JsonObject): [string, JsonObject][] {
   )
 }
 
+/**
+ * Whether there is a login in the state folder. The application stores new logins in the home folder, where none is
+ * looked for: after a login, the page saves the channel's settings as well.
+ */
 function hasWhatsAppLogin(): boolean {
   try {
     const folder = join(getBrantlixStateDir(), "credentials", "whatsapp")

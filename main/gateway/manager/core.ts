@@ -18,10 +18,15 @@ export interface GatewayCore {
   readonly status: GatewayStatusHolder
   readonly child: OwnedChild
   readonly connection: GatewayConnection
+  /** Lets a start notice that a newer start or a stop has superseded it. */
   readonly epoch: GatewayLifecycleController
+  /** Pings the gateway: a connection can be open although the gateway hangs. */
   readonly heartbeat: Heartbeat
+  /** Checks that the connection is open. */
   readonly healthCheck: HealthCheck
+  /** Records when the gateway last responded, and its failed calls. */
   readonly diagnostics: ResponseRecorder
+  /** Watches the agents' runs, not the gateway's process. */
   readonly supervision: GatewaySupervision
   /** False after a stop, and after failures that a retry can't fix. */
   autoRecovery: boolean

@@ -9,7 +9,7 @@ const requestPaths: Partial<Record<GatewayApiProtocol, RegExp>> = {
 }
 
 const azureHost = /\.(openai|cognitiveservices|services\.ai)\.azure\.(com|us|cn)$/
-const azureForAll = /^\/(openai\/v1|anthropic)$|^\/models\b/
+const azurePathForAllModels = /^\/(openai\/v1|anthropic)$|^\/models\b/
 
 /**
  * Replaces a URL of Azure by the one for all models, which takes a key like other providers and needs no API version.
@@ -17,7 +17,7 @@ const azureForAll = /^\/(openai\/v1|anthropic)$|^\/models\b/
  */
 export function azureBaseUrl(address: string, api: GatewayApiProtocol | undefined): string {
   const { hostname = "", origin, pathname = "", search } = URL.parse(address) ?? {}
-  if (!azureHost.test(hostname) || (azureForAll.test(pathname) && !search)) return address
+  if (!azureHost.test(hostname) || (azurePathForAllModels.test(pathname) && !search)) return address
   return origin + (api === "anthropic-messages" ? "/anthropic" : "/openai/v1")
 }
 
@@ -34,7 +34,7 @@ export function normalizeProviderBaseUrl(
   return vendorId === "ollama" && hasNoPath(bare) ? `${bare}/v1` : bare
 }
 
-/** MiniMax sends a base URL for each user, with this path or another. */
+/** Returns the URL with the path /anthropic, which the gateway needs. MiniMax sends one for each user, with or without. */
 export function miniMaxBaseUrl(address: string): string {
   const url = /^https?:\/\//i.test(address) ? address : `https://${address}`
   const bare = url

@@ -2,6 +2,7 @@ import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { vendorUrl } from "../endpoints.ts"
 
+/** Tokens of a reply, for models without a limit in the settings. */
 const usualMaxTokens = 32_768
 const miniMaxMaxTokens = 131_072
 

@@ -3,7 +3,7 @@ import type { ServerResponse } from "node:http"
 
 export const callbackPath = "/auth/callback"
 
-interface Callback {
+interface CallbackServerOptions {
   port: number
   state: string
   /** Closes the server when it aborts. */
@@ -13,8 +13,11 @@ interface Callback {
   onRefusal(reason: string): void
 }
 
-/** Waits for the provider's page to redirect the browser to this machine. Resolves with false if the port is in use. */
-export async function startOAuthCallbackServer(callback: Callback): Promise<boolean> {
+/**
+ * Starts the server to which the provider's page redirects the browser. Resolves with true once it listens, or with
+ * false if the port is in use or the signal has aborted.
+ */
+export async function startOAuthCallbackServer(callback: CallbackServerOptions): Promise<boolean> {
   // The first import of `node:http` takes 45 ms, and hardly any start needs it.
   const { createServer } = await import("node:http")
   const server = createServer((request, response) => {

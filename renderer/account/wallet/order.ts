@@ -6,7 +6,7 @@ import { inChinese } from "../in-chinese.tsx"
 import { clearBillingErrors, refreshGatewayAfterRecharge } from "./after-payment.ts"
 import { fetchOrmiCoinRate } from "./amount.ts"
 import { refreshBalance } from "./balance.ts"
-import { createOrder, type OrderOutcome, orderFailed, requestOrderOutcome } from "./wallet-requests.ts"
+import { createOrder, type OrderOutcome, orderFailedText, requestOrderOutcome } from "./wallet-requests.ts"
 import { canBuy, currentPrice, getWallet, setWallet, type WalletState } from "./wallet-state.ts"
 
 const pollMs = 5000
@@ -42,7 +42,7 @@ export async function startBuy(): Promise<void> {
     if (!currentPrice(getWallet()).totalToken) await fetchOrmiCoinRate()
     const price = currentPrice(getWallet())
     if (purchase !== newestPurchase) return
-    if (!price.totalToken) throw new Error(orderFailed)
+    if (!price.totalToken) throw new Error(orderFailedText)
     const packageId = getWallet().packageData.id
     const order = await createOrder({ userId, packageId, price, method })
     if (purchase !== newestPurchase) return
@@ -81,8 +81,11 @@ async function afterPayment(orderNo: string): Promise<void> {
   ])
 }
 
-/** Checks the order once more, since the user may have paid just before leaving. */
-export function leaveOrder(): void {
+/**
+ * Goes back from the payment to the amount, also when the dialog is closed. Checks the order once more, since the user
+ * may have paid just before.
+ */
+export function backFromBuy(): void {
   const { orderNo } = getWallet()
   const userId = currentUserId()
   newestPurchase++

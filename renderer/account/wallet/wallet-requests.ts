@@ -64,7 +64,7 @@ const methods = {
   WeChat: { paymentMethod: "2", codeField: "wxCodeUrl" },
 } as const
 
-export const orderFailed = "创建订单失败"
+export const orderFailedText = "创建订单失败"
 
 /** Must never be retried automatically: each request that arrives creates an order. */
 export async function createOrder({ userId, packageId, price, method }: NewOrder): Promise<Order> {
@@ -83,7 +83,7 @@ export async function createOrder({ userId, packageId, price, method }: NewOrder
     },
   })
   const { orderNo, [codeField]: payCodeUrl } = dataOf(body) ?? {}
-  if (!orderNo || !payCodeUrl) throw new Error(body.msg || orderFailed)
+  if (!orderNo || !payCodeUrl) throw new Error(body.msg || orderFailedText)
   return { orderNo, payCodeUrl }
 }
 

@@ -9,7 +9,7 @@ import {
   setCustomInput,
 } from "./amount.ts"
 import { refreshBalance, requestBalanceRefresh, resetBalanceRequests } from "./balance.ts"
-import { cancelPurchase, leaveOrder, startBuy } from "./order.ts"
+import { backFromBuy, cancelPurchase, startBuy } from "./order.ts"
 import { getWallet, initialWallet, setWallet, type WalletState, walletStore } from "./wallet-state.ts"
 
 const actions = {
@@ -25,7 +25,7 @@ const actions = {
     if (getWallet().preparingDialog) setWallet({ dialogOpen: true, preparingDialog: false })
   },
   closeDialog(): void {
-    leaveOrder()
+    backFromBuy()
     setWallet({ dialogOpen: false, tabActive: "WeChat" })
   },
 
@@ -33,7 +33,7 @@ const actions = {
   setCustomInput,
   applyQuickSelect,
   startBuy,
-  backFromBuy: leaveOrder,
+  backFromBuy,
 
   reset(): void {
     resetBalanceRequests()

@@ -28,8 +28,8 @@ export function hasLoadFailed(sessionKey: string): boolean {
 }
 
 /**
- * Part of the agent's error for loading a chat that it never answered. Such a chat counts as new, and the page hides
- * the error until the user sends a prompt.
+ * Part of an error that the shipped gateway never returns, but another one may: loading a chat fails, since it was
+ * never answered. Such a chat counts as new, and the page hides the error until the user sends a prompt.
  */
 const neverSent = "reply was never sent"
 
@@ -38,6 +38,7 @@ export function isUnanswered(sessionKey: string): boolean {
   return hasLoadFailed(sessionKey) && timeline.itemOrder.length === 0 && !!error?.includes(neverSent)
 }
 
+/** The running load of each chat, by session key. A second request for the same chat waits for it. */
 const pending = new Map<string, Promise<boolean>>()
 
 /**
@@ -48,7 +49,7 @@ export function loadChat(place: ChatPlace, createIfMissing: boolean): Promise<bo
   const { sessionKey, workspacePath, withoutFolder } = place
   const { activeSessionKey, loading, loadSession } = useAcpSessionStore.getState()
   const pendingLoad = pending.get(sessionKey)
-  // A load that another one has replaced returns false even if it succeeds, so it isn't shared.
+  // Only the load of the shown chat is shared: one that a newer load has replaced returns false even if it succeeds.
   if (pendingLoad && loading && activeSessionKey === sessionKey && isSessionOpen(place)) {
     return pendingLoad
   }

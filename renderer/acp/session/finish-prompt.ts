@@ -1,10 +1,10 @@
 import type { AcpFailure } from "../../../common/host/chat.ts"
 import { changeSession, changeTimelineOf, forgetBackground } from "./background-sessions.ts"
 import { cancelOpenPermissions } from "./permission-items.ts"
-import { hasReply, removePrompt } from "./prompt-echo.ts"
 import { changePrompt, forgetPrompt, returnedToComposer } from "./prompt-outbox.ts"
 import { finishTiming } from "./runs.ts"
 import { setSession } from "./session-store.ts"
+import { hasReply, removePrompt } from "./show-prompt.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
 import type { OutboxPrompt } from "./types.ts"
 

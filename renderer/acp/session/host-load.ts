@@ -1,9 +1,9 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { callChatHost } from "./call-host.ts"
-import { removePrompt } from "./prompt-echo.ts"
 import { changePrompt, promptAt, returnedToComposer } from "./prompt-outbox.ts"
 import { getSession, setSession } from "./session-store.ts"
+import { removePrompt } from "./show-prompt.ts"
 import { visit } from "./visit.ts"
 
 export const requestLoad = (request: AcpLoadRequest) =>

@@ -1,7 +1,7 @@
 /**
- * The outbox: holds every prompt from the moment it is submitted until the transcript has its reply, and withdrawn ones
- * forever. No other module stores a prompt's delivery state. Prompts survive a reload of the page, since the composer
- * no longer has their text, but are `unclear` afterwards, unless they were withdrawn.
+ * The outbox of the chat page: holds every prompt from the moment it is submitted until the transcript has its reply,
+ * and withdrawn ones forever. No other module stores a prompt's delivery state. Prompts survive a reload of the page,
+ * since the composer no longer has their text, but are `unclear` afterwards, unless they were withdrawn.
  */
 
 import { sessionHooks } from "../../chat-state/session-hooks.ts"

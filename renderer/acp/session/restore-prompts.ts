@@ -1,7 +1,7 @@
 import { setTimeline } from "./attachments.ts"
-import { showPrompt } from "./prompt-echo.ts"
 import { changePrompt, promptsOf } from "./prompt-outbox.ts"
 import { getSession } from "./session-store.ts"
+import { showPrompt } from "./show-prompt.ts"
 import type { OutboxPrompt } from "./types.ts"
 import { dismissUnsentToast } from "./unsent-toast.ts"
 import { hideWithdrawn } from "./withdrawn-prompts.ts"

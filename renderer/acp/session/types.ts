@@ -21,7 +21,9 @@ export interface TurnTiming {
 
 export type PromptDelivery = { status: "queued" } | { status: "failed"; error: string }
 
+/** An attached file of any type. */
 export interface PromptMedia {
+  /** The path of the staged copy. */
   filePath: string
   stagingId: string
   fileName: string
@@ -64,6 +66,7 @@ export interface OutboxPrompt extends SentPrompt {
   generation?: number
   /** New for each attempt. Undefined if the response goes to an earlier page. */
   promptAttemptId?: string
+  /** When this attempt began. `sentAt` is when the user submitted the prompt. */
   startedAtMs?: number
   /** Whether the host has yet to respond to it. */
   awaitsResponse?: boolean
@@ -125,10 +128,11 @@ export interface AcpSessionActions {
   continueRun(): void
   cancel(): Promise<void>
   respondPermission(requestId: string, optionId: string): Promise<void>
-  // The page doesn't call these three: it applies the host's events in batches. See `subscribeAcpHostEvents`.
+  // For extensions. The page itself applies the host's events in batches: see `subscribeAcpHostEvents`.
   applyRecoveryEnvelope(envelope: AcpRunRecoveryEnvelope): void
   applyUpdateEnvelope(envelope: AcpSessionUpdateEnvelope): void
   applyPermissionRequest(envelope: AcpPermissionRequestEnvelope): void
+
   clearError(): void
 }
 

@@ -1,8 +1,8 @@
 import { changeTimeline } from "../timeline/draft.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
 import { changeTimelineOf } from "./background-sessions.ts"
-import { hasReply } from "./prompt-echo.ts"
 import { changePrompt } from "./prompt-outbox.ts"
+import { hasReply } from "./show-prompt.ts"
 import type { OutboxPrompt } from "./types.ts"
 
 /** Hides a prompt that went back to the composer, perhaps before a reload, when another one replaces it. */

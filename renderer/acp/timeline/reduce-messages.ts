@@ -30,15 +30,15 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
   const segment = role === "user" && hasSameText(open, update.content) ? asOptimistic(open) : open
   const { segmentIndex, blockCount: blockIndex, optimistic } = segment
   const parts = contentBlockParts(update.content, { role, messageId, segmentIndex, blockIndex })
-  const isEcho = role === "user" && optimistic
   draft.put({
     ...segment,
     ...(role === "user" && textBlocksWith(segment, update.content)),
     blockCount: blockIndex + parts.length,
     optimistic: false,
-    parts: isEcho
-      ? mergeConfirmedParts(segment.parts, parts)
-      : parts.reduce((known, part) => foldPart(role, known, part), segment.parts),
+    parts:
+      role === "user" && optimistic
+        ? mergeConfirmedParts(segment.parts, parts)
+        : parts.reduce((known, part) => foldPart(role, known, part), segment.parts),
   })
 }
 
@@ -65,13 +65,13 @@ type TextBlocks = Pick<AcpMessageSegment, "userPromptTextBlocks" | "userPromptTe
  * unless files were described for the model: then they come from the agent's copy.
  */
 function textBlocksWith(segment: AcpMessageSegment, block: unknown): TextBlocks {
-  const { parts, userPromptTextBlocks = [], userPromptTextBlocksOptimistic: isEchoed } = segment
+  const { parts, userPromptTextBlocks = [], userPromptTextBlocksOptimistic: areOptimistic } = segment
   const isDescription = describedFiles(block).length > 0
-  if (isEchoed && !isDescription) return {}
+  if (areOptimistic && !isDescription) return {}
   const typed = parts.flatMap(part => (part.kind === "markdown" ? part.text : []))
   return {
-    userPromptTextBlocks: [...(isEchoed ? typed : userPromptTextBlocks), ...promptTextBlocks([block])],
-    ...(isEchoed && { userPromptTextBlocksOptimistic: false }),
+    userPromptTextBlocks: [...(areOptimistic ? typed : userPromptTextBlocks), ...promptTextBlocks([block])],
+    ...(areOptimistic && { userPromptTextBlocksOptimistic: false }),
   }
 }
 
@@ -80,9 +80,9 @@ function textBlocksWith(segment: AcpMessageSegment, block: unknown): TextBlocks 
  * after a later one becomes a new message.
  */
 function openPromptSegment(draft: TimelineDraft, messageId: string): void {
-  const echo = findUserSegment(draft, messageId)
+  const prompt = findUserSegment(draft, messageId)
   const open = draft.openSegment(messageId)
-  if (echo?.optimistic) draft.setOpenSegment(messageId, echo.id)
+  if (prompt?.optimistic) draft.setOpenSegment(messageId, prompt.id)
   else if (open && hasLaterPrompt(draft, open)) draft.setOpenSegment(messageId, undefined)
 }
 
@@ -94,14 +94,14 @@ export function setWholeMessage(draft: TimelineDraft, role: Role, update: Update
   const blocks = asList(update.content)
   const parts = acpContentBlocksToParts(blocks, { role, messageId, segmentIndex: segment.segmentIndex })
   const { userPromptTextBlocksOptimistic, ...kept } = segment
-  const hasEchoText =
+  const keepsTextBlocks =
     userPromptTextBlocksOptimistic && !blocks.some(block => describedFiles(block).length > 0)
   draft.put({
     ...kept,
     parts: known?.optimistic ? mergeConfirmedParts(known.parts, parts) : parts,
     blockCount: blocks.length,
     optimistic: false,
-    ...(role === "user" && !hasEchoText && { userPromptTextBlocks: promptTextBlocks(blocks) }),
+    ...(role === "user" && !keepsTextBlocks && { userPromptTextBlocks: promptTextBlocks(blocks) }),
   })
 }
 

@@ -226,7 +226,7 @@ describe("tool calls", () => {
   })
 })
 
-describe("the optimistic echo of a prompt", () => {
+describe("an optimistic prompt", () => {
   const file = { uri: "/staged/f", name: "f", stagingId: "1" }
   const access = {
     status: "available",
@@ -234,7 +234,7 @@ describe("the optimistic echo of a prompt", () => {
     mimeType: "text/plain",
     target: { kind: "remote", url: "", ref: { sessionKey: "s", generation: 1, uri: "" } },
   } as const
-  const echo = upsertTimelineItem(
+  const optimistic = upsertTimelineItem(
     { ...empty, openMessageSegments: new Map([["u", "u:0"]]), segmentCounts: new Map([["u", 1]]) },
     {
       kind: "message-segment",
@@ -256,13 +256,13 @@ describe("the optimistic echo of a prompt", () => {
   const link = { type: "resource_link", ...file, _meta: { tarvo: { stagingId: "1" } } }
 
   test("is replaced by the agent's copy, and its file stays available", () => {
-    const confirmed = fold([chunk(text("hi!"))], echo)
+    const confirmed = fold([chunk(text("hi!"))], optimistic)
     expect(shown(confirmed)).toEqual(["u:0 hi!|<f>"])
     expect(confirmed.itemsById.get("u:0")).toMatchObject({ optimistic: false, userPromptTextBlocks: ["hi"] })
 
     const whole = fold(
       [{ sessionUpdate: "user_message", messageId: "u", content: [text("hi?"), link] }],
-      echo,
+      optimistic,
     )
     expect(shown(whole)).toEqual(["u:0 hi?|<f>"])
     expect(whole.itemsById.get("u:0")).toMatchObject({
@@ -274,7 +274,7 @@ describe("the optimistic echo of a prompt", () => {
   test("shows files that were described for a model without vision support, not the descriptions", () => {
     const { name: fileName, ...rest } = file
     const description = { ...text("A lake"), _meta: { tarvo: { described: [{ ...rest, fileName }] } } }
-    for (const before of [echo, empty]) {
+    for (const before of [optimistic, empty]) {
       const confirmed = fold([chunk(text("hi")), chunk(description)], before)
       expect(shown(confirmed)).toEqual(["u:0 hi|<f>"])
       expect(confirmed.itemsById.get("u:0")).toMatchObject({ userPromptTextBlocks: ["hi", "A lake"] })
@@ -282,7 +282,7 @@ describe("the optimistic echo of a prompt", () => {
   })
 
   test("isn't duplicated if the agent's copy arrives twice", () => {
-    for (const before of [echo, empty]) {
+    for (const before of [optimistic, empty]) {
       const once = fold([chunk(text("hi")), chunk(link)], before)
       const twice = fold([chunk(text("hi")), chunk(link)], once)
       expect(shown(twice)).toEqual(["u:0 hi|<f>"])
@@ -293,7 +293,7 @@ describe("the optimistic echo of a prompt", () => {
   test("is confirmed in its place, even after the reply has begun", () => {
     const replayed = fold(
       [replyChunk("a", "m"), tool("t"), chunk(text("hi")), chunk(link), replyChunk("b", "m")],
-      echo,
+      optimistic,
     )
     expect(shown(replayed)).toEqual(["u:0 hi|<f>", "m:0 a", "tool:t t pending", "m:1 b"])
   })

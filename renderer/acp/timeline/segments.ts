@@ -79,20 +79,21 @@ export function carryAvailability(previous: AcpAttachmentPart, next: AcpAttachme
 }
 
 /** Replaces an optimistic prompt with the agent's copy. Attachments that the copy doesn't have yet stay. */
-export function mergeConfirmedParts(echo: Parts, confirmed: Parts): Parts {
-  const echoed = new Map(echo.map(part => [identityKey(part), part]))
+export function mergeConfirmedParts(optimistic: Parts, confirmed: Parts): Parts {
+  const known = new Map(optimistic.map(part => [identityKey(part), part]))
   const keys = new Set(confirmed.map(identityKey))
   return [
     ...confirmed.map(part => {
-      const known = echoed.get(identityKey(part))
-      return part.kind === "attachment" && known?.kind === "attachment"
-        ? carryAvailability(known, part)
+      const previous = known.get(identityKey(part))
+      return part.kind === "attachment" && previous?.kind === "attachment"
+        ? carryAvailability(previous, part)
         : part
     }),
-    ...echo.filter(part => part.kind !== "markdown" && !keys.has(identityKey(part))),
+    ...optimistic.filter(part => part.kind !== "markdown" && !keys.has(identityKey(part))),
   ]
 }
 
+/** Returns undefined for a text, which has no identity. */
 function identityKey(part: AcpMessagePart): string | undefined {
   switch (part.kind) {
     case "attachment": {

@@ -30,6 +30,7 @@ export interface AcpTimelineMetadata {
 export type AcpTimelineItem =
   AcpMessageSegment | AcpThoughtItem | AcpToolCallItem | AcpPlanItem | AcpPermissionItem | AcpNoteItem
 
+/** A part of a message without interruption: after a tool call or thought, the message continues in a new segment. */
 export interface AcpMessageSegment {
   kind: "message-segment"
   id: string

@@ -3,6 +3,9 @@ import { Button } from "../../ui/button.tsx"
 import type { RecoveryText } from "./recovery-text.ts"
 import { useTranscriptActions } from "./transcript-context.ts"
 
+/**
+ * Says that a run is being resumed after an interruption, such as a lost connection, or asks whether to continue it.
+ */
 export function RecoveryLine({ text }: { text: RecoveryText }) {
   const { t } = useTranslation("chat")
   const { onContinueRun } = useTranscriptActions()

@@ -3,6 +3,10 @@ import type { AcpTurnGroup } from "../timeline/group-turns.ts"
 
 export type RecoveryText = "recovery.recovering" | "recovery.blocked" | "acp.runCancelled"
 
+/**
+ * Returns the text for a run that is being recovered, needs the user's consent to continue, or was stopped. The chat
+ * page itself never passes a stopped run: `viewOfPrompts` turns it into null, and the prompt is shown as failed.
+ */
 export function recoveryText(recovery: AcpRunRecoveryEnvelope | null | undefined): RecoveryText | undefined {
   if (recovery?.state === "recovering") return "recovery.recovering"
   if (recovery?.state === "blocked") return "recovery.blocked"

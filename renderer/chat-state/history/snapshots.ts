@@ -8,7 +8,7 @@ export interface SessionSnapshot {
 /** The last known messages of each session, by session key, for when it is opened again. */
 export const snapshots = new Map<string, SessionSnapshot>()
 
-/** Copies the messages, so that changes to the shown ones don't reach a snapshot. */
+/** Copies the messages, since previews that are loaded later are written into the shown ones. */
 export const copyMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
   messages.map(message => ({
     ...message,

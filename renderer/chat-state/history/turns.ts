@@ -7,6 +7,7 @@ export interface Turn {
   hasUserBoundary: boolean
   /** Whether the turn has a frozen reply, which keeps the text that the user has read. */
   frozen: boolean
+  /** The id of the user's message, not of an account. */
   userId?: string
   runId?: string
 }

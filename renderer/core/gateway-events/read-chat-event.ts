@@ -1,7 +1,12 @@
 import { fieldsOf, type JsonObject } from "../../../common/plain-object.ts"
 import type { ChatEvent } from "./chat-event.ts"
 
-/** Reads what a gateway notification says about a chat. Each field can be in `params` or in `params.data`. */
+/**
+ * Reads what a gateway notification says about a chat. Each field can be in `params` or in `params.data`.
+ *
+ * Serves other gateways than the shipped one, whose chat events and runs arrive in events of their own. Of its
+ * notifications, only "chat.admission" has a `state`, and so becomes a chat event.
+ */
 export function readNotification(notification: { method: string; params?: unknown } | null | undefined): {
   chatEvent?: ChatEvent
   /** Set if a run of this session has started or ended. */

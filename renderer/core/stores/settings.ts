@@ -32,6 +32,7 @@ interface SettingsStore extends RendererSettings {
   setProxyAllServer: (value: string) => void
   setProxyBypassRules: (value: string) => void
   setAutoCheckUpdate: (value: boolean) => void
+  /** Only stores the choice: nothing depends on it, since the user is always asked before a download. */
   setAutoDownloadUpdate: (value: boolean) => void
   setSidebarCollapsed: (value: boolean) => void
   setSidebarWidth: (value: number) => void
@@ -41,18 +42,22 @@ interface SettingsStore extends RendererSettings {
   removeWorkspace: (path: string) => Promise<void>
   markSetupComplete: () => void
 
-  // For extensions. No page uses these.
+  // For extensions. No page uses these. The first two only store the value, which has no effect.
   setStartMinimized: (value: boolean) => void
-  setGatewayPort: (value: number) => void
   setUpdateChannel: (value: string) => void
+  setGatewayPort: (value: number) => void
+  /**
+   * Resets all settings of the page, but only the workspaces and the chat runtime in the settings file, from which
+   * `init` restores the others. To reset the whole file as well, call `hostApi.settings.reset`.
+   */
   resetSettings: () => void
 }
 
 const storageKey = "tessro-settings"
 
 /**
- * Stored in `localStorage` alone. The settings file has them as well, but the page never writes them there, so `init`
- * prefers the values in `localStorage`.
+ * The page changes these only in `localStorage`. The settings file has the same keys, but never their new values, so
+ * `init` prefers those in `localStorage`.
  */
 const pageFields = ["sidebarCollapsed", "startMinimized", "updateChannel"] as const
 

@@ -38,11 +38,11 @@ export function ArtifactPanel({
   const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
   useEffect(loadEditorAhead, [])
   useFileReload(workspace.refreshSignal)
-  const folderFile = focusedFile && isDocumentOnDisk(focusedFile) ? focusedFile : undefined
-  const shown = folderFile && tab === "changes" ? "preview" : tab
+  const documentOnDisk = focusedFile && isDocumentOnDisk(focusedFile) ? focusedFile : undefined
+  const shown = documentOnDisk && tab === "changes" ? "preview" : tab
   return (
     <div data-keeps-focus className="flex h-full flex-col">
-      <PanelHeader shown={shown} folderFile={folderFile} />
+      <PanelHeader shown={shown} documentOnDisk={documentOnDisk} />
       <CoveredQuestion />
       <TabBody tab="changes" shown={shown}>
         {acpFileGroups ? (

@@ -11,11 +11,11 @@ import { revealPath } from "../reveal-path.ts"
 
 interface PanelHeaderProps {
   shown: PanelTab
-  /** If this is set, a button that opens the file's folder replaces the Changes tab. */
-  folderFile?: PreviewFile
+  /** The shown file if it is a PDF or spreadsheet. A button that opens its folder then replaces the Changes tab. */
+  documentOnDisk?: PreviewFile
 }
 
-export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
+export function PanelHeader({ shown, documentOnDisk }: PanelHeaderProps) {
   const { t } = useTranslation("chat")
   const { setTab, close } = useArtifactPanelStore.getState()
   const closePanel = () => {
@@ -23,15 +23,15 @@ export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
     focusComposer()
     close()
   }
-  const tabs: PanelTab[] = folderFile ? ["preview", "browser"] : ["changes", "preview", "browser"]
+  const tabs: PanelTab[] = documentOnDisk ? ["preview", "browser"] : ["changes", "preview", "browser"]
   return (
     <header className="relative flex h-[39px] shrink-0 items-center border-line border-b pr-[6px] pl-[12px]">
       {platform() === "darwin" && <div aria-hidden className="absolute inset-0 [app-region:drag]" />}
       <div className="relative flex h-full min-w-0 gap-[18px] [app-region:no-drag]">
-        {folderFile && (
+        {documentOnDisk && (
           <HeaderButton
             label={t("generatedFiles.openFolder")}
-            onPress={() => revealPath(folderFile.filePath)}
+            onPress={() => revealPath(documentOnDisk.filePath)}
           />
         )}
         <div role="tablist" className="flex h-full min-w-0 gap-[18px]">

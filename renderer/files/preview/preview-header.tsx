@@ -44,13 +44,13 @@ export function PreviewHeader({ file, compact = false, leading, trailing, edited
 
 function SaveButtons({ isDirty, isSaving, revert, save }: EditedText) {
   const { t } = useTranslation("chat")
-  const isIdle = !isDirty || isSaving
+  const isDisabled = !isDirty || isSaving
   return (
     <>
-      <Button size="sm" variant="outline" disabled={isIdle} onClick={revert}>
+      <Button size="sm" variant="outline" disabled={isDisabled} onClick={revert}>
         {t("filePreview.actions.revert")}
       </Button>
-      <Button size="sm" disabled={isIdle} onClick={save}>
+      <Button size="sm" disabled={isDisabled} onClick={save}>
         {t(isSaving ? "filePreview.actions.saving" : "filePreview.actions.save")}
       </Button>
     </>

@@ -5,13 +5,13 @@ import type { ChatMessage } from "../../chat-state/types.ts"
  * the changed files or, failing that, with the last message that has it.
  */
 export function filesElsewhere(turn: readonly ChatMessage[], changedPaths: readonly string[]): string[][] {
-  let later = [...changedPaths]
+  let shownElsewhere = [...changedPaths]
   return turn
     .toReversed()
     .map(({ _attachedFiles = [] }) => {
-      const elsewhere = later
+      const elsewhere = shownElsewhere
       const own = _attachedFiles.flatMap(({ filePath }) => filePath ?? [])
-      if (own.length > 0) later = [...new Set([...later, ...own])]
+      if (own.length > 0) shownElsewhere = [...new Set([...shownElsewhere, ...own])]
       return elsewhere
     })
     .toReversed()

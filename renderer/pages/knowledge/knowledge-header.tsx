@@ -27,7 +27,7 @@ export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HT
     await runAction("loadFailed", refreshNotes)
     setRefreshing(false)
   }
-  const openVault = async () => {
+  const showVaultFolder = async () => {
     const problem = await hostApi.shell.openPath(root!).catch(errorMessage)
     if (problem) toast.error(translateMessage(problem))
   }
@@ -49,7 +49,7 @@ export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HT
           busy={isRefreshing}
           onClick={refresh}
         />
-        <Button variant="ghost" className="font-normal!" disabled={!root} onClick={openVault}>
+        <Button variant="ghost" className="font-normal!" disabled={!root} onClick={showVaultFolder}>
           <FolderOpen size={15} aria-hidden />
           {t("openFolder")}
         </Button>

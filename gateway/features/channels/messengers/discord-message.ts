@@ -1,5 +1,6 @@
 import type { Client, GuildMember, Message } from "discord.js"
-import { idsIn, objectOrEmpty } from "../account-settings.ts"
+import { objectOrEmpty } from "../../../config/read-fields.ts"
+import { idsIn } from "../account-settings.ts"
 import { type Incoming, withAttachmentNote } from "../channel.ts"
 import { admits, limitsOfChannel, limitsOfServer, serversIn } from "./discord-servers.ts"
 

@@ -1,4 +1,5 @@
-import { idsIn, objectOrEmpty } from "../account-settings.ts"
+import { objectOrEmpty } from "../../../config/read-fields.ts"
+import { idsIn } from "../account-settings.ts"
 
 type Settings = Readonly<Record<string, unknown>>
 

@@ -1,4 +1,4 @@
-import { trimmedTextOrNumber } from "../account-settings.ts"
+import { trimmedText } from "../../../config/read-fields.ts"
 import { secretRefused } from "../channel.ts"
 
 type Login = { appId: string; appSecret: string }
@@ -15,7 +15,7 @@ const larkAppIds = new Set<string>()
  * Lark.
  */
 export async function serviceOf(login: Login, domain: unknown): Promise<string> {
-  const named = trimmedTextOrNumber(domain)?.toLowerCase()
+  const named = trimmedText(domain)?.toLowerCase()
   const isLarks = named
     ? named === "lark"
     : larkAppIds.has(login.appId) || (await detectService(login)) === "lark"

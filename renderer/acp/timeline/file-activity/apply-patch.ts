@@ -2,6 +2,7 @@ import type { ChangeFragment } from "./types.ts"
 
 export type PatchFragment = Omit<ChangeFragment, "sequence">
 
+/** What a patch does to one file. Each changed passage in it is a chunk. */
 export type PatchHunk =
   | { kind: "add"; path: string; contents: string }
   | { kind: "delete"; path: string }
@@ -10,7 +11,10 @@ export type PatchHunk =
 /** A parsed piece of a patch, and the index of the line after it. Undefined if the patch is invalid. */
 type Read<Piece> = { piece: Piece; next: number } | undefined
 
-/** Returns the changes of a patch, or undefined if any of them is invalid. */
+/**
+ * Returns the changes of a patch, or undefined if any of them is invalid. The gateway applies the same text, with a
+ * parser of its own (`parsePatch`), so both must accept the same forms.
+ */
 export function parseApplyPatch(text: string): PatchHunk[] | undefined {
   const lines = bodyOf(text.trim().split(/\r?\n/))
   if (!lines?.length) return undefined

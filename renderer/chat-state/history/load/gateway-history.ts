@@ -2,7 +2,7 @@ import { errorMessage } from "../../../core/errors.ts"
 import { getChat, setChat } from "../../chat-store.ts"
 import { isSessionRemoved, nextOperation } from "../../sessions/session-tracking.ts"
 import { refreshSessionSummaries } from "../../sessions/transcript-summaries.ts"
-import { messagesRead } from "../../turn/send/message-outbox.ts"
+import { outboxRead } from "../../turn/send/message-outbox.ts"
 import type { ChatMessage } from "../../types.ts"
 import { applyHistory } from "../merge/apply-history.ts"
 import { showPendingMessages } from "../merge/pending-messages.ts"
@@ -67,7 +67,7 @@ async function loadNow(key: string, options: { isCold: boolean; showsLoading: bo
   const timers = showsLoading ? [setTimeout(hideLoading, historyLoadingTimeout(isCold))] : []
   if (showsLoading && isCold) timers.push(setTimeout(showTranscriptMeanwhile, earlyFallbackMs, load))
   try {
-    await messagesRead
+    await outboxRead
     const { messages, thinkingLevel } = await fetchHistory(load)
     load.hasResponse = true
     if (messages.length > 0) show(load, messages, thinkingLevel)

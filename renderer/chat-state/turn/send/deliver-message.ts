@@ -9,7 +9,7 @@ import { stopOnGateway } from "../abort-run.ts"
 import { changeTurn } from "../change-turn.ts"
 import { stoppedRuns } from "../ended-runs.ts"
 import { endTurn } from "../transitions.ts"
-import { changeOutboxMessage, messagesSaved, type OutboxMessage } from "./message-outbox.ts"
+import { changeOutboxMessage, type OutboxMessage, outboxSaved } from "./message-outbox.ts"
 import { isRequestTimeout, sendToGateway } from "./send-request.ts"
 import type { SentMessage } from "./user-message.ts"
 
@@ -36,7 +36,7 @@ export async function deliver(kept: OutboxMessage): Promise<void> {
 
     const text = await attachKnowledgeContext(saving.message, before)
     // Otherwise, a crash could leave the message both in the composer and in the chat.
-    await messagesSaved
+    await outboxSaved
     const { admission } = await sendToGateway({ sessionKey, id, text, attachments })
     console.info(`[sendMessage] RPC result: success=true, runId=${admission?.runId ?? "none"}`)
     if (admission) handleAdmission(admission)
@@ -48,7 +48,7 @@ export async function deliver(kept: OutboxMessage): Promise<void> {
     console.warn(`[sendMessage] Recoverable chat.send timeout, keeping poll alive: ${errorMessage(error)}`)
     await refreshAdmissions(sessionKey, agentIdFromSessionKey(sessionKey))
   } finally {
-    changeOutboxMessage(id, { isOpen: false })
+    changeOutboxMessage(id, { isSending: false })
   }
 }
 

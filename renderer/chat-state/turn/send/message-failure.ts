@@ -4,7 +4,7 @@ import type { OutboxMessage } from "./message-outbox.ts"
 
 /** Returns why a sent message has no reply, or undefined while it can still get one. */
 export function messageFailure(chat: ChatState, kept: OutboxMessage | undefined): string | undefined {
-  if (!kept || kept.isOpen || kept.isNote || isPending(chat, kept)) return undefined
+  if (!kept || kept.isSending || kept.isNote || isPending(chat, kept)) return undefined
   return kept.error ?? (kept.isStored ? "chat:acp.runCancelled" : "chat:acp.promptRetryFailed")
 }
 

@@ -11,11 +11,11 @@ export interface OutboxMessage {
   message: SentMessage
   typed: string
   attachments: readonly StagedAttachment[]
-  /** Whether the message is being sent to the gateway. */
-  isOpen?: boolean
+  /** Whether the message is being sent to the gateway, or waits for those before it. */
+  isSending?: boolean
   /** Why the message has failed, as a text or a translation key. */
   error?: string
-  /** Whether the chat's history has the message. */
+  /** Whether the chat's history has the message, not whether the page has stored it. */
   isStored?: boolean
   /** Whether a retry has to send a new message, since the gateway won't answer this one any more. */
   isRefused?: boolean
@@ -37,19 +37,20 @@ function withoutPreviews(kept: OutboxMessage): OutboxMessage {
 const { values, whenRead, save } = createPersistentMap<OutboxMessage, OutboxMessage>("sent-messages", {
   idOf: ({ message }) => message.id,
   toStored: kept => (kept.isNote ? undefined : withoutPreviews(kept)),
-  fromStored: kept => ({ ...kept, isOpen: false }),
+  fromStored: kept => ({ ...kept, isSending: false }),
 })
 
 /**
- * The outbox: every message from the moment it is sent until the chat's history has its reply, by message id, oldest
- * first. It survives a reload of the page, since the composer no longer has the text.
+ * The outbox of the Legacy chat (the chat page has its own, with `OutboxPrompt`s): every message from the moment it is
+ * sent until the chat's history has its reply, by message id, oldest first. It survives a reload of the page, since the
+ * composer no longer has the text. Notes stay until the reload.
  */
 export const useOutbox = create<ReadonlyMap<string, OutboxMessage>>(() => new Map())
 
 const show = () => useOutbox.setState(new Map(values), true)
 
 /** Settles when the messages from before a reload have been read. */
-export const messagesRead: Promise<void> = whenRead.then(() => {
+export const outboxRead: Promise<void> = whenRead.then(() => {
   // Local storage, where file names are cached, loses the last seconds if the application is killed. So they are cached
   // again.
   const files = [...values.values()].flatMap(({ attachments }) => attachments)
@@ -58,15 +59,16 @@ export const messagesRead: Promise<void> = whenRead.then(() => {
 })
 
 /** Settles when all changes up to now are on disk. */
-export let messagesSaved: Promise<void> = Promise.resolve()
+export let outboxSaved: Promise<void> = Promise.resolve()
 
 function changed(): void {
   show()
-  messagesSaved = save()
+  outboxSaved = save()
 }
 
 export const sentAt = ({ timestamp = 0 }: SentMessage): number => toMillis(timestamp)
 
+/** Returns all messages of the outbox, also notes, so that their chats stay in the list. */
 export async function unansweredMessages(): Promise<UnansweredMessage[]> {
   await whenRead
   return [...values.values()].map(({ sessionKey, message, typed, attachments }) => ({

@@ -50,7 +50,7 @@ function addToOutbox(
 ): OutboxMessage {
   const message = userMessage(sessionKey, typed, attachments)
   if (selectedSkill) message._selectedSkill = selectedSkill
-  const kept = { sessionKey, message, typed, attachments, isOpen: true }
+  const kept = { sessionKey, message, typed, attachments, isSending: true }
   putIntoOutbox(kept)
   return kept
 }
@@ -59,12 +59,12 @@ function addToOutbox(
 export async function retryMessage(id: string): Promise<void> {
   const find = () => useOutbox.getState().get(id)
   const kept = find()
-  if (!kept || kept.isOpen) return
+  if (!kept || kept.isSending) return
   if (!kept.isRefused) {
     stoppedRuns.delete(id)
     // The gateway resumes a message that it already has, in its place. Any other one becomes the latest message.
     const message = kept.isStored ? kept.message : { ...kept.message, timestamp: Date.now() / 1000 }
-    const again = { ...kept, message, isOpen: true, error: undefined }
+    const again = { ...kept, message, isSending: true, error: undefined }
     putIntoOutbox(again)
     await send(again)
   }

@@ -2,7 +2,7 @@ import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { folderMimeType } from "../../../files/file-types.ts"
 import { pathKey } from "../attachments/dropped-files.ts"
 import type { ComposerAttachment, Draft } from "../draft-types.ts"
-import { findSkills, knownSkills } from "./composer-skills.ts"
+import { findSkills, getSkills } from "./composer-skills.ts"
 import { commentSkill, imageSkill } from "./in-house-skills.ts"
 import { asksForCommentReply, asksForImage, mentionsSkill } from "./intent.ts"
 import { findTokens } from "./tokens.ts"
@@ -31,14 +31,14 @@ export async function attachedSkill(
   attachments: readonly ComposerAttachment[],
 ): Promise<QuickAccessSkill | undefined> {
   const folders = new Set(attachments.filter(isFolder).map(({ stagedPath }) => pathKey(stagedPath)))
-  const skills = folders.size ? await knownSkills() : []
+  const skills = folders.size ? await getSkills() : []
   return skills.find(({ source, baseDir }) => source === "external" && folders.has(pathKey(baseDir)))
 }
 
 /** Returns the skill that a request asks for without a token. */
 export async function automaticSkill(text: string): Promise<QuickAccessSkill | undefined> {
   if (findTokens(text).length > 0 || !mayMeanSkill(text)) return undefined
-  const skills = await knownSkills()
+  const skills = await getSkills()
   const words = text.toLowerCase()
   const isMentioned = ({ name, aliases = [], source }: QuickAccessSkill) =>
     source === "external" && [name, ...aliases].some(one => words.includes(one.toLowerCase()))

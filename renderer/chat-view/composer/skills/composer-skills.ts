@@ -40,7 +40,8 @@ export async function loadSkills(): Promise<readonly QuickAccessSkill[]> {
   return list.skills
 }
 
-export async function knownSkills(): Promise<readonly QuickAccessSkill[]> {
+/** Returns the skills that the current agent can use. Loads the list if it is empty. */
+export async function getSkills(): Promise<readonly QuickAccessSkill[]> {
   const { skills } = useComposerSkills.getState()
   return skills.length ? skills : loadSkills()
 }

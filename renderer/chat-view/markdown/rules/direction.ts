@@ -1,7 +1,10 @@
 import type { Node, Root, TableCell } from "mdast"
 import { directionOf, hasRightToLeft } from "../../../ui/text-direction.ts"
 
-/** Sets the text direction of each paragraph, list and table, and of each cell in a table, by its language. */
+/**
+ * Sets the text direction of each block, such as a paragraph or list, and of each cell in a table, by its language.
+ * Does nothing in a text without Hebrew, Arabic or another language that is written from right to left.
+ */
 export const remarkDirection = () => (tree: Root, file: { toString(): string }) => {
   const text = String(file)
   if (!hasRightToLeft(text)) return

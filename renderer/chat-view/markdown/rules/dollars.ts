@@ -14,7 +14,7 @@ const surelyFormula = /^\$(?:\\[a-z].*\S|\s.*\\[a-z].*\s)\$$/is
  * Finds two dollars that aren't those of a formula, by what is between them and the characters around them. The dollars
  * of a formula touch it, or both have a space.
  */
-const noFormulas = [
+const notFormula = [
   // "$5 and $6"
   /\$\d$/,
   // "R$ 50", "US$20"
@@ -25,8 +25,8 @@ const noFormulas = [
   /^.?\$\S.*(?:[\s„«({/]|(?<!\w)["“]|%\d+)\$.?$/s,
   // The first dollar belongs to what precedes it: "2 M$ ou 3 M$", "Preis in $: 5, in US-$: 6".
   /^.?\$[,;:)]?\s.*\S\$.?$/s,
-  // Both dollars have a space, as in "$ x + 1 $" and "$ ABC $", but there are words or amounts between them: "3 Mio. $
-  // bis 5 Mio. $", "$ 5 y $ 6".
+  // Both dollars have a space, and there are words or amounts between them: "3 Mio. $ bis 5 Mio. $", "$ 5 y $ 6". The
+  // formulas "$ x + 1 $" and "$ ABC $" don't match.
   /^.?\$\s(?!.*[\\^_=]).*(?:(?![A-Z]{3})\p{L}{3}|\d\s\S+\s\$)/su,
 ]
 
@@ -34,7 +34,7 @@ const noFormulas = [
  * The same for a first dollar that follows an amount. These patterns get the two characters before it, but none after
  * the second dollar.
  */
-const noFormulasAfterAmounts = [
+const notFormulaAfterAmount = [
   // "5 $ à 10 $", "5$, 6$", "5$US et 6$US"
   /\d\s?\$(?:US|CA)?[\s,;:)]/,
   // "5$-10$", "5$/mes, 50$/año", "50k$/an, 60k$/an", "10万$、20万$"
@@ -43,7 +43,7 @@ const noFormulasAfterAmounts = [
 
 /**
  * Keeps prices and variables from becoming formulas. To be used after `remarkMath`, which takes anything between two
- * dollars for a formula.
+ * dollars for a formula. `writeFormulas` changes the text before that.
  */
 export function remarkDollars(this: Processor): void {
   const { micromarkExtensions = [] } = this.data() as { micromarkExtensions?: Extension[] }
@@ -56,8 +56,8 @@ export function remarkDollars(this: Processor): void {
         text.startsWith("$$") ||
         surelyFormula.test(text) ||
         !(
-          noFormulas.some(pattern => pattern.test(before + text + after)) ||
-          noFormulasAfterAmounts.some(pattern => pattern.test(precedingTwo() + text))
+          notFormula.some(pattern => pattern.test(before + text + after)) ||
+          notFormulaAfterAmount.some(pattern => pattern.test(precedingTwo() + text))
         ),
     )
   }

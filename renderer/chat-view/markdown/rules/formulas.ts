@@ -24,5 +24,5 @@ const protectAmounts = (piece: string) =>
 const displayOnOwnLine = (piece: string) =>
   piece.replace(/^ {0,3}\$\$([^$\n]+)\$\$[ \t]*$/gm, (_, formula: string) => `$$\n${formula.trim()}\n$$`)
 
-/** Rewrites formulas so that Markdown recognises them. */
+/** Rewrites formulas so that Markdown recognises them. `remarkDollars` then rejects what isn't one. */
 export const writeFormulas = (piece: string) => displayOnOwnLine(protectAmounts(withDollars(piece)))

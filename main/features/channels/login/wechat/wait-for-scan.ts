@@ -16,6 +16,7 @@ interface Options {
 
 /**
  * Waits until the user confirms the login on the phone. Returns the bot, or a message that explains why there is none.
+ * Its requests carry the channel's route tag: that of an account counts only for the first code.
  */
 export async function waitForScan(
   first: WechatCode,

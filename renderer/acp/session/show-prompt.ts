@@ -9,7 +9,7 @@ import type { SentPrompt } from "./types.ts"
 export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued = false } = {}): AcpTimeline {
   const { messageId } = prompt
   return changeTimeline(timeline, draft => {
-    const existing = findLastEcho(draft, messageId)
+    const existing = findLastCopy(draft, messageId)
     // A repeated prompt moves to the end, or its reply would seem to answer a later prompt.
     const isOutOfPlace = existing !== undefined && hasLaterPrompt(draft, existing.id)
     if (isOutOfPlace && existing.optimistic) draft.remove(existing.id)
@@ -35,8 +35,8 @@ export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued =
   })
 }
 
-/** Returns the newest copy, since a prompt can have been sent more than once. */
-function findLastEcho(draft: TimelineDraft, messageId: string): AcpMessageSegment | undefined {
+/** Returns the prompt's newest copy, the page's or the agent's, since a prompt can have been sent more than once. */
+function findLastCopy(draft: TimelineDraft, messageId: string): AcpMessageSegment | undefined {
   for (let index = draft.segmentCount(messageId) - 1; index >= 0; index--) {
     const item = draft.item(`${messageId}:${index}`)
     if (item?.kind === "message-segment" && item.role === "user") return item
@@ -78,20 +78,20 @@ function promptParts({ messageId, media = [] }: SentPrompt, text: string): AcpMe
 /** Removes the newest copy of a prompt that goes back to the composer. */
 export function removePrompt(timeline: AcpTimeline, messageId: string): AcpTimeline {
   return changeTimeline(timeline, draft => {
-    const echo = findLastEcho(draft, messageId)
-    if (!echo) return
-    draft.remove(echo.id)
+    const copy = findLastCopy(draft, messageId)
+    if (!copy) return
+    draft.remove(copy.id)
     draft.setOpenSegment(messageId, undefined)
-    draft.setSegmentCount(messageId, echo.segmentIndex)
+    draft.setSegmentCount(messageId, copy.segmentIndex)
   })
 }
 
 /** Whether at least the beginning of a reply follows the prompt. */
 export function hasReply({ itemOrder, itemsById }: AcpTimeline, messageId: string): boolean {
-  const isEcho = (id: string) => {
+  const isPrompt = (id: string) => {
     const item = itemsById.get(id)
     return item?.kind === "message-segment" && item.role === "user" && item.messageId === messageId
   }
-  const next = itemsById.get(itemOrder[itemOrder.findLastIndex(isEcho) + 1] ?? "")
+  const next = itemsById.get(itemOrder[itemOrder.findLastIndex(isPrompt) + 1] ?? "")
   return next !== undefined && !(next.kind === "message-segment" && next.role === "user")
 }
