@@ -4,7 +4,6 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { imageSource } from "../../chat-view/markdown/image-source.ts"
 import { ImageView } from "../../chat-view/markdown/image-view.tsx"
-import { parseWebUrl } from "../../chat-view/markdown/remote-content.ts"
 import { reservedSpace } from "../../chat-view/media/image-size.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
@@ -22,8 +21,6 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
   const [isCopied, showCopied] = useDone()
   const [isSaved, showSaved] = useDone()
   if (!imageSource(part.source)) return <UnsupportedContent />
-  // `ImageView` loads such an image only when the user wants it. The buttons would have no effect on it.
-  if (parseWebUrl(part.source)) return <ImageView source={part.source} alt={part.alt} />
 
   const copy = () => copyImage(part).then(copied => copied && showCopied(), warn)
   const save = () =>
@@ -42,7 +39,7 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
       className="group relative block w-fit max-w-full [&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
       style={part.size && reservedSpace(part.size)}
     >
-      <ImageView source={part.source} alt={part.alt} />
+      <ImageView source={part.source} alt={part.alt} needsConsent={false} />
       {/* Hidden if the file is missing: `ImageView` then has the URL `data:,` (`missingImage`). */}
       <span className="pointer-events-none absolute inset-0 [container-type:size] group-has-[[src='data:,']]:hidden">
         {/* On a low or narrow image, the buttons stick out, and cover only its edge. An icon has none. */}

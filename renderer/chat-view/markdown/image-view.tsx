@@ -67,16 +67,18 @@ function useReadableSource(source: string | undefined): string | undefined {
 interface ImageViewProps {
   source: unknown
   alt?: string
+  /**
+   * Whether an image on the web is loaded only when the user wants it. Must be true for everything that an agent's text
+   * names.
+   */
+  needsConsent?: boolean
 }
 
-/**
- * An image that an agent's text or a file names. One on the web is loaded only when the user wants it. Renders nothing
- * if the page may not show what the URL leads to.
- */
-export function ImageView({ source, alt }: ImageViewProps) {
+/** An image that an agent or a file names. Renders nothing if the page may not show what the URL leads to. */
+export function ImageView({ source, alt, needsConsent = true }: ImageViewProps) {
   const { t } = useTranslation("chat")
   const named = imageSource(source)
-  const isHeldBack = useIsHeldBack(named, true)
+  const isHeldBack = useIsHeldBack(named, needsConsent)
   const url = useReadableSource(named)
   const [size, setSize] = useState<CSSProperties>()
   if (!named) return null
