@@ -11,8 +11,8 @@ const titleField = /^title:(.*)$/m
 const heading = /^\uFEFF?#[^\S\n]+(\S.*)$/m
 
 /**
- * Returns a note's title: the first line "title: …", which is mostly in its front matter. Otherwise its first heading,
- * or the file's name.
+ * Returns a note's title: the first line "title: …", which is mostly in its front matter. Otherwise the text of its
+ * first line that begins with a single "#", or the file's name.
  */
 export function noteTitle(content: string, relPath: string): string {
   const [, field = ""] = titleField.exec(content) ?? []

@@ -1,6 +1,11 @@
+import { once } from "node:events"
 import { mkdirSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { browserPidOf } from "../shell/browser/profile.ts"
+import { connectToWindow, deletePortFile, hasWindow } from "./connect-to-window.ts"
 import { type RunningShell, startShell } from "./start-shell.ts"
 import { waitForOverlay, waitForOverlayEnd } from "./wait-for-overlay.ts"
 
@@ -134,4 +139,38 @@ test("a message box opens in a window of its own while the main window is hidden
     form.submit()
   })
   await expect.poll(() => shell.run(({ seen }) => seen)).toEqual(["https://form.example/?"])
+})
+
+// The last test, since the browser that the others use doesn't survive it.
+test("if the browser crashes while a dialog's own window loads, only the main window opens again", async () => {
+  // The document's load never ends, since its image gets no response.
+  const server = createServer(({ url }, response) => {
+    if (url === "/") response.setHeader("Content-Type", "text/html").end(`<img src="/image">`)
+    else server.emit("image requested")
+  }).listen(0, "127.0.0.1")
+  await once(server, "listening")
+  const isLoading = once(server, "image requested")
+  const answer = shell.run(
+    ({ BrowserWindow, dialog, window }, url) => {
+      BrowserWindow.prototype.loadBlank = function () {
+        return this.loadURL(url)
+      }
+      window.hide()
+      return dialog.showMessageBox({ message: "Really?", buttons: ["Cancel", "Yes"] })
+    },
+    `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+  )
+  await isLoading
+  const userData = join(shell.home, "data")
+  deletePortFile(userData)
+  process.kill(browserPidOf(join(userData, "browser"))!, "SIGKILL")
+
+  expect((await answer).response).toBe(0)
+  await expect.poll(() => hasWindow(userData)).toBe(true)
+  const { browser, page } = await connectToWindow(userData)
+  await page.locator("textarea").waitFor()
+  expect(browser.contexts().flatMap(context => context.pages())).toHaveLength(1)
+  await browser.close()
+  server.closeAllConnections()
+  server.close()
 })

@@ -14,7 +14,7 @@ export interface KnowledgeEntry {
   isDir: boolean
   /** Bytes. Only notes have it. */
   size?: number
-  /** Epoch milliseconds. When the file was created and last changed. */
+  /** Epoch milliseconds. When the file was created (not the last change of its metadata), and when last written. */
   ctime: number
   mtime: number
   /** Only folders have it. */

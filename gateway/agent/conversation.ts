@@ -21,7 +21,7 @@ export function readConversation(sessionKey: string): RequestMessage[] {
   return [...before, ...conversationIn(sessionKey, laterRecords)]
 }
 
-/** A summary replaces earlier messages, and notices of finished tasks are moved before the prompt. */
+/** A summary replaces earlier messages, and notices of generated images are moved before the prompt. */
 const changesEarlier = (record: TranscriptRecord) =>
   record.type === "compaction" || (record.type === "message" && record.message && isNotice(record.message))
 

@@ -35,12 +35,15 @@ const withoutToken = html`<p class="note">
 
 /**
  * Returns a key that can only read this page. An open tab keeps sending it, even to a program that takes the port after
- * the gateway's end: with the token itself, that program could control the next gateway. The application derives the
- * same key for the URL that it opens.
+ * the gateway's end: with the token itself, that program could control the next gateway. The application's
+ * `withPageKey` derives the same key for the URL that it opens.
  */
 const pageKey = () => createHmac("sha256", serverState.token).update("control page").digest("hex")
 
-export async function servePage({ url = "", headers: asked }: IncomingMessage, response: ServerResponse) {
+export async function servePage(
+  { url = "", headers: requestHeaders }: IncomingMessage,
+  response: ServerResponse,
+) {
   const path = url.split("?")[0]!
   const send = (status: number, type: string, body: string | Buffer) =>
     response.writeHead(status, { ...headers, "Content-Type": `${type}; charset=utf-8` }).end(body)
@@ -49,7 +52,8 @@ export async function servePage({ url = "", headers: asked }: IncomingMessage, r
   if (file) return send(200, file[1], readFileSync(new URL(file[0], import.meta.url)))
   const content = Object.hasOwn(contents, path) && contents[path]
   if (!content) return send(404, "text/plain", "Not found")
-  const [, token = ""] = /^Bearer (.+)$/.exec(asked.authorization ?? "") ?? []
+  const [, token = ""] = /^Bearer (.+)$/.exec(requestHeaders.authorization ?? "") ?? []
+  // The application's action `controlUi` returns a URL with the token itself.
   const isKnown = [pageKey(), serverState.token].some(known => equalsInConstantTime(token, known))
   if (!isKnown) return send(401, "text/html", String(withoutToken))
   send(200, "text/html", String(await content()))

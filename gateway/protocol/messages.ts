@@ -1,3 +1,5 @@
+/** A chat's messages, as transcripts store them. Old transcripts must stay readable, so no field can be renamed. */
+
 export type TextBlock = { type: "text"; text: string }
 export type ThinkingBlock = {
   type: "thinking"
@@ -33,7 +35,10 @@ export type Usage = {
 
 export type StopReason = "stop" | "toolUse" | "length" | "error" | "aborted"
 
-/** Marks a notice, which a finished task reports in a chat. It is neither the user's message nor a reply to one. */
+/**
+ * Marks a notice: the messages that report in a chat how an image turned out that was generated in the background. They
+ * are neither the user's nor a reply.
+ */
 export type Provenance = { kind: "inter_session"; sourceSessionKey: string; sourceTool: string }
 
 export type UserMessage = {
@@ -66,7 +71,10 @@ export type AssistantMessage = {
   afterSummary?: true
   /** Set if the images were left out of the request, since the model has no vision support. */
   missedPictures?: true
-  /** Set if the chat says that the model's context window is small, which it does once for each model. */
+  /**
+   * Set if the chat says that Ollama gives the model only a small context window. It says so once for each model, until
+   * the gateway restarts.
+   */
   littleRoom?: true
   /** Set for a model's first reply in a chat if it can't use tools. */
   onlyTalks?: true
@@ -90,7 +98,7 @@ export type Message = UserMessage | AssistantMessage | ToolResultMessage
 export const textIn = (content: (Message["content"][number] | ImageBlock)[]): string =>
   content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
 
-/** One block of an ACP prompt, as the application sent it, but without image data. */
+/** A part of a prompt in ACP's format, without image data. For prompts of the Legacy chat, the gateway creates it. */
 export type PromptBlock = {
   type: "text" | "image" | "resource_link"
   text?: string

@@ -145,10 +145,10 @@ const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
 export const messageRecordsIn = (records: readonly TranscriptRecord[]): MessageRecord[] =>
   records.flatMap(record => (record.type === "message" && record.message ? [record] : []))
 
-/** Whether a message is a notice, which a finished task reports in a chat. */
+/** Whether a message is a notice, which reports an image that was generated in the background. */
 export const isNotice = (message: object) => "provenance" in message
 
-/** Returns the messages without notices of finished tasks. */
+/** Returns the messages without notices of generated images. */
 export const messagesWithoutNotices = (records: readonly TranscriptRecord[]) =>
   messagesIn(records).filter(message => !isNotice(message))
 

@@ -19,7 +19,10 @@ export interface SessionHooks {
   unanswered?(): Promise<readonly UnansweredMessage[]>
 }
 
-/** A page is registered while it is shown, a store always. */
+/**
+ * A page is registered while it is shown, a store always. The functions below, named "Elsewhere", call the hooks of all
+ * of them.
+ */
 export const sessionHooks = new Set<SessionHooks>()
 
 export async function loadElsewhere(quiet: boolean): Promise<void> {
@@ -34,6 +37,6 @@ export const isInUseElsewhere = (sessionKey: string): boolean =>
   [...sessionHooks].some(hooks => hooks.isInUse?.(sessionKey))
 
 export async function unansweredElsewhere(): Promise<UnansweredMessage[]> {
-  const texts = await Promise.all([...sessionHooks].map(hooks => hooks.unanswered?.() ?? []))
-  return texts.flat()
+  const messages = await Promise.all([...sessionHooks].map(hooks => hooks.unanswered?.() ?? []))
+  return messages.flat()
 }

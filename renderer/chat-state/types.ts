@@ -178,7 +178,7 @@ export interface SessionFields {
   sessionsListed: boolean
   currentSessionKey: string
   currentAgentId: string
-  /** Titles shown in the sidebar, by session key. */
+  /** Titles shown in the sidebar, by session key. A session's `label` is its name at the gateway. */
   sessionLabels: Record<string, string>
   /** Milliseconds, by session key. */
   sessionLastActivity: Record<string, number>

@@ -1,6 +1,6 @@
 /**
- * Returns a function that imports a module once, on first use. It is for events, which arrive by the hundred: at each
- * `import()`, the bundler's helper searches the whole document.
+ * Returns a function that imports a module on first use. Once the module is loaded, there is no other `import()`:
+ * events arrive by the hundred, and at each `import()` the bundler's helper searches the whole document.
  */
 export function loadOnce<Module>(load: () => Promise<Module>): () => Promise<Module> {
   let module: Module | undefined

@@ -131,7 +131,7 @@ export const isSpreadsheetExtension = isOneOf([".xlsx", ".xls", ".xlsm", ".xlsb"
 export const isWordExtension = isOneOf([".docx", ".doc"])
 export const isPowerPointExtension = isOneOf([".pptx", ".ppt"])
 
-/** Whether a document has a viewer that reads the file's bytes itself. */
+/** Whether a file is a PDF or a spreadsheet. Word and PowerPoint documents don't count. */
 export const isBinaryDocumentExtension = (ext: string) => isPdfExtension(ext) || isSpreadsheetExtension(ext)
 
 /** Whether a document can be shown in the window. */

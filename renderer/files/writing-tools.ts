@@ -25,7 +25,7 @@ export function toolFilePath(input: Record<string, unknown>, workspacePath?: str
 
 const isAbsoluteFilePath = (path: string): boolean => /^(?:~?\/|~\\|\\\\|[a-z]:[\\/])/i.test(path)
 
-/** Converts a tool's path to an absolute one. Relative paths start at the workspace. */
+/** Converts a tool's relative path to one in the workspace. Without a workspace, the path stays relative. */
 export function resolveToolFilePath(path: string, workspacePath = ""): string {
   const workspace = workspacePath.trim()
   if (!workspace || isAbsoluteFilePath(path)) return path

@@ -99,7 +99,10 @@ function htmlOf(range: Range): string {
   return whole.innerHTML
 }
 
-/** Removes what a word processor doesn't need: classes, buttons, and what only serves this page. */
+/**
+ * Converts HTML for word processors and spreadsheets. Removes classes, buttons and what only serves this page, replaces
+ * formulas and checkboxes by text, and marks Arabic paragraphs, and numbers that would be rounded.
+ */
 export function simplifyHtml(whole: Element): void {
   // Word processors omit formulas, so the source replaces them.
   for (const formula of whole.querySelectorAll("math")) formula.replaceWith(sourceOf(formula))

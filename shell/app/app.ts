@@ -99,7 +99,8 @@ function end(code?: number): never {
     spawn("sh", ["-c", kill], { detached: true, stdio: "ignore" }).unref()
     releaseInstanceLock()
   }
-  process.exit(code)
+  // Given as undefined, the code would replace the one that is set.
+  process.exit(code ?? process.exitCode)
 }
 
 /** The program that the user starts. Without a release, that is Node, which gets a script as its argument. */

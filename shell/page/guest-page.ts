@@ -5,13 +5,14 @@ export function restrictPage(): void {
   // In a sandboxed frame, these throw when they are accessed. Pages that don't find them do without.
   for (const name of ["indexedDB", "caches"]) Reflect.deleteProperty(window, name)
   Reflect.deleteProperty(Navigator.prototype, "serviceWorker")
-  // Many small pages break without cookies and storage.
+  // A sandboxed frame has neither cookies nor storage, and many small pages break without them.
   emulateCookies()
   for (const name of ["localStorage", "sessionStorage"]) {
     Object.defineProperty(window, name, { value: createStorage(), configurable: true, enumerable: true })
   }
 }
 
+/** Ignores all attributes: a cookie that the page deletes by its date stays, with an empty value. */
 function emulateCookies(): void {
   const cookies = new Map<string, string>()
   Object.defineProperty(document, "cookie", {
@@ -51,7 +52,8 @@ function createStorage(): Storage {
 }
 
 /**
- * Reports the Escape key. It is also meant for the application's page, which doesn't get it while the focus is here.
+ * Reports the Escape key from the shell's own world, which the untrusted page can't access. The key is also meant for
+ * the application's page, which doesn't get it while the focus is here.
  */
 export function watchEscape(report: () => void): void {
   addEventListener(

@@ -16,7 +16,10 @@ interface OpenOverlay {
 
 export const overlayFrameName = "tessro-overlay"
 
-/** Shows overlays one above the other. Returns the function that handles the main process's messages about them. */
+/**
+ * Shows overlays, which are the shell's menus and dialogs, one above the other. Returns the function that handles the
+ * main process's messages about them.
+ */
 export function createOverlays(
   send: (id: number, message: unknown) => void,
 ): (message: OverlayMessage) => void {

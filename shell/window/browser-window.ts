@@ -207,6 +207,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<ShellWindow>> implement
   }
 
   async #recover(reopen: () => Promise<void>): Promise<void> {
+    // A dialog's own window isn't reopened. When the browser crashes, it would count as the main window's second crash.
+    if (!applicationWindows.has(this)) return this.close()
     if (await recoverFromCrash(reopen)) return
     process.exitCode = 1
     this.#closing = true

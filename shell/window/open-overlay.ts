@@ -28,12 +28,14 @@ export function openOverlay(
     own.close()
     events.onGone()
   }
+  // While the window loads, it has no overlay yet that could report its end.
+  own.once("closed", () => events.onGone())
   const overlay = own
     .loadBlank(window.title)
     .then(() => own.overlays.open(name, content, { onMessage: message => events.onMessage(message), onGone }))
   overlay.catch(error => {
-    own.close()
     events.onFailure(error)
+    own.close()
   })
   return {
     send: message => void overlay.then(overlay => overlay.send(message)).catch(() => {}),

@@ -1,5 +1,6 @@
 const minCrashIntervalMs = 10_000
 
+/** By the clock of `performance.now()`. Of any of the application's windows: those of dialogs are never reopened. */
 let lastCrashAt = Number.NEGATIVE_INFINITY
 
 /** Reopens a crashed window, unless the last crash was less than ten seconds ago. Returns whether it is open again. */

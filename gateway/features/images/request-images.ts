@@ -20,7 +20,7 @@ type Limits = {
   /** Milliseconds for the whole call. */
   timeoutMs: number
   stop?: AbortSignal
-  /** See `credentialFor`. */
+  /** Returns the folders of all agents: a renewed sign-in token is written to each. */
   folders?: () => string[]
 }
 
@@ -37,8 +37,8 @@ const responseSchema = z.object({
 })
 
 /**
- * Generates images with one service. Works in the application's process as well, since it doesn't read the current
- * configuration.
+ * Generates images with one service. Doesn't read the current configuration, since the application's main process calls
+ * it as well, through `gateway/plugin-sdk/`.
  */
 export async function requestImages(
   service: ModelSettings,

@@ -25,6 +25,7 @@ interface AttachmentAccessParts {
   configDir?: string
 }
 
+/** Creates the actions with which the page reads and opens attachments. Each checks whether the page may do so. */
 export function createAttachmentAccess({
   sessionAccessRegistry,
   stagedAttachments,
@@ -34,7 +35,8 @@ export function createAttachmentAccess({
 }: AttachmentAccessParts): AttachmentAccess {
   const mediaRoots = pinManagedMediaRoots([stateDir, configDir])
   const sources: ReferenceSources = { sessionAccessRegistry, stagedAttachments, stateDir, mediaRoots }
-  mediaRoots().catch(() => {})
+  // Pins the media folders now: whatever takes their place later isn't the gateway's.
+  void mediaRoots()
   const pathFor = async (ref: unknown) => pathToOpen((await resolveLocal(sources, ref)).canonicalPath)
 
   return {

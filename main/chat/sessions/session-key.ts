@@ -13,7 +13,10 @@ export function parseAgentSessionKey(key: string): { agentId: string; suffix: st
   return prefix === "agent" && isSafeId(agentId) && suffix ? { agentId, suffix } : undefined
 }
 
-/** Returns the session key of a request. It is in one of two fields, or the payload itself. Throws if it is invalid. */
+/**
+ * Returns the session key of a request. It is in one of two fields, or the payload itself. Throws if it doesn't begin
+ * with "agent:". The rest isn't checked: before it becomes part of a path, use `parseAgentSessionKey`.
+ */
 export function requiredSessionKey(payload: unknown): string {
   const { sessionKey, id } = (payload ?? {}) as { sessionKey?: unknown; id?: unknown }
   const key = sessionKey ?? id ?? payload

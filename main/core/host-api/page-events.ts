@@ -7,7 +7,10 @@ import type {
 import { getMainWindow } from "../window/main-window.ts"
 import { sendToPage } from "./send-to-page.ts"
 
-/** Sends an event to the page of the main window. Without a window, the event is dropped. */
+/**
+ * Sends an event to the page of the main window. The event is dropped without a window and, unless `queuedChannels` has
+ * its channel, while the page loads. Modules of the chat get this function as their `sendToPage`.
+ */
 export function forwardToRenderer<Channel extends HostEventChannel | ChannelLoginChannel>(
   channel: Channel,
   ...payload: HostEventArguments<Channel>

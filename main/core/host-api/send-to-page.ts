@@ -8,7 +8,7 @@ import type { BrowserWindow } from "../../../shell/types.ts"
 /** These events are queued until the page listens: the user would miss them if they were sent while it loads. */
 const queuedChannels: readonly string[] = ["navigate", "new-chat", "gateway:error", "key-ring"]
 
-/** Sends an event to a window's page. Does nothing without a window. */
+/** Sends an event to a window's page. Does nothing without a window. `forwardToRenderer` sends to the main window's. */
 export function sendToPage<Channel extends HostEventChannel | ChannelLoginChannel>(
   window: BrowserWindow | undefined,
   channel: Channel,

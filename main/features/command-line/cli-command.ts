@@ -9,6 +9,7 @@ import { leadsToTessro } from "./cli-link.ts"
 import { findCliWrapper, getUserCliLink } from "./paths.ts"
 import { quotePosixPath, quotePowerShell } from "./quote.ts"
 
+/** Tessro doesn't create this link: an administrator may have done so. */
 const systemLink = "/usr/local/bin/brantlix"
 
 /** Returns what the user types in a terminal to use the gateway's command line. */
@@ -16,14 +17,14 @@ async function getBrantlixCliCommand(platform = process.platform): Promise<strin
   const isWindows = platform === "win32"
   const quote = isWindows ? quotePowerShell : quotePosixPath
   // PowerShell treats a quoted path as a text, unless "&" runs it.
-  const run = (...paths: string[]) => `${isWindows ? "& " : ""}${paths.map(quote).join(" ")}`
+  const commandFor = (...paths: string[]) => `${isWindows ? "& " : ""}${paths.map(quote).join(" ")}`
 
   // The user may have a `brantlix` of their own there.
   if (!isWindows && (await leadsToTessro(getUserCliLink())) && existsSync(getUserCliLink()))
-    return run(getUserCliLink())
+    return commandFor(getUserCliLink())
   if (platform === "linux" && existsSync(systemLink)) return systemLink
   const shipped = findCliWrapper(platform) ?? findPackageLink(isWindows)
-  return shipped ? run(shipped) : run(resolveCliRuntime(), getBrantlixEntryScript())
+  return shipped ? commandFor(shipped) : commandFor(resolveCliRuntime(), getBrantlixEntryScript())
 }
 
 /** Returns the link to the command that npm creates in a clone of the repository. */

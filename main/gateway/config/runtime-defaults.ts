@@ -2,7 +2,10 @@ import { app } from "#shell"
 import { isPlainObject, type JsonObject } from "../../../common/plain-object.ts"
 import { fillAt, setAt, valueAt } from "./object-path.ts"
 
-/** Defaults that the application relies on. A value that the user has set stays. */
+/**
+ * A value that the user has set stays. The shipped gateway only reads the first of these: the others are for other
+ * versions.
+ */
 const fixedDefaults: Record<string, unknown> = {
   "agents.defaults.maxConcurrent": 4,
   "agents.defaults.subagents.maxConcurrent": 4,

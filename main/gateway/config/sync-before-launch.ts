@@ -9,7 +9,10 @@ import { fillAt, listAt, setAt, valueAt } from "./object-path.ts"
 import { runtimeDefaults } from "./runtime-defaults.ts"
 import { ensureWebFetchSsrfDefaults, ensureWebSearchDefaults } from "./web-defaults.ts"
 
-/** Writes the token and the defaults that the application relies on, before each launch. */
+/**
+ * Writes the token and defaults into the gateway's configuration, before each launch. Many of them are for other
+ * versions of the gateway: the shipped one only reads the keys in `gateway/config/schema.ts`.
+ */
 export async function syncGatewayRuntimeDefaults(token: string): Promise<void> {
   const port = (await getSetting("gatewayPort")) || defaultGatewayPort
   await updateGatewayConfigRaw(config =>
@@ -50,6 +53,7 @@ function pinRuntimes(config: JsonObject): void {
   }
 }
 
+/** For other versions of the gateway: the shipped one has no browser tool. */
 function applyBrowserDefaults(config: JsonObject): void {
   fillAt(config, "browser.enabled", true)
   fillAt(config, "browser.defaultProfile", "brantlix")

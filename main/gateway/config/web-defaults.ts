@@ -7,8 +7,8 @@ import { gatewayMeetsVersionBaseline } from "./package-status.ts"
 const searchPlugin = "tessro-doubao-search"
 
 /**
- * Lets the agents fetch from the reserved address ranges to which some proxies resolve names (fake IPs). Returns
- * whether something changed.
+ * Lets the agents fetch from the reserved address ranges to which some proxies resolve names (fake IPs). For other
+ * versions of the gateway: the shipped one ignores these settings. Returns whether something changed.
  */
 export function ensureWebFetchSsrfDefaults(config: JsonObject): boolean {
   const path = "tools.web.fetch.ssrfPolicy"
@@ -25,7 +25,7 @@ export function ensureWebFetchSsrfDefaults(config: JsonObject): boolean {
 
 /**
  * Enables the agents' web search, and Tessro's plug-in for it, which is used unless the user has chosen another
- * provider. Returns whether something changed.
+ * provider. For other versions of the gateway: the shipped one has no web search. Returns whether something changed.
  */
 export function ensureWebSearchDefaults(config: JsonObject): boolean {
   const changes = [setSearchProvider(config), allowSearchPlugin(config)]

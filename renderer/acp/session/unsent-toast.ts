@@ -4,7 +4,10 @@ import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { openSession } from "../../core/chat-list/open-session.ts"
 import type { OutboxPrompt } from "./types.ts"
 
-/** Shows an error without a timeout: users who have switched to another chat take the message for sent. */
+/**
+ * Shows an error without a timeout: users who have switched to another chat take the message for sent. Despite its key,
+ * the text isn't only for a failed retry.
+ */
 export function showUnsentToast({ sessionKey, messageId, message, media = [] }: OutboxPrompt): void {
   toast.error(i18next.t("chat:acp.promptRetryFailed"), {
     id: messageId,

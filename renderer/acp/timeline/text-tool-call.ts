@@ -2,7 +2,7 @@ import type { AcpTimelineItem } from "./types.ts"
 
 /**
  * Finds the start of a tool call that is written as text: `{"name": "read", "arguments"` or `<function=read>`, but not
- * `{"name": "read"}`.
+ * `{"name": "read"}`. The gateway's `textToolCalls` finds the calls to run with the same pattern: change both.
  */
 const callStart =
   /\{\s*"(?:name|function|tool)"\s*:\s*"([\w-]+)"\s*,\s*"(?:arguments|parameters)"|<function=([\w-]+)>/

@@ -1,8 +1,8 @@
 import i18next, { type TFunction } from "i18next"
 
 /**
- * Finds the names that the gateway gives its options (`optionsFor`, `permissionForCall` and `permissionForFiles`
- * there).
+ * Finds the names that the gateway gives the possible answers, in ACP the options (`optionsFor`, `permissionForCall`
+ * and `permissionForFiles` there).
  */
 const gatewayOptions = [
   ["once", /^Allow once$/],
@@ -13,7 +13,7 @@ const gatewayOptions = [
   ["named", /^Allow (.+) in this chat$/s],
 ] as const
 
-/** Translates an option of the gateway. Those of other agents stay as they are. */
+/** Translates an answer to a request for permission, such as "Allow once". Those of other agents stay as they are. */
 export function optionName(name: string, t: TFunction<"chat">): string {
   for (const [key, pattern] of gatewayOptions) {
     const found = pattern.exec(name)

@@ -5,6 +5,7 @@ import { useTranscriptActions } from "./transcript-context.ts"
 
 /**
  * Says that a run is being resumed after an interruption, such as a lost connection, or asks whether to continue it.
+ * `text` is the key of the translation.
  */
 export function RecoveryLine({ text }: { text: RecoveryText }) {
   const { t } = useTranslation("chat")

@@ -4,6 +4,7 @@ import type { AcpMarkdownPart } from "../timeline/types.ts"
 /** Lines with a relative path count only if there is a folder. Any folder will do to find them. */
 const someFolder = "/"
 
+/** A cache, so that an unchanged part gives the same object each time. */
 const visibleParts = new WeakMap<AcpMarkdownPart, AcpMarkdownPart | undefined>()
 
 /**
@@ -34,7 +35,7 @@ function withoutPartialMediaLine(part: AcpMarkdownPart): AcpMarkdownPart {
   const start = part.text.lastIndexOf("\n") + 1
   if (!/^\s*(?:M|ME|MED|MEDI|MEDIA|media:.*)$/i.test(part.text.slice(start))) return part
   const before = part.text.slice(0, start)
-  // In a code block, the line is text like any other.
+  // In a code block, the line is text like any other: there, `findMediaLines` doesn't find even a complete one.
   const isCode = findMediaLines(`${before}MEDIA:/`, someFolder).at(-1)?.line !== before.split("\n").length - 1
   return isCode ? part : { kind: "markdown", text: before }
 }

@@ -18,8 +18,8 @@ const typesOf = (extensions: readonly string[]) => (path: string) => {
 }
 
 /**
- * `mimeTypeFromPath` knows HTML files, `mimeTypeForPath` doesn't. Both return "application/octet-stream" for a file
- * that they don't know.
+ * `mimeTypeFromPath` knows HTML files. `mimeTypeForPath` and `mimeTypeForUrl` don't: a web page gets the type of an
+ * unknown file, "application/octet-stream", although `extractFileUrls` finds its URL.
  */
 export const mimeTypeFromPath = typesOf([...fileExtensions, ...htmlExtensions])
 export const mimeTypeForPath = typesOf(fileExtensions)
@@ -29,7 +29,8 @@ const written = [...fileExtensions, ...htmlExtensions, "markdown", "json", "xml"
 const writtenType = typesOf(written.filter(extension => !["avif", "rtf", "epub", "m4v"].includes(extension)))
 
 /**
- * Returns the type of a file that a tool has written. Also knows formats of text that only tools write, such as JSON.
+ * Returns the type of a file that a tool has written. Also knows formats of text that only tools write, such as JSON,
+ * but no program code, and not all of `fileExtensions`.
  */
 export function mimeTypeFromFileName(path: string): string {
   const name = path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1)

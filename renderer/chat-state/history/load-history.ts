@@ -4,7 +4,7 @@ import { loadElsewhere } from "../session-hooks.ts"
 import { loadGatewayHistory } from "./load/gateway-history.ts"
 import { loadMemory } from "./load/load-state.ts"
 
-/** Whether this store holds the open chat's messages. Otherwise, the ACP page loads them itself. */
+/** Whether this store holds the open chat's messages, as for the Legacy chat. The ACP page loads them itself. */
 export const ownsMessages = (): boolean => useSettingsStore.getState().chatRuntime === "legacy"
 
 /** Loads the open chat's messages, wherever the selected chat page holds them. */

@@ -15,7 +15,10 @@ const maxCharacters = 8000
 const instruction =
   'The user invoked "obsidian knowledge base". In Tessro this means the local knowledge base under ~/.brantlix/knowledge. The relevant local knowledge content is already provided below. Answer from it first. Do not call memory_search. Do not use Obsidian CLI. Do not search for OBSIDIAN_VAULT. Do not scan D:\\W\\Work or other filesystem locations for an Obsidian vault.'
 
-/** Adds the notes that match a prompt about the knowledge base in front of it. Returns any other prompt unchanged. */
+/**
+ * Adds the notes that match a prompt about the knowledge base in front of it. Returns any other prompt unchanged. Only
+ * the Legacy chat does this, and only for prompts that mention the notes in Chinese.
+ */
 export async function attachKnowledgeContext(
   prompt: string,
   history: readonly ChatMessage[] = [],
@@ -43,8 +46,8 @@ export async function attachKnowledgeContext(
 }
 
 /**
- * Returns the search terms of a prompt. If they say too little, as in "What else is in my notes?", the prompts
- * before it provide them.
+ * Returns the search terms of a prompt. If they say too little, as in `知识库里有吗` ("Is it in the knowledge base?"), the
+ * prompts before it provide them.
  */
 function termsFor(prompt: string, history: readonly ChatMessage[]): string[] {
   const terms = extractKnowledgeTerms(prompt)

@@ -18,8 +18,8 @@ type SaveOutcome =
   { saved: true; message: string; relPath: string; absPath: string } | { saved: false; message: string }
 
 /**
- * Saves a message and its files as a note if the message asks for that. The returned `message` is the prompt with the
- * result, for the agent.
+ * Saves a message and its files as a note if the message asks for that, in Chinese. The returned `message` is the
+ * prompt with the result, for the agent. Only the Legacy chat does this.
  */
 export async function saveToKnowledgeOnRequest(
   prompt: string,

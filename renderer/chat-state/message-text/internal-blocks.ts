@@ -7,6 +7,9 @@ const internalBlocks = [
 /**
  * Removes what the page has added to a prompt, for the Legacy chat page. The ACP page and the titles use `typedPrompt`,
  * which also handles truncated prompts.
+ *
+ * "Tessro local knowledge base" is the name in texts for the model. The page shows the one by which users ask for their
+ * notes, also where they have typed the other.
  */
 export function stripInternalBlocks(text: string): string {
   return internalBlocks

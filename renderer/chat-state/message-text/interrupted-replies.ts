@@ -39,8 +39,8 @@ export const canBeContinued = (message: ChatMessage) =>
   hasText(message) && (message._isPartial || /^(length|aborted|error)$/.test(message.stopReason ?? ""))
 
 /**
- * Whether a message may be between the two parts of a reply: a notice of a finished task, or a reply that failed before
- * its first word.
+ * Whether a message may be between the two parts of a reply: a notice that an image task has ended, or a reply that
+ * failed before its first word.
  */
 const isSkipped = (message: ChatMessage) =>
   Boolean(message.provenance) || (isReply(message) && !hasToolCalls(message))

@@ -1,4 +1,4 @@
-/** Tracks the requests for titles: there is only one for each version of a session. */
+/** Tracks the requests for titles: a chat's title is requested once, and again only after the chat has changed. */
 
 import { isMainSessionKey } from "../../../common/session-keys.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
@@ -11,13 +11,17 @@ export interface TitleRequest {
   version: string
 }
 
-/** The versions for which a title is being requested, by session key. */
+/** Requests in progress: their versions, by session key. */
 const inFlight = new Map<string, string>()
-/** The versions whose title was requested, by session key. Nothing reads the outcomes so far. */
+/**
+ * Requests that have ended, by session key. They prevent another one for the same version, which only matters for
+ * "empty" and "error": with the other outcomes, the chat has a title. The outcome itself isn't read.
+ */
 const outcomes = new Map<string, { version: string; outcome: TitleOutcome }>()
 
 type Activity = ChatState["sessionLastActivity"]
 
+/** Returns a text that changes with the chat's last activity, its label or its derived title. */
 export function titleVersion(session: ChatSessionSummary, activity: Activity): string {
   const title = [session.label, session.derivedTitle].map(text => text?.trim()).find(Boolean)
   return `${session.updatedAt ?? activity[session.key] ?? "none"}|${title ?? ""}`
@@ -26,7 +30,7 @@ export function titleVersion(session: ChatSessionSummary, activity: Activity): s
 const wasRequested = ({ sessionKey, version }: TitleRequest) =>
   inFlight.get(sessionKey) === version || outcomes.get(sessionKey)?.version === version
 
-/** Returns the request for a session's title, or null if there is no need for one. */
+/** Returns the request for a session's title, or null if there is no need for one. `labels` are the titles shown. */
 export function titleCandidate(
   session: ChatSessionSummary,
   labels: ChatState["sessionLabels"],

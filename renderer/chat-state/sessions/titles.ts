@@ -14,7 +14,7 @@ import { applySessionSummaries, fetchSessionSummaries } from "./transcript-summa
 
 const retryDelaysMs = [2000, 5000, 10_000]
 
-/** Takes over titles from the gateway's list, for sessions that have none here. */
+/** Takes over the titles of listed sessions, for those that have none in `sessionLabels`. */
 export function seedSessionLabels(sessions: readonly ChatSessionSummary[]): void {
   const { sessionLabels } = getChat()
   const added = sessions
@@ -38,7 +38,10 @@ export async function resolveTitles(): Promise<void> {
   }
 }
 
-/** Returns false if the gateway is still starting, and a retry may succeed. */
+/**
+ * Returns false if the gateway is still starting, and a retry may succeed. Only for a main process that asks the
+ * gateway for the summaries: this one reads them from the disk.
+ */
 async function requestTitles(requests: readonly TitleRequest[]): Promise<boolean> {
   try {
     const summaries = await fetchSessionSummaries(requests.map(({ sessionKey }) => sessionKey))

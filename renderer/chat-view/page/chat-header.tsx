@@ -11,6 +11,7 @@ interface ChatHeaderProps {
   sessionKey: string
   session: ChatSessionSummary | undefined
   promptCount: number
+  /** Whether the list of the user's prompts is open, which the toolbar calls the question directory. */
   isDirectoryOpen: boolean
   onToggleDirectory: () => void
 }
@@ -35,6 +36,10 @@ export function ChatHeader({ sessionKey, session, ...directory }: ChatHeaderProp
   )
 }
 
+/**
+ * Only Windows shows the title, which is the session's key if there is no other. Elsewhere, the title is for screen
+ * readers, and a new chat has the name "New chat".
+ */
 function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "session">) {
   const { t } = useTranslation("common")
   const label = useChatStore(chat => chat.sessionLabels[sessionKey])

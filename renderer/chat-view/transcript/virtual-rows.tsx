@@ -28,7 +28,7 @@ interface VirtualRowsProps<Row extends { key: string }> {
   startMargin: number
   /** Whether the last change added rows before the first one. What is being read then stays in its place. */
   hasGrownAtStart?: boolean
-  /** Called when the rows have been copied from the first one on. */
+  /** Called after a copy whose selection begins before the first row. */
   onCopyFromStart?: () => void
   ref?: Ref<RowsHandle>
 }

@@ -5,6 +5,7 @@ import { subscribeHostEvent } from "./subscribe-host-event.ts"
 
 const { gateway, chat, oauth, updates, app } = hostEventChannels
 
+/** Here, a channel is one of the IPC. In the names of events and in `channelType`, it is a messenger. */
 const on =
   <Channel extends HostEventChannel>(channel: Channel) =>
   (callback: (payload: HostEventPayload<Channel>) => void) =>
@@ -20,6 +21,7 @@ const onLogin =
 /** Subscriptions to the events of the main process. Each method returns the function that unsubscribes. */
 export const hostEvents = {
   onGatewayStatus: on(gateway.statusChanged),
+  /** Has no subscriber so far, and the main process doesn't send it. */
   onGatewayMessage: on(gateway.message),
   onGatewayError: on(gateway.error),
   onGatewayNotification: on(gateway.notification),

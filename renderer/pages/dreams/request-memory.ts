@@ -22,7 +22,10 @@ const startingPhrases = [
   "unavailable during gateway startup",
 ]
 
-/** Returns the message for an error. Shortly after its start, the gateway responds before its memory is initialised. */
+/**
+ * Returns the message for an error. Shortly after the start, a timeout means that the memory is still being
+ * initialised. Other versions of the gateway respond with the other phrases then.
+ */
 export function describeLoadFailure(error: unknown): string {
   const message = errorMessage(error)
   const isInitializing = startingPhrases.some(phrase => message.toLowerCase().includes(phrase))

@@ -2,7 +2,10 @@ import type { ReactNode } from "react"
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
 import { usePlatformApiKeyStore } from "../../account/api-key-store.ts"
 
-/** Shows when a note was created, and by whom: all notes here belong to the user who is signed in to the platform. */
+/**
+ * Shows when a note was created (`ctime`, which isn't the system's field of that name), and by whom: all notes here
+ * belong to the user who is signed in to the platform.
+ */
 export function NoteMeta({ ctime, before }: { ctime: number; before?: ReactNode }) {
   const creator = usePlatformApiKeyStore(({ info }) => info && nameOf(info))
   const time = timeText(ctime)

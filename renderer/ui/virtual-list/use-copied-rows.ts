@@ -11,7 +11,8 @@ interface CopiedRows {
 
 /**
  * Returns the rows that are being copied, for as long as that takes, so that the list renders all of them. Otherwise,
- * the rows out of view would be missing from the copy, and nobody would notice.
+ * the rows out of view would be missing from the copy, and nobody would notice. Calls `onCopyFromStart` after a copy
+ * whose selection begins before the first row: rows that aren't loaded yet are missing from it.
  */
 export function useCopiedRows(
   list: RefObject<HTMLElement | null>,

@@ -36,7 +36,7 @@ interface KeptRowsOptions {
   next?: string
   /** The keys of other rows that have to be rendered. */
   wanted?: ReadonlySet<string>
-  /** Called when rows were copied from the first one on. */
+  /** Called after a copy whose selection begins before the first row. */
   onCopyFromStart?: () => void
 }
 

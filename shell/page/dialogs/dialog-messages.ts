@@ -38,6 +38,7 @@ export interface FileDialogContent {
   filters: FileFilter[]
   /** The proposed name of a file to save. */
   fileName: string
+  /** The first folder and, if it can't be read, the reason. */
   start: FileDialogUpdate[]
 }
 
@@ -59,7 +60,7 @@ export type FileDialogUpdate =
 
 /**
  * The user's actions. A path may be relative, and may begin with "~". `folder` is the text in the field for the
- * folder's path, which can be typed. Without `paths`, it is what the user has chosen.
+ * folder's path, which can be typed. If `paths` is empty, it is what the user has chosen.
  */
 export type FileDialogAction =
   | { kind: "go"; path: string }

@@ -11,8 +11,8 @@ import { createChatHostService } from "../../chat-service.ts"
 import { Page } from "./faults-page.ts"
 
 /**
- * Starts a chat with a real gateway and a real agent process, in a temporary home folder. The tests named `faults` kill
- * and delay these processes.
+ * Starts a chat with a real gateway and a real agent process, in a temporary home folder. The model's replies are
+ * scripted: see `TestControl`. The tests named `faults` kill and delay these processes.
  */
 export async function startChat(timings: GatewayManagerOptions["timings"] = {}) {
   await untilPortIsFree()

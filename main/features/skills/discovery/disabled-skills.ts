@@ -2,7 +2,7 @@ import { basename, resolve } from "node:path"
 import type { SkillConfig } from "../../../../common/skill-record.ts"
 import type { Candidate } from "./quick-access.ts"
 
-/** A skill as the gateway reports it, with only the fields that are used here. */
+/** A skill as the running gateway reports it, which may be disabled, with only the fields that are used here. */
 export interface RunningSkill {
   skillKey?: string
   slug?: string

@@ -13,7 +13,8 @@ export interface PluginSource {
 }
 
 /**
- * Returns the folders in which a plug-in that ships with Tessro can be. The working directory is never one of them:
+ * Returns the folders in which a plug-in that ships with Tessro can be. So far, only `resources` has any: the other
+ * folder is for builds that add their own, as `node_modules` is below. The working directory is never one of them:
  * whoever starts Tessro in a downloaded project would run its code.
  */
 export function getBundledPluginDirs(id: string): string[] {

@@ -5,7 +5,10 @@ import { valueAt } from "../../config/object-path.ts"
 import { getBrantlixPackageRealDir } from "../../config/paths.ts"
 import type { PluginRule } from "./settings.ts"
 
-/** This plug-in is part of the gateway now, which rejects the settings for a separate program. */
+/**
+ * The plug-in acpx was once a separate program. It is part of the gateway now, which rejects the settings for the
+ * program. For other versions of the gateway: the shipped one only has the plug-in's manifest.
+ */
 export const removeAcpxProgram: PluginRule = (plugins, say) => {
   const config = valueAt(plugins, "entries.acpx.config")
   if (!isPlainObject(config)) return
@@ -27,6 +30,7 @@ export const removeAcpxInstall: PluginRule = (plugins, say) => {
   say("Removed stale plugins.installs.acpx metadata")
 }
 
+/** Whether a path leads nowhere, or into another copy of the gateway that pnpm has installed. */
 function isStale(path: unknown): boolean {
   if (typeof path !== "string" || !path) return false
   const ours = join(getBrantlixPackageRealDir(), "dist", "extensions", "acpx").replaceAll("\\", "/")

@@ -1,6 +1,7 @@
 export type HistoryErrorKind = "gateway_startup" | "timeout" | "gateway_unavailable"
 
 const phrases: [HistoryErrorKind, string[]][] = [
+  // Only other versions of the gateway say these: the shipped one accepts no connection until it is ready.
   [
     "gateway_startup",
     [

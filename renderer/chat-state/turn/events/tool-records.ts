@@ -15,21 +15,21 @@ type Status = StreamingToolRecord["status"]
 
 /**
  * Returns the tools of a message. Results without a status count as running while the message streams in, then as
- * completed.
+ * completed. Only a message that is itself a result has a status: for result blocks within a message, none is read.
  */
 export function toolRecordsFromMessage(
   message: ChatMessage,
   phase: "delta" | "final",
   now = Date.now(),
 ): StreamingToolRecord[] {
-  const standard: Status = phase === "delta" ? "running" : "completed"
+  const defaultStatus: Status = phase === "delta" ? "running" : "completed"
   const results = contentBlocks(message.content)
     .filter(({ type }) => type === "tool_result" || type === "toolResult")
     .map(block => {
       const id = nonEmptyText(block.id)
       const name = nonEmptyText(block.name) ?? id ?? "tool"
       const summary = summaryOf(contentBlocksText(block.content ?? block.text))
-      return { id: id ?? name, toolCallId: id, name, status: standard, summary, updatedAt: now }
+      return { id: id ?? name, toolCallId: id, name, status: defaultStatus, summary, updatedAt: now }
     })
   const calls = extractToolCalls(message).map(
     ({ id, name }): StreamingToolRecord => ({
@@ -40,11 +40,12 @@ export function toolRecordsFromMessage(
       updatedAt: now,
     }),
   )
-  const own = isToolResultRole(message.role) ? [resultRecord(message, standard, now)] : []
+  const own = isToolResultRole(message.role) ? [resultRecord(message, defaultStatus, now)] : []
   return [...own, ...results, ...calls]
 }
 
-function resultRecord(message: ChatMessage, standard: Status, now: number): StreamingToolRecord {
+/** `aggregated` and `duration` are for other versions of the gateway: the shipped one doesn't send them. */
+function resultRecord(message: ChatMessage, defaultStatus: Status, now: number): StreamingToolRecord {
   const details = messageFields(message.details)
   const { toolCallId } = message
   const name = message.toolName || nonEmptyText(message.name) || toolCallId || "tool"
@@ -53,7 +54,7 @@ function resultRecord(message: ChatMessage, standard: Status, now: number): Stre
     id: toolCallId || name,
     toolCallId,
     name,
-    status: statusOf(message.status ?? details.status) ?? (message.isError ? "error" : standard),
+    status: statusOf(message.status ?? details.status) ?? (message.isError ? "error" : defaultStatus),
     durationMs: durationOf(details, message),
     summary: summaryOf(output) ?? nonEmptyText(details.error) ?? nonEmptyText(message.error),
     updatedAt: now,

@@ -42,7 +42,7 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
               variant="ghost"
               className="mr-auto -ml-3"
               disabled={form.isSaving || !form.canUseDefault}
-              onClick={form.useDefault}
+              onClick={form.chooseDefault}
             >
               {t("settingsDialog.useDefaultModel")}
             </Button>

@@ -20,12 +20,12 @@ import {
 /** The state of the form for an agent's model. Until the user changes a field, the fields follow the agent. */
 export function useModelForm(agent: AgentRecord | undefined, onClose: () => void) {
   const { t } = useTranslation("agents", { keyPrefix: "toast" })
-  const ownEndpoint = useTranslation("settings").t("aiProviders.custom")
+  const customProviderName = useTranslation("settings").t("aiProviders.custom")
   const { accounts, statuses, vendors, defaultAccountId, hasLoaded } = useProvidersStore()
   const providers = useMemo(() => {
-    const names = [...vendors, { id: "custom", name: ownEndpoint, canSignIn: false }]
+    const names = [...vendors, { id: "custom", name: customProviderName, canSignIn: false }]
     return providerChoicesForRuntime(accounts, statuses, names, defaultAccountId)
-  }, [accounts, statuses, vendors, defaultAccountId, ownEndpoint])
+  }, [accounts, statuses, vendors, defaultAccountId, customProviderName])
   const defaultModelRef = useAgentsStore(store => store.defaultModelRef)
   const [typed, setTyped] = useState<ModelFields>()
   const [isSaving, setSaving] = useState(false)
@@ -80,13 +80,16 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
       setTyped(withProvider(fields, providerKey, providers))
     },
     typeModelId: (modelId: string) => setTyped({ ...fields, modelId }),
-    useDefault: () => setTyped(parseModelRef(defaultModelRef) ?? noModel),
+    chooseDefault: () => setTyped(parseModelRef(defaultModelRef) ?? noModel),
     canUseDefault: Boolean(defaultModelRef) && modelRef !== defaultModelRef?.trim(),
     close,
     canSave: Boolean(modelRef) && isDirty,
     isSaving,
     save,
-    /** Requires `typed`: once the default model is the same as the agent's own, `isDirty` is true without any input. */
+    /**
+     * `isDirty` alone isn't enough: if the agent's own model is also the default one, it is true before the user has
+     * changed anything.
+     */
     hasUnsavedChanges: isSaving || (typed !== undefined && isDirty),
   }
 }

@@ -3,7 +3,10 @@ import type { GatewayStatus } from "../../../../common/gateway-status.ts"
 import { isGatewayReady, translateFailure } from "../../../core/gateway-state.ts"
 import { type Check, checking, failure, success } from "./check.ts"
 
-/** Returns the gateway's state at the moment of a check. */
+/**
+ * Returns the gateway's row when the checks run. Unless the gateway is ready, starting or has failed, the row only says
+ * that it is awaited. `checkStatusChange` says more once the status changes.
+ */
 export function checkGateway(status: GatewayStatus, t: TFunction<"setup">): Check {
   if (isGatewayReady(status)) return success(t("runtime.status.gatewayRunning", { port: status.port }))
   if (status.state === "error") return failure(gatewayFailureText(status, t))
@@ -11,7 +14,7 @@ export function checkGateway(status: GatewayStatus, t: TFunction<"setup">): Chec
 }
 
 /**
- * Returns the state after a change of the gateway's status. Undefined if the gateway has only stopped, which changes
+ * Returns the gateway's row after a change of its status. Undefined if the gateway has only stopped, which changes
  * nothing.
  */
 export function checkStatusChange(status: GatewayStatus, t: TFunction<"setup">): Check | undefined {

@@ -11,6 +11,7 @@ interface OfferRowProps {
   onUninstall: (skill: SkillRecord) => void
 }
 
+/** A skill in the marketplace, which is called an offer here. */
 export function OfferRow({ offer, ...rest }: OfferRowProps) {
   const { t } = useTranslation("skills")
   const { name, author, description, category, minTessroVersion, version, icon } = offer
