@@ -31,6 +31,7 @@ export const fakeServices: { [M in HostModuleName]?: Partial<HostService<M>> } =
     }),
     rpc: ({ method, params }) => {
       if (method === "sessions.list") return listSessions()
+      if (method === "chat.admissions") return { admissions: [] }
       if (method in fakeDreams) return fakeDreams[method]!(params)
       throw new Error(`The fake gateway has no method "${method}".`)
     },

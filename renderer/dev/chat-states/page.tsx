@@ -69,7 +69,7 @@ Object.assign(fakeServices.gateway!, {
     // A chat's history would replace the shown messages, so its request never resolves.
     method.startsWith("chat.") && state.chat?.messages?.length
       ? new Promise(() => {})
-      : { sessions: state.isNew ? others() : [entry, ...others()] },
+      : { sessions: state.isNew ? others() : [entry, ...others()], admissions: [] },
 })
 
 useSettingsStore.setState(settings)
