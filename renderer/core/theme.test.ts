@@ -14,7 +14,7 @@ test.each([
     add: (name: string) => classes.add(name),
     remove: (...names: string[]) => names.forEach(name => void classes.delete(name)),
   }
-  vi.stubGlobal("document", { documentElement: { classList }, getAnimations: () => [] })
+  vi.stubGlobal("document", { documentElement: { classList, dataset: {} }, getAnimations: () => [] })
   vi.stubGlobal("matchMedia", () => ({ matches: true }))
   applyTheme(theme as Theme)
   expect([...classes]).toEqual(["other", look])

@@ -6,7 +6,9 @@ import type { Theme } from "../../common/app-settings.ts"
  */
 export function applyTheme(theme: Theme): void {
   const systemTheme = () => (matchMedia("(prefers-color-scheme: dark)").matches ? "dark" : "light")
-  const { classList } = document.documentElement
+  const { classList, dataset } = document.documentElement
+  // Tells the shell whether the next start should look like this page or like the system.
+  dataset.theme = theme === "light" || theme === "dark" ? theme : "system"
   classList.remove("light", "dark")
   classList.add(theme === "light" || theme === "dark" ? theme : systemTheme())
   // Ends the transitions that buttons have for hovering. Their colours would change later than the rest of the page.

@@ -9,12 +9,16 @@ export function pageBackground(): string | undefined {
   return color && inRgb(color)
 }
 
-/** Reports the page's background colour as `rgb(…)`, also when the theme changes. */
+/**
+ * Reports the page's background colour as `rgb(…)`, also when the theme changes. Reports "" for a page with
+ * `data-theme="system"`: the browser starts with the last colour, and would show a dark page for ever, even after the
+ * desktop has become light.
+ */
 export function watchBackground(report: (color: string) => void): void {
-  let reported = ""
+  let reported: string | undefined
   const check = () => {
-    const color = pageBackground()
-    if (!color || color === reported) return
+    const color = document.documentElement.dataset.theme === "system" ? "" : pageBackground()
+    if (color === undefined || color === reported) return
     reported = color
     report(color)
   }
