@@ -24,12 +24,9 @@ export function openOverlay(
   const own = new BrowserWindow(window)
   // This window is the shell's own, and the application must not find it.
   applicationWindows.delete(own)
-  const onGone = () => {
-    own.close()
-    events.onGone()
-  }
-  // While the window loads, it has no overlay yet that could report its end.
+  // The window reports its end, since it has no overlay yet while it loads.
   own.once("closed", () => events.onGone())
+  const onGone = () => own.close()
   const overlay = own
     .loadBlank(window.title)
     .then(() => own.overlays.open(name, content, { onMessage: message => events.onMessage(message), onGone }))

@@ -4,7 +4,10 @@ import { userDataFolder } from "../app/folders.ts"
 import type { ProxyConfig } from "../types.ts"
 
 interface PersistedState {
-  /** The page's last background colour. A new window has it from the start, so it doesn't flash white. */
+  /**
+   * The page's last background colour. A new window has it from the start, so it doesn't flash white. Empty for a page
+   * that follows the system's theme.
+   */
   background: string
   zoomLevel: number
   /** Without its login. */
