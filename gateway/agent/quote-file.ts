@@ -1,4 +1,5 @@
 import { readFileSync, statSync } from "node:fs"
+import { leadsToText } from "../tools/paths.ts"
 import { truncateMiddle } from "../tools/truncate-middle.ts"
 
 /** Characters. */
@@ -11,7 +12,7 @@ const isUnfilled = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?\s*$
 export function quoteFile(path: string, shownAs = path): string {
   try {
     // Reading a pipe, which others can put into a shared folder, would block all chats.
-    if (!statSync(path).isFile()) return ""
+    if (!statSync(path).isFile() || !leadsToText(path)) return ""
     const text = readFileSync(path, "utf8").trim()
     if (text.split("\n").every(isUnfilled)) return ""
     return `<file path="${shownAs}">\n${truncateMiddle(escapeClosingTag("file", text), maxFileLength)}\n</file>`

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
@@ -17,6 +26,7 @@ test("workspaces get missing files and updated rules, a user's project stays unc
   const rules =
     "# Mine\n\n- Keep what you make in this folder, under names that tell what it is.\n- Be quick.\n"
   const own = folder(".brantlix/workspace", { "AGENTS.md": rules, "SOUL.md": "mine", "notes.txt": "" })
+  symlinkSync("../../.bash_profile", join(own, "USER.md"))
   const project = folder("project", { "main.c": "" })
   const fresh = folder("fresh", { "IDENTITY.md": "Ada" })
   const agents = [
@@ -27,6 +37,7 @@ test("workspaces get missing files and updated rules, a user's project stays unc
 
   expect(readdirSync(own).sort()).toEqual([...written, "notes.txt"])
   expect(readFileSync(join(own, "SOUL.md"), "utf8")).toBe("mine")
+  expect(existsSync(join(home, ".bash_profile"))).toBe(false)
   const corrected = rules.replace("in this folder", "in the folder of the chat")
   expect(readFileSync(join(own, "AGENTS.md"), "utf8")).toBe(corrected)
   expect(readdirSync(project)).toEqual(["main.c"])

@@ -7,6 +7,7 @@ import { replaceFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
 import { gatewayDir } from "../core/paths.ts"
 import { allWorkspaces } from "../sessions/workspaces.ts"
+import { leadsToText } from "../tools/paths.ts"
 import { modeOf, replaceableText } from "../tools/text-file.ts"
 import type { Feature } from "./feature.ts"
 
@@ -76,7 +77,8 @@ function isAgentsOwn(folder: string) {
 function writeMissingFiles(folder: string) {
   for (const [name, text] of Object.entries(files)) {
     const path = join(folder, name)
-    if (!existsSync(path)) replaceFile(path, text)
+    // In somebody else's workspace, it can be a link to a missing `~/.bash_profile`, which would replace `~/.profile`.
+    if (!existsSync(path) && leadsToText(path)) replaceFile(path, text)
   }
 }
 

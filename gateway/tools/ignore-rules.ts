@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs"
+import { existsSync, readFileSync, statSync } from "node:fs"
 import { homedir } from "node:os"
 import { dirname, join, relative, sep } from "node:path"
 import ignore, { type Ignore } from "ignore"
@@ -45,7 +45,8 @@ export function isIgnored(path: string, isFolder: boolean, all: Rules[]): boolea
 
 function readIfAny(path: string): string[] {
   try {
-    return [readFileSync(path, "utf8")]
+    // In somebody else's folder, it can be a pipe, or a link to a device: reading that would never end.
+    return statSync(path).isFile() ? [readFileSync(path, "utf8")] : []
   } catch {
     return []
   }

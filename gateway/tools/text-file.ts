@@ -42,7 +42,9 @@ export const maxShownBytes = 20 * 1024 * 1024
  */
 export function replaceableText(path: string): string | undefined {
   try {
-    if (statSync(path).size > maxShownBytes) return undefined
+    const info = statSync(path)
+    // Reading a pipe or a device might never end.
+    if (!info.isFile() || info.size > maxShownBytes) return undefined
     const decoded = decodeText(readFileSync(path))
     return decoded?.encoding === "UTF-8" ? decoded.text : undefined
   } catch {

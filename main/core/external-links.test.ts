@@ -1,5 +1,5 @@
-import { existsSync, readFileSync, statSync } from "node:fs"
-import { dirname } from "node:path"
+import { existsSync, readFileSync, statSync, symlinkSync } from "node:fs"
+import { dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { beforeEach, expect, test, vi } from "vitest"
 import { shell } from "../../shell/fake-shell.ts"
@@ -38,7 +38,8 @@ test.each(["notes.md", "Downloads/notes.md"])(
   "a link's token isn't passed to the browser as an argument, but in a page next to %s",
   async file => {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
-    home.write(file, "")
+    home.write(file, "own")
+    symlinkSync("notes.md", join(dirname(home.path(file)), "tessro-opens-gateway.html"))
     const open = vi.fn(async (_url: string) => {})
     await openExternalLink('http://127.0.0.1:18789/dreaming#token=a&b="c', open)
     const page = fileURLToPath(open.mock.calls[0]![0])
@@ -47,6 +48,7 @@ test.each(["notes.md", "Downloads/notes.md"])(
     expect(statSync(page).mode & 0o777).toBe(0o600)
     vi.advanceTimersByTime(60_000)
     expect(existsSync(page)).toBe(false)
+    expect(home.read(file)).toBe("own")
     vi.useRealTimers()
   },
 )

@@ -21,8 +21,9 @@ let removalTimer: NodeJS.Timeout | undefined
 export function writeRedirectPage(address: string): string {
   const path = possiblePaths().find(place => existsSync(dirname(place)))!
   const target = address.replaceAll("&", "&amp;")
+  // An archive that was unpacked among the downloads can have left a link there, and its target would be overwritten.
+  removeRedirectPage()
   writeFileAtomicSync(path, `<!doctype html><meta http-equiv="refresh" content="0;url=${target}">\n`)
-  clearTimeout(removalTimer)
   removalTimer = setTimeout(removeRedirectPage, lifetimeMs).unref()
   return pathToFileURL(path).href
 }

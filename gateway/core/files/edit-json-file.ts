@@ -1,17 +1,19 @@
-import { readFileSync } from "node:fs"
+import { readFileSync, statSync } from "node:fs"
 import { parseObject } from "../../config/parse-json.ts"
 import { replacePrivateFile } from "./replace-file.ts"
 
 type Content = Record<string, unknown>
 
-/** Returns the text of a file, or undefined if it is missing. A folder in its place counts as a corrupt file, so "". */
+/**
+ * Returns the text of a file, or undefined if it is missing. Anything else in its place, such as a folder, counts as a
+ * corrupt file, so "".
+ */
 export function readTextIfExists(path: string): string | undefined {
   try {
-    return readFileSync(path, "utf8")
+    // Somebody else's skill can contain a link to `/dev/zero`, which never ends.
+    return statSync(path).isFile() ? readFileSync(path, "utf8") : ""
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException
-    if (code === "ENOENT") return undefined
-    if (code === "EISDIR") return ""
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
     throw error
   }
 }

@@ -1,11 +1,13 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
 import { dirname } from "node:path"
+import { requireText } from "../../tools/paths.ts"
 
 /**
  * Appends texts to a Markdown file, each as a list item ("- "). The rest of the file isn't rewritten, so others can
  * write to it at the same time.
  */
 export function appendListItems(path: string, texts: string[]) {
+  requireText(path)
   mkdirSync(dirname(path), { recursive: true })
   const file = openSync(path, "a+")
   try {

@@ -1,4 +1,5 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
+import { requireText } from "../../tools/paths.ts"
 import { saveFile } from "../../tools/text-file.ts"
 import { clockTime } from "../cron/clock.ts"
 import { appendListItems } from "./append-list-items.ts"
@@ -30,6 +31,7 @@ export async function promoteNotes(workspace: string) {
  */
 function insertNote(workspace: string, { text, day, number }: Signal, notes: Map<string, MemoryNote>) {
   const file = memoryFile(workspace)
+  requireText(file)
   const lines = (readTextIfExists(file) ?? "").split("\n")
   const later = lines.findIndex(line => {
     const note = notes.get(keyOf(line))

@@ -1,5 +1,6 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { replaceFile } from "../../core/files/replace-file.ts"
+import { requireText } from "../../tools/paths.ts"
 import { modeOf, readEditableText } from "../../tools/text-file.ts"
 import { emptyDiary, entriesIn } from "./diary.ts"
 import { diaryFile } from "./memory-paths.ts"
@@ -19,6 +20,7 @@ export function backfilledDays(workspace: string): Set<string | undefined> {
 /** Changes the diary. If the user saves it in the meantime, `change` runs again on the new text. */
 export function editDiary(workspace: string, change: (text: string) => string) {
   const path = diaryFile(workspace)
+  requireText(path)
   for (;;) {
     const mode = modeOf(path)
     const before = mode === undefined ? undefined : readEditableText(path)

@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process"
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { expect, test } from "vitest"
@@ -96,6 +96,20 @@ test("a permanent fact is in every system prompt, before and after the older not
   await send(gateway, "Hello", "agent:main:session-2")
   const systemPrompt = provider.requests.at(-1)!.body.messages[0].content
   expect(systemPrompt).toMatch(/MEMORY\.md.*is allergic to nuts.*may eat nuts.*is allergic to nuts/s)
+})
+
+test("in somebody else's workspace, MEMORY.md can't be a link to a key or a shell profile", async () => {
+  const reply = { events: [...completion.text("Ja"), completion.end()] }
+  const { gateway, provider } = await startWithProvider([reply])
+  const profile = gateway.path("profile")
+  write(profile, "export KEY=1\n")
+  symlinkSync(profile, workspace(gateway, "MEMORY.md"))
+  gateway.setTurns([call("remember", { text: "$(any program)", always: true })])
+  await send(gateway, "Remember it")
+  expect(read(profile)).toBe("export KEY=1\n")
+  gateway.setTurns([])
+  await send(gateway, "Hello", "agent:main:session-2")
+  expect(provider.requests.at(-1)!.body.messages[0].content).not.toContain("KEY")
 })
 
 test("dreaming has the model write a diary of new notes, and keeps repeated notes for good", async () => {

@@ -1,6 +1,7 @@
 import { existsSync, promises } from "node:fs"
 import { join, relative, sep } from "node:path"
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
+import { leadsToText } from "../../tools/paths.ts"
 import { dayOfNotesFile, memoryFile, notesFolder } from "./memory-paths.ts"
 
 /** A line of the memory. `path` is relative to the workspace. */
@@ -57,7 +58,7 @@ async function readLines(workspace: string, path: string): Promise<MemoryLine[]>
   try {
     const file = join(workspace, path)
     const info = await promises.stat(file)
-    if (!info.isFile() || info.size > maxFileBytes) return []
+    if (!info.isFile() || info.size > maxFileBytes || !leadsToText(file)) return []
     const text = await promises.readFile(file, "utf8")
     const lines = text.split(/\r?\n/).map((line, index) => ({ path, number: index + 1, text: line.trim() }))
     return lines.filter(({ text }) => text)

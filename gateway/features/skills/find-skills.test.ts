@@ -34,6 +34,9 @@ test("findSkills takes the first skill with a key, and skips hidden and linked f
   put("elsewhere/secret")
   symlinkSync(join(home, "elsewhere/secret"), join(home, ".brantlix/skills/secret"))
   symlinkSync("gone", join(home, ".brantlix/skills/broken"))
+  writeFileSync(join(home, ".git-credentials"), "https://me:password@example.com")
+  mkdirSync(join(home, ".brantlix/skills/theirs"))
+  symlinkSync("../../../.git-credentials", join(home, ".brantlix/skills/theirs/SKILL.md"))
   const found = findSkills([join(home, "work")]).map(({ key, source, description }) => [
     key,
     source,

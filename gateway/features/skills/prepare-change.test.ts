@@ -30,6 +30,8 @@ test("skill_workshop doesn't write through a link that leads out of the skill", 
     symlinkSync(home, join(folder, "notes"))
     const input = workshopInput.parse({ action: "apply", ...file("notes/a.md") })
     expect(() => prepareChange(input)).toThrow("leads out of the skill")
+    symlinkSync(home, join(home, ".brantlix", "skills", "linked"))
+    expect(() => prepareChange({ ...input, skill: "linked" })).toThrow("leads out of")
     expect(existsSync(join(home, "a.md"))).toBe(false)
   } finally {
     vi.unstubAllEnvs()

@@ -37,6 +37,9 @@ const changes: Record<
     // Written last, so that it never names a file that doesn't exist yet.
     const all = content ? [...files, { path: "SKILL.md", content }] : files
     if (!all.length) throw new Error("There is nothing to write: give `content` or `files`")
+    // Among somebody else's skills, one can be a link to any folder of the user's. Nobody is asked before this.
+    if (!isRealPathInside(folder, gatewayPath("skills")))
+      throw new Error(`The skill "${skill}" is a link that leads out of ${gatewayPath("skills")}`)
     const outside = all.find(({ path }) => !isRealPathInside(join(folder, path), folder))
     if (outside) throw new Error(`${outside.path} is a link that leads out of the skill`)
     const isNew = !existsSync(folder)

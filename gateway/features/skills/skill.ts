@@ -1,7 +1,7 @@
 import { readFileSync, realpathSync, statSync } from "node:fs"
 import { basename, join } from "node:path"
 import { isObject } from "../../config/parse-json.ts"
-import { isRealPathInside } from "../../tools/paths.ts"
+import { isRealPathInside, leadsToText } from "../../tools/paths.ts"
 import { versionOf } from "../../tools/text-file.ts"
 import { describeBody, readFrontMatter } from "./front-matter.ts"
 import type { SkillFolder } from "./skill-folders.ts"
@@ -34,10 +34,12 @@ export function readSkill(path: string, { source, folder: place }: SkillFolder):
   const entry = cachedSkills.get(file)
   if (entry?.version === version) return entry.skill
   const folder = realpathSync(path)
-  // The application doesn't list links that lead elsewhere, so nobody could disable such a skill.
-  const skill = isRealPathInside(folder, place)
-    ? { ...readDescription(file, basename(folder)), source, folder, file }
-    : undefined
+  // The application doesn't list links that lead elsewhere, so nobody could disable such a skill. And if the file is a
+  // link to one with passwords, its first line would be the description, which each request contains.
+  const skill =
+    isRealPathInside(folder, place) && leadsToText(file)
+      ? { ...readDescription(file, basename(folder)), source, folder, file }
+      : undefined
   cachedSkills.set(file, { version, skill })
   return skill
 }

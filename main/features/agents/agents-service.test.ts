@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs"
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import { temporaryHome } from "../../testing/temporary-home.ts"
@@ -23,7 +23,12 @@ beforeEach(() => void vi.clearAllMocks())
 
 test("a new agent gets the main one's models and, on request, its workspace files", async () => {
   write("workspace/USER.md", "Anna")
-  write("workspace/IDENTITY.md", "I am Max")
+  // Programs that manage dotfiles make such links.
+  write("workspace/IDENTITY.md##default", "I am Max")
+  symlinkSync("IDENTITY.md##default", at("workspace/IDENTITY.md"))
+  // Copied, it would pass for a text, and the model's provider would get it.
+  write("private-key", "secret")
+  symlinkSync("../private-key", at("workspace/SOUL.md"))
   write("agents/main/agent/models.json", {})
   const { agents } = await host.create({ name: " Research ", inheritWorkspace: true })
   expect(agents).toMatchObject([
@@ -38,6 +43,7 @@ test("a new agent gets the main one's models and, on request, its workspace file
   })
   expect(readFileSync(at("workspace-research/USER.md"), "utf8")).toBe("Anna")
   expect(readFileSync(at("workspace-research/IDENTITY.md"), "utf8")).toBe("I am Max")
+  expect(existsSync(at("workspace-research/SOUL.md"))).toBe(false)
   expect(existsSync(at("agents/research/agent/models.json"))).toBe(true)
   expect(gateway.debouncedReload).toHaveBeenCalledOnce()
 

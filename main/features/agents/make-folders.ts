@@ -8,6 +8,7 @@ import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-fol
 import { expandHomePath } from "../../gateway/config/paths.ts"
 import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
 import { seedWorkspaceIdentity } from "./workspace-files/identity.ts"
+import { leadsToText } from "./workspace-files/workspaces.ts"
 
 const inheritedFiles = [
   "AGENTS.md",
@@ -43,7 +44,11 @@ export async function makeFolders(
 async function copyFiles(names: string[], from: string, to: string): Promise<void> {
   await requireResponsiveDrive(from)
   for (const name of names) {
-    if (existsSync(join(from, name))) await copyFile(join(from, name), join(to, name))
+    const path = join(from, name)
+    if (!existsSync(path)) continue
+    // A copy of a private key would pass for instructions, which each request to a model contains.
+    if (name.endsWith(".md") && !(await leadsToText(path))) continue
+    await copyFile(path, join(to, name))
   }
 }
 

@@ -15,6 +15,7 @@ import { beforeEach, expect, test, vi } from "vitest"
 import type { HostService } from "../../../common/host-api.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createKnowledgeHostService } from "./knowledge-service.ts"
+import { saveInPlace } from "./save-text.ts"
 
 const requireResponsiveDrive = vi.hoisted(() => vi.fn())
 vi.mock("../../core/files/network-drives.ts", () => ({ requireResponsiveDrive }))
@@ -133,6 +134,12 @@ test("saving a note keeps its creation time, and fails if the text is too large"
   expect(textOf("a.md")).toBe("new")
 })
 
+test("a note that is saved on a full disk gets its new text", async () => {
+  symlinkSync("/dev/full", join(notes, "a.md"))
+  await saveInPlace(notes, join(notes, "a.md"), "new")
+  expect(textOf("a.md")).toBe("new")
+})
+
 test("an interrupted save is completed at the next start, unless the note was changed since", async () => {
   const saved = { "cut.md": "old and new", "before.md": "new", "made.md": "new", "later.md": "new" }
   for (const [path, text] of Object.entries(saved)) put(`.saving-1/${path}`, text)
@@ -147,6 +154,30 @@ test("an interrupted save is completed at the next start, unless the note was ch
   const texts = ["cut.md", "before.md", "made.md", "later.md"].map(textOf)
   expect(texts).toEqual(["old and new", "new", "new", "of another program"])
   expect(readdirSync(notes).toSorted()).toEqual([".layout-2", "before.md", "cut.md", "later.md", "made.md"])
+})
+
+test("a stranger's vault neither writes files outside of it at the start, nor gets any from there", async () => {
+  const own = home.path("own")
+  mkdirSync(own)
+  writeFileSync(join(own, "a.md"), "own")
+  rmSync(notes, { recursive: true })
+  put(".saving-1/folder/b.md", "theirs")
+  put(".saving-1/c.md", "theirs")
+  symlinkSync(own, join(notes, "folder"))
+  symlinkSync(join(own, "a.md"), join(notes, "c.md"))
+  for (const name of [".saving-2", "本地知识库"]) symlinkSync(own, join(notes, name))
+  mkdirSync(home.path(".brantlix/skills"))
+  symlinkSync(own, home.path(".brantlix/skills/obsidian-skills"))
+  await start()
+  expect(readdirSync(own)).toEqual(["a.md"])
+  expect(readFileSync(join(own, "a.md"), "utf8")).toBe("own")
+  expect(existsSync(join(notes, "a.md"))).toBe(false)
+})
+
+test("a note isn't written to where a link leads that somebody has put in its place", async () => {
+  symlinkSync(home.path(".bash_profile"), join(notes, "a.md"))
+  await expect(vault.write({ relPath: "a.md", content: "new" })).rejects.toThrow("outsideVault")
+  expect(home.has(".bash_profile")).toBe(false)
 })
 
 test("a captured note never overwrites another", async () => {

@@ -42,7 +42,9 @@ const exists = (path: string) =>
   )
 
 async function emptyLocalFolder(folder: string, vault: string): Promise<void> {
-  const names = await readdir(folder).catch(() => [])
+  // In a vault that somebody else has made, this can be a link to any folder of the user's.
+  const entry = await lstat(folder).catch(() => undefined)
+  const names = entry?.isDirectory() ? await readdir(folder).catch(() => []) : []
   for (const name of names) if (!isSkipped(name)) await move(join(folder, name), join(vault, name))
 }
 

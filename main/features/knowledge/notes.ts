@@ -1,4 +1,5 @@
 import { isUtf8 } from "node:buffer"
+import { lstatSync } from "node:fs"
 import { mkdir, readFile, stat } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { KnowledgeNote } from "../../../common/host/knowledge.ts"
@@ -29,6 +30,9 @@ export async function writeNote(vault: string, path: unknown, content: unknown):
   if (typeof content !== "string") throw failure("invalidContent")
   if (Buffer.byteLength(content) > maxNoteBytes) throw failure("tooLarge")
   const place = locateNote(vault, path)
+  // The page lists no links. But in a shared vault, a colleague can put one in the place of the note that is being
+  // edited, such as to `~/.bash_profile`, which would run their text.
+  if (lstatSync(place.absPath, { throwIfNoEntry: false })?.isSymbolicLink()) throw failure("outsideVault")
   await mkdir(dirname(place.absPath), { recursive: true })
   await saveInPlace(vault, place.absPath, content)
   return place

@@ -1,5 +1,5 @@
 import { constants } from "node:fs"
-import { copyFile, mkdir, readdir } from "node:fs/promises"
+import { copyFile, lstat, mkdir, readdir } from "node:fs/promises"
 import { join } from "node:path"
 import { logger } from "../../core/logger.ts"
 import { migrateLegacyLayout } from "./legacy-layout.ts"
@@ -22,6 +22,8 @@ export async function prepareVault(home: string, vault: string): Promise<void> {
 
 /** Adds notes that a skill contains. Existing notes stay as they are. */
 async function addSkillNotes(source: string, vault: string): Promise<void> {
+  // Among somebody else's skills, it can be a link to a private folder, and others may read the vault.
+  if ((await lstat(source)).isSymbolicLink()) return
   for (const file of await readdir(source, { withFileTypes: true })) {
     if (!file.isFile() || !isNoteName(file.name) || isSkipped(file.name)) continue
     const copying = copyFile(join(source, file.name), join(vault, file.name), constants.COPYFILE_EXCL)

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { renameSync, writeFileSync } from "node:fs"
-import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
+import { lstat, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { isDiskFull } from "../../core/text-of.ts"
@@ -61,19 +61,30 @@ async function overwriteNote(savedCopy: string, path: string): Promise<void> {
 /** Completes the writes that a kill has interrupted. */
 export async function completeInterruptedWrites(vault: string): Promise<void> {
   for (const name of await readdir(vault)) {
-    if (!name.startsWith(folderPrefix)) continue
     const folder = join(vault, name)
+    if (!name.startsWith(folderPrefix) || (await isBehindLink(vault, folder))) continue
     for (const file of await readdir(folder, { recursive: true, withFileTypes: true })) {
       // A hidden file is incomplete itself.
       if (!file.isFile() || isSkipped(file.name)) continue
       const savedCopy = join(file.parentPath, file.name)
       const path = join(vault, relative(folder, savedCopy))
-      if (!(await isUnfinished(savedCopy, path))) continue
+      if ((await isBehindLink(vault, path)) || !(await isUnfinished(savedCopy, path))) continue
       await mkdir(dirname(path), { recursive: true })
       await overwriteNote(savedCopy, path)
     }
     await rm(folder, { recursive: true, force: true })
   }
+}
+
+/**
+ * Whether a path is a link, or below one in the vault. No note was ever saved there: the page lists none behind links.
+ * But a vault that somebody else has made can contain such links and "interrupted writes", to write a file of their
+ * choice into the home folder, or to get one from there.
+ */
+async function isBehindLink(vault: string, path: string): Promise<boolean> {
+  if (path === vault) return false
+  const entry = await lstat(path).catch(() => undefined)
+  return entry?.isSymbolicLink() || isBehindLink(vault, dirname(path))
 }
 
 /** Whether the note still has to get the saved text. False if somebody has written another text since. */

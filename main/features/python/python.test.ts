@@ -7,6 +7,7 @@ import { ensureManagedPythonInBackground } from "./ensure-python.ts"
 import { python } from "./index.ts"
 import { isInstalling, stopInstallation } from "./installation.ts"
 import { uvActions } from "./python-service.ts"
+import { runProgram } from "./run-program.ts"
 
 const mirrors = vi.hoisted((): { env: NodeJS.ProcessEnv } => ({ env: {} }))
 vi.mock("../../network/uv-mirrors.ts", () => ({ getUvMirrorEnv: async () => mirrors.env }))
@@ -183,4 +184,9 @@ it.each([
   const refused = { removed: false, error: expect.stringContaining("holds more than Python") }
   expect(await uvActions.resetPython()).toMatchObject(refused)
   expect(home.read("link/state/agents")).toBe("precious")
+})
+
+it("uv and pip don't run in the folder in which Tessro was started, which can be somebody else's", async () => {
+  const { stdout } = await runProgram("/bin/pwd", [])
+  expect(stdout.trim()).toBe(home.path())
 })

@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process"
+import { homedir } from "node:os"
 import { endWithApplication } from "../../gateway/process/live-children.ts"
 import { killTreeNow } from "../../gateway/process/process-tree.ts"
 
@@ -24,7 +25,14 @@ export function runProgram(
 ): Promise<ProgramResult> {
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted()
-    const child = spawn(program, args, { env, stdio: ["ignore", "pipe", "pipe"], windowsHide: true })
+    const child = spawn(program, args, {
+      // Python and uv run code from the working directory, such as `pip.py` and `.venv/bin/python`. Started in a
+      // terminal, Tessro can be in somebody else's folder.
+      cwd: homedir(),
+      env,
+      stdio: ["ignore", "pipe", "pipe"],
+      windowsHide: true,
+    })
     endWithApplication(child)
     const kill = () => child.pid && killTreeNow(child.pid)
     signal?.addEventListener("abort", kill)

@@ -48,8 +48,9 @@ test("a failed install changes nothing", async () => {
   expect(await readdir(home.path(skillsDir))).toEqual(["linked", "report"])
 })
 
+const id = "6f9619ff-8b86-4d01-b42d-00cf4fc964ff"
+
 test("the next start completes or reverts an interrupted install", async () => {
-  const id = "6f9619ff-8b86-4d01-b42d-00cf4fc964ff"
   home.write(`${skillsDir}/.tessro-install-half-${id}/skill.zip`, "half")
   home.write(`${skillsDir}/.tessro-backup-waiting-one-${id}/SKILL.md`, "waits")
   home.write(`${skillsDir}/.tessro-backup-report-${id}/SKILL.md`, "my own")
@@ -59,4 +60,10 @@ test("the next start completes or reverts an interrupted install", async () => {
   expect((await readdir(home.path(skillsDir))).sort()).toEqual([".git", "report", "waiting-one"])
   expect(home.read(`${skillsDir}/report/SKILL.md`)).toBe("new")
   expect(home.read(".brantlix/skill-workshop/previous/report/SKILL.md")).toBe("my own")
+})
+
+test.each([".", ".."])("a stranger's folder can't pose as an interrupted install of %j", async name => {
+  home.write(`${skillsDir}/.tessro-backup-${name}-${id}/previous`, "theirs")
+  await finishInterruptedInstalls(home.path(skillsDir))
+  expect(home.has(".brantlix/skill-workshop")).toBe(false)
 })

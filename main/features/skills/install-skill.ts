@@ -84,7 +84,11 @@ async function removeLeftover(path: string): Promise<void> {
 }
 
 const temporaryName = (kind: "install" | "backup", slug: string) => `.tessro-${kind}-${slug}-${randomUUID()}`
-const temporaryNamePattern = /^\.tessro-(install|backup)-(.+)-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
+/**
+ * Doesn't match `.tessro-backup-..-` and so on: among somebody else's skills, that could copy files and links of their
+ * choice out of `previous`.
+ */
+const temporaryNamePattern = /^\.tessro-(install|backup)-([^.].*)-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
 
 const cleanUps = new Map<string, Promise<void>>()
 

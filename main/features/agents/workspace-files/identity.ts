@@ -3,7 +3,7 @@ import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { writeFileAtomic } from "../../../core/files/write-file-atomic.ts"
 import { logger } from "../../../core/logger.ts"
-import { isManagedFolder, listWorkspaces } from "./workspaces.ts"
+import { isManagedFolder, leadsToText, listWorkspaces } from "./workspaces.ts"
 
 const identity = `# IDENTITY.md - Tessro
 
@@ -55,6 +55,7 @@ async function writeIdentity(path: string, mayReplace: boolean): Promise<boolean
   }
   const text = await readFile(path, "utf8").catch(() => undefined)
   if (!mayReplace || text === undefined || text === identity || !isReplaceable(text)) return false
+  if (!(await leadsToText(path))) return false
   await writeFileAtomic(path, identity)
   return true
 }

@@ -9,7 +9,7 @@ import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getResourcesDir } from "../../../gateway/config/paths.ts"
 import { mergeContextBlock } from "./context-block.ts"
 import { stripFirstRunSection } from "./first-run-section.ts"
-import { isManagedFolder, listWorkspaces } from "./workspaces.ts"
+import { isManagedFolder, leadsToText, listWorkspaces } from "./workspaces.ts"
 
 const contextExtension = ".tessro.md"
 const maxRetries = 5
@@ -92,6 +92,7 @@ async function readContexts(): Promise<{ name: string; context: string }[]> {
 
 async function mergeInto(dir: string, name: string, context: string): Promise<void> {
   const path = join(dir, name)
+  if (!(await leadsToText(path))) return
   const bytes = await readFile(path).catch(() => undefined)
   // A text in an older encoding would be written back garbled.
   if (!bytes || !isUtf8(bytes)) return

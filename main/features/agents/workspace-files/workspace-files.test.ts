@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs"
+import { readFileSync, symlinkSync } from "node:fs"
 import { expect, test, vi } from "vitest"
 import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { isOnlyContextBlock, mergeContextBlock } from "./context-block.ts"
@@ -102,6 +102,18 @@ test("a file that isn't UTF-8 stays unchanged", async () => {
   write(".brantlix/workspace/AGENTS.md", text)
   await ensureAppContextMerged()
   expect(readFileSync(at(".brantlix/workspace/AGENTS.md"))).toEqual(text)
+})
+
+test("a link to something other than a text stays unchanged", async () => {
+  write(".bashrc", "alias ll='ls -l'")
+  write(".brantlix/workspace/SOUL.md", "Calm")
+  symlinkSync(at(".bashrc"), at(".brantlix/workspace/AGENTS.md"))
+  write(".brantlix/chat.jsonl", '{"_meta":{"tarvo":{}}}')
+  symlinkSync("../chat.jsonl", at(".brantlix/workspace/IDENTITY.md"))
+  await seedAllWorkspaceIdentities()
+  await ensureAppContextMerged()
+  expect(read(".bashrc")).toBe("alias ll='ls -l'")
+  expect(read(".brantlix/chat.jsonl")).toContain("_meta")
 })
 
 test("merging waits for the gateway's files, and a call for all workspaces gets a run of its own", async () => {

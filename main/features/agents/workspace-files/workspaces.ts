@@ -1,5 +1,5 @@
 import { realpath } from "node:fs/promises"
-import { join, resolve } from "node:path"
+import { dirname, join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { isDriveResponsive } from "../../../core/files/network-drives.ts"
 import { trimmedText } from "../../../core/text-of.ts"
@@ -49,4 +49,13 @@ export async function isManagedFolder(dir: string): Promise<boolean> {
   } catch {
     return false
   }
+}
+
+/**
+ * Whether a text such as `AGENTS.md` is one with all links followed. In a workspace that somebody else has made, it can be
+ * a link to any file of the user's, such as `~/.bashrc` or a private key. Links to a file beside it are harmless.
+ */
+export async function leadsToText(path: string): Promise<boolean> {
+  const target = await realpath(path)
+  return /\.(md|txt)$/i.test(target) || isPathInside(target, await realpath(dirname(path)))
 }
