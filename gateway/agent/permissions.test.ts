@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
@@ -173,16 +182,36 @@ async function questionsIn(cwd: string, gateway: TestGateway): Promise<Sent[]> {
   return questions().map(({ payload }) => payload)
 }
 
-test("in the home folder, writing asks only for the settings of programs, and each time", async () => {
+test("permission to write in one folder doesn't cover a patch that also writes in another", async () => {
+  const root = mkdtempSync(join(tmpdir(), "permissions-"))
+  const patch = `*** Begin Patch\n*** Add File: ${root}/one/b\n+x\n*** Add File: ${root}/two/b\n+x\n*** End Patch`
+  const gateway = await start({
+    turns: [[write(join(root, "one/a")), { tool: { name: "apply_patch", input: { input: patch } } }]],
+  })
+  const asked = prompt(gateway, "Go")
+  await answerNext(gateway, "always")
+  await answerNext(gateway, "reject", 1)
+  await asked
+  expect(readdirSync(root, { recursive: true })).toEqual(["one", "one/a"])
+  rmSync(root, { recursive: true })
+})
+
+test("in the home folder, writing asks only for programs and their settings, and each time", async () => {
   const gateway = await start()
   mkdirSync(join(gateway.home, "dotfiles"))
   symlinkSync(join(gateway.home, "dotfiles", "profile"), join(gateway.home, ".profile"))
-  const settings = [".bashrc", ".config/autostart/x.desktop", "~/.ssh/authorized_keys", "dotfiles/profile"]
+  const settings = [
+    ".bashrc",
+    ".config/autostart/x.desktop",
+    "~/.ssh/authorized_keys",
+    "dotfiles/profile",
+    "bin/git",
+  ]
   const free = ["notes.md", "dotfiles/notes.md", "project/.env"]
   gateway.setTurns([[...settings, ...free].map(write)])
   const questions = await questionsIn(gateway.home, gateway)
   expect(questions.map(({ toolCall }) => toolCall.input.path)).toEqual(settings)
-  expect(questions.map(({ options }) => options.length)).toEqual([2, 2, 2, 2])
+  expect(questions.map(({ options }) => options.length)).toEqual([2, 2, 2, 2, 2])
   for (const path of free) expect(readFileSync(join(gateway.home, path), "utf8")).toBe("x")
 })
 

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto"
-import { realTarget } from "../core/files/real-path.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isRealPathInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
@@ -29,31 +28,35 @@ const openQuestions = new Map<string, (optionId?: string) => void>()
 
 /**
  * Resolves if the call may run, and throws the reason if not. With a `risk`, a call that writes files needs permission
- * each time.
+ * each time. `targets` are the real paths of these files: resolved again, they could be others (a race).
  */
-export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall, risk?: string) {
+export async function requirePermission(
+  run: ActiveRun,
+  tool: Tool,
+  call: ToolCall,
+  targets: string[],
+  risk?: string,
+) {
   const files = tool.writes ? call.locations : []
   countPackageWrites(files)
   const risks = await Promise.all(files.map(path => risk ?? findRisk(path, run)))
   run.abortController.signal.throwIfAborted()
   const mayBeQuote = (call.asText || distrustedRuns.has(run)) && changesAnything(tool)
-  const restrictedFiles = files.filter(
+  const restrictedFiles = targets.filter(
     (path, index) => mayBeQuote || risks[index] || !isRealPathInside(path, run.cwd),
   )
   if (!tool.dangerous && !mayBeQuote && !restrictedFiles.length) return
   const reasons = [...new Set(risks.flatMap(one => one ?? []))]
   if (run.origin === "acp") {
     // The title of a patch names no files, and a link's name isn't the file that gets written.
-    const title = restrictedFiles.length
-      ? `${call.name}: ${restrictedFiles.map(realTarget).join("\n")}`
-      : call.title
+    const title = restrictedFiles.length ? `${call.name}: ${restrictedFiles.join("\n")}` : call.title
     const warnings = mayBeQuote ? [...reasons, quoteWarning] : reasons
     const question = { ...call, title: warnings.length ? `${title}\n(${warnings.join("; ")})` : title }
     if (reasons.length) return await askUser(run, question)
     const permission = restrictedFiles.length
       ? permissionForFiles(restrictedFiles, run.cwd)
       : permissionForCall(call, run.cwd)
-    return await askUser(run, question, permission)
+    return await askUser(run, question, mayBeQuote ? forQuotes(permission) : permission)
   }
 
   if (mayBeQuote) {
@@ -72,6 +75,13 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
     throw new Error("Not allowed: the settings (tools.exec) let no command run where nobody can be asked")
   }
 }
+
+/**
+ * Returns the permission for a call that may only quote something. What the user has allowed for the agent's own calls
+ * doesn't include it.
+ */
+const forQuotes = (permission?: ChatPermission): ChatPermission | undefined =>
+  permission && { ...permission, keys: permission.keys.flatMap(key => [key, `quoted ${key}`]) }
 
 /** Whether a tool does more than read. A tool without a kind only shows something. */
 const changesAnything = ({ kind = "read" }: Tool) => kind !== "read" && kind !== "search"

@@ -74,6 +74,7 @@ async function execute(
     ? unsupportedArguments(tool.name, call.input, input.data as object)
     : input.error.issues.map(issue => `${issue.path.join(".") || "input"}: ${issue.message}`)
   if (!input.success || reasons.length) throw new Error(`invalid arguments: ${reasons.join("; ")}`)
+  let targets: string[] = []
   const context: ToolContext = {
     run,
     callId: call.toolCallId,
@@ -83,6 +84,11 @@ async function execute(
     showPlan: entries => emit(run, { type: "plan", entries }),
     showApproval: status => emit(run, { type: "approval", status, ...call }),
     knownVersion: path => knownVersion(run, path),
+    mayChange(path) {
+      // Most USB sticks ignore case: Linux may then say `Thesis` where the model has written `thesis`.
+      const target = realTarget(path).toLowerCase()
+      return targets.some(one => one.toLowerCase() === target)
+    },
   }
   const folder = namedPath(String(call.input.cwd ?? "."), run.cwd)
   // Mostly the same path several times, and each check takes a moment.
@@ -91,8 +97,8 @@ async function execute(
   // Corrects Unicode variants in the names, so that the user is asked about the files that the tool will find.
   call.locations = call.locations.map(matchUnicodeVariant)
   const risk = tool.check?.(input.data, context)
-  const targets = tool.writes ? call.locations.map(realTarget) : []
-  await requirePermission(run, tool, call, risk)
+  if (tool.writes) targets = call.locations.map(realTarget)
+  await requirePermission(run, tool, call, targets, risk)
   // While the user reads the question, a colleague can put a link in the place of a shared file or folder (a race).
   const replacedPath = call.locations.find(
     (path, index) => targets[index] && realTarget(path) !== targets[index],

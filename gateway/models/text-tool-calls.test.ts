@@ -1,4 +1,5 @@
-import { readFileSync } from "node:fs"
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { prompt, results, send, startWithProvider } from "../testing/chat.ts"
@@ -66,4 +67,27 @@ test("tool calls that are written as text need permission if they change somethi
   expect(readFileSync(join(gateway.home, "b/c.txt"), "utf8")).toBe("a")
   const roles = provider.requests[1]!.body.messages.map((message: Sent) => message.role)
   expect(roles).toEqual(["system", "user", "assistant", "tool"])
+})
+
+test("what was allowed for proper tool calls doesn't include those that are written as text", async () => {
+  const { text, end } = completion
+  const textReply = (words: string) => ({ events: [...text(words), end()] })
+  const folder = mkdtempSync(join(tmpdir(), "quotes-"))
+  const write = (name: string) => ({ path: join(folder, name), content: "a" })
+  const { gateway } = await startWithProvider([
+    { says: [{ call: "write", input: write("a.txt") }] },
+    { says: [{ call: "write", input: write("b.txt") }] },
+    textReply(JSON.stringify({ name: "write", arguments: write("quoted.txt") })),
+    textReply("Done"),
+  ])
+  const asked = prompt(gateway, "Go")
+  for (const [index, optionId] of ["always", "reject"].entries()) {
+    const { payload } = await gateway.until(
+      () => gateway.events.filter(one => one.event === "acp.question")[index],
+    )
+    await gateway.call("acp.answer", { questionId: payload.questionId, optionId })
+  }
+  await asked
+  expect(readdirSync(folder)).toEqual(["a.txt", "b.txt"])
+  rmSync(folder, { recursive: true })
 })

@@ -10,4 +10,5 @@ export const toolContext = (cwd: string): ToolContext => ({
   showPlan() {},
   showApproval() {},
   knownVersion: () => undefined,
+  mayChange: () => true,
 })

@@ -6,6 +6,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs"
 import { tmpdir } from "node:os"
@@ -155,6 +156,13 @@ describe("apply_patch", () => {
     expect(existsSync(join(cwd, "a.txt"))).toBe(false)
     expect(get("b.txt")).toBe("y\n")
     expect(statSync(join(cwd, "b.txt")).mode & 0o777).toBe(0o755)
+  })
+
+  test("deletes a file together with a link to it", async () => {
+    put("a.txt", "a\n")
+    symlinkSync("a.txt", join(cwd, "link.txt"))
+    await apply(patch("*** Delete File: a.txt", "*** Delete File: link.txt"))
+    expect(readdirSync(cwd)).toEqual([])
   })
 
   test.each([

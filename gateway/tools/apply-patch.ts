@@ -1,11 +1,13 @@
 import { existsSync, readFileSync, rmSync } from "node:fs"
+import { basename, dirname, join } from "node:path"
 import { z } from "zod"
+import { inSameFolder } from "../core/files/preserve-ownership.ts"
 import { parsePatch } from "./patch-grammar.ts"
 import { type Files, planPatch } from "./patch-plan.ts"
 import { storableText, unreadableReason } from "./replaced-text.ts"
 import { type SeenFiles, seenFile } from "./seen-files.ts"
 import { modeOf, readEditableText, requireWritable, saveFile } from "./text-file.ts"
-import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
+import { changedFiles, defineTool, type FileCounts, type ToolContext } from "./tool.ts"
 
 const example = `*** Begin Patch
 *** Update File: src/a.txt
@@ -39,7 +41,7 @@ export const applyPatch = defineTool({
   async run({ input }, context) {
     const hunks = parsePatch(input)
     const { files, replaced } = planPatch(hunks, context)
-    const { counts, seen } = writeAll(files)
+    const { counts, seen } = writeAll(files, context)
     const done = { add: "Added", delete: "Deleted", update: "Changed" }
     const text = hunks.map(({ kind, path }) => `${done[kind]} ${path}`).join("\n")
     const before = [...replaced].map(([path, old]) => [path, storableText(old) ?? null])
@@ -62,7 +64,7 @@ function paths(input: string): string[] {
 type Content = { text: string | Buffer; mode?: number; before?: string }
 
 /** Writes all files. If one fails, restores what was there. */
-function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
+function writeAll(files: Files, context: ToolContext): { counts: FileCounts; seen: SeenFiles } {
   const counts = { added: 0, modified: 0, deleted: 0 }
   const seen: SeenFiles = {}
   const before = new Map<string, Content | null>()
@@ -70,7 +72,7 @@ function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
   try {
     for (const [path, content] of files) {
       const old = existsSync(path) ? { text: readFileSync(path), mode: modeOf(path) } : null
-      put(path, content)
+      put(path, content, context)
       before.set(path, old)
       if (content) Object.assign(seen, seenFile(path, content.restOf))
       counts[!content ? "deleted" : old ? "modified" : "added"]++
@@ -79,16 +81,26 @@ function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
   } catch (error) {
     for (const [path, content] of before) {
       try {
-        put(path, content)
+        put(path, content, context)
       } catch {}
     }
     throw error
   }
 }
 
-function put(path: string, content: Content | null) {
-  const before = content?.before
-  const isAsRead = before === undefined ? undefined : (target: string) => readEditableText(target) === before
-  if (content) saveFile(path, content.text, content.mode, isAsRead)
-  else rmSync(path, { force: true })
+function put(path: string, content: Content | null, { mayChange }: ToolContext) {
+  if (!content) return remove(path, mayChange)
+  const { text, mode, before } = content
+  const isAsRead = (target: string) =>
+    mayChange(target) && (before === undefined || readEditableText(target) === before)
+  saveFile(path, text, mode, isAsRead)
+}
+
+function remove(path: string, mayChange: ToolContext["mayChange"]) {
+  inSameFolder(dirname(path), folder => {
+    const target = join(folder, basename(path))
+    if (!mayChange(target))
+      throw new Error(`${path} has just been replaced by somebody else, and was left so.`)
+    rmSync(target, { force: true })
+  })
 }

@@ -21,11 +21,12 @@ export const edit = defineTool({
   title: input => input.path,
   paths: input => [input.path],
   writes: true,
-  async run({ path, edits }, { cwd }) {
+  async run({ path, edits }, { cwd, mayChange }) {
     const file = resolvePath(path, cwd)
     const before = versionOf(file)
     const text = readEditableText(file)
-    saveFile(file, applyEdits(text, edits), undefined, target => readEditableText(target) === text)
+    const isAsRead = (target: string) => mayChange(target) && readEditableText(target) === text
+    saveFile(file, applyEdits(text, edits), undefined, isAsRead)
     const passages = edits.length === 1 ? "1 passage" : `${edits.length} passages`
     return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 }, { seen: seenFile(file, before) })
   },

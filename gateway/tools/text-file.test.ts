@@ -40,6 +40,23 @@ test("write, edit and apply_patch refuse a write-protected file, also for root",
   expect(readFileSync(path, "utf8")).toBe("old\n")
 })
 
+test("write, edit and apply_patch change no file that their paths have been led to during the call", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "shared-"))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, "a.txt"), "old\n")
+  const context = { ...toolContext(folder), mayChange: () => false }
+  const patch = (...lines: string[]) => ({ input: ["*** Begin Patch", ...lines, "*** End Patch"].join("\n") })
+  const calls = [
+    () => write.run({ path: "b.txt", content: "new" }, context),
+    () => edit.run({ path: "a.txt", edits: [{ oldText: "old", newText: "new" }] }, context),
+    () => applyPatch.run(patch("*** Add File: b.txt", "+new"), context),
+    () => applyPatch.run(patch("*** Delete File: a.txt"), context),
+  ]
+  for (const call of calls) await expect(call).rejects.toThrow("by somebody else")
+  expect(readdirSync(folder)).toEqual(["a.txt"])
+  expect(readFileSync(join(folder, "a.txt"), "utf8")).toBe("old\n")
+})
+
 test("saveFile keeps owner and group, and fails if somebody else has changed the file", () => {
   const folder = mkdtempSync(join(tmpdir(), "shared-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))

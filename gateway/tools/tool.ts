@@ -19,6 +19,11 @@ export type ToolContext = {
    * undefined if it saw nothing, and an outdated version if somebody else has changed the file since.
    */
   knownVersion(path: string): string | undefined
+  /**
+   * Whether a path still leads to one of the files that the call may change. To be asked right before each change: in a
+   * shared folder, a colleague can put a link in the place of a file or folder at any time (a race).
+   */
+  mayChange(path: string): boolean
 }
 
 export type ToolResult = {

@@ -34,7 +34,8 @@ export const write = defineTool({
     // Checked again: the file may have changed while the user was asked.
     const before = replacedText(file, context)
     const text = withFormatOf(before, content)
-    saveFile(file, text, undefined, target => replacedText(target, context) === before)
+    const isAsRead = (target: string) => context.mayChange(target) && replacedText(target, context) === before
+    saveFile(file, text, undefined, isAsRead)
     const form = text.startsWith(byteOrderMark) ? "its byte order mark and line ends" : "CRLF line ends"
     const note = text === content ? "" : `, with ${form} as before`
     return changedFiles(
