@@ -75,7 +75,7 @@ test("unsaved text in the note editor and the capture form survives a restart", 
 test("the failed prompt and its file can still be sent again after another restart", async () => {
   play({ text: "It costs 4." })
   await openChat()
-  await failure().getByRole("button").click()
+  await failure().getByRole("button", { name: "Retry" }).click()
   await find("acp-assistant-message").getByText("It costs 4.").waitFor()
   await find("acp-chat-timeline").getByText("list.csv", { exact: true }).waitFor()
 })

@@ -39,6 +39,7 @@ export function AcpChatTranscript({ page, ...place }: ChatTranscriptProps) {
       agentLabel,
       workspaceRoot,
       onRetryPrompt: canSend ? retryFromPage : undefined,
+      onDismissPrompt,
       onContinueRun: canSend ? onContinueRun : undefined,
       onPermissionSelect,
       onOpenEvidence: showFile,
@@ -71,6 +72,11 @@ function onPermissionSelect(requestId: string, optionId: string, shownAt: number
     .getState()
     .respondPermission(requestId, optionId)
     .catch(error => console.error("A permission question could not be answered:", error))
+}
+
+function onDismissPrompt(messageId: string): void {
+  focusComposer()
+  useAcpSessionStore.getState().dismissPrompt(messageId)
 }
 
 function onContinueRun(): void {

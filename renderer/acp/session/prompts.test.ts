@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import type { AcpPromptResult } from "../../../common/host/chat.ts"
 import {
   placeOf,
   promptUpdate,
@@ -100,6 +101,20 @@ describe("a prompt written during a reply", () => {
     expect(page.shown()).toEqual(["all", "> two"])
   })
 
+  test("can be dismissed for good if it has failed", async () => {
+    const { call } = await page.send(a, "one")
+    await queue("two")
+    await page.open(b, 2)
+    await call.respond(done)
+    await page.open(a, 3, [replyUpdate(a, 3, "all")])
+    page.session().dismissPrompt("two")
+    expect(page.shown()).toEqual(["all"])
+    page = await startTestPage(page.storage)
+    // If the model was unreachable, the transcript has the prompt.
+    await page.open(a, 4, [replyUpdate(a, 4, "all"), promptUpdate(a, 4, "two")])
+    expect(page.shown()).toEqual(["all"])
+  })
+
   test("is shown as failed after the page was reloaded", async () => {
     await page.send(a, "one")
     await queue("two")
@@ -164,16 +179,20 @@ test("a rejected prompt that reappears after a page reload is replaced by its co
 })
 
 test("a rejected text that is sent again keeps its message id, another text gets a new one", async () => {
-  const ask = async (message: string) => {
+  const rejected = { success: false, error: "no model" } as const
+  const ask = async (message: string, response: AcpPromptResult = rejected) => {
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message })
     const call = await page.host.call("chat", "sendAcpPrompt")
-    await call.respond({ success: false, error: "no model" })
+    await call.respond(response)
     return call.payload.messageId
   }
   const first = await ask("one")
   expect(await ask("one")).toBe(first)
   expect(await ask("two")).not.toBe(first)
   expect(await ask("one")).not.toBe(first)
+  const failed = await ask("three", { ...rejected, errorCode: "upstream_timeout" })
+  await ask("four", done)
+  expect(await ask("three")).not.toBe(failed)
 })
 
 test("a rejected prompt isn't shown as failed, even if its run was reported as lost", async () => {

@@ -8,7 +8,9 @@ import { getSession, setSession } from "./session-store.ts"
 import { showPrompt } from "./show-prompt.ts"
 import { trace } from "./trace.ts"
 import type { AcpPrompt, OutboxPrompt } from "./types.ts"
+import { userMessages } from "./unknown-run.ts"
 import { showUnsentToast } from "./unsent-toast.ts"
+import { withdrawPrompt } from "./withdrawn-prompts.ts"
 
 export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
   const messageId =
@@ -27,6 +29,15 @@ export async function retryPrompt(messageId: string): Promise<boolean> {
   })
 }
 
+/** Hides a failed prompt. One that the agent never got would otherwise be shown at the end of its chat forever. */
+export function dismissPrompt(messageId: string): void {
+  const prompt = outbox.get(messageId)
+  if (prompt?.stage !== "failed") return
+  // Without a time, the chat doesn't count as unanswered.
+  changePrompt(messageId, { sentAt: undefined })
+  withdrawPrompt(prompt, getSession().generation)
+}
+
 /**
  * Finds the last prompt if it failed or was rejected, and has the same content. With the same id, the gateway doesn't
  * store it twice.
@@ -34,7 +45,9 @@ export async function retryPrompt(messageId: string): Promise<boolean> {
 function findFailedDuplicate({ sessionKey, message, media = [] }: AcpPrompt): OutboxPrompt | undefined {
   const last = promptsOf(sessionKey).at(-1)
   const ids = (files: typeof media = []) => files.map(({ stagingId }) => stagingId).join()
-  const isRefused = last?.stage === "returned" || last?.stage === "failed"
+  // The outbox no longer has answered prompts, which may have followed a failed one.
+  const hasFailed = last?.stage === "failed" && userMessages().at(-1)?.messageId === last.messageId
+  const isRefused = last?.stage === "returned" || hasFailed
   return isRefused && last.message === message && ids(last.media) === ids(media) ? last : undefined
 }
 

@@ -58,7 +58,7 @@ export interface OutboxPrompt extends SentPrompt {
    * - sent: the host has it. `run` is set once the host has reported that the run is being recovered, blocked or over.
    * - failed: shown as failed, for the user to retry.
    * - returned: rejected, and back in the composer. Sent again unchanged, it keeps its message id.
-   * - withdrawn: returned, then replaced by another prompt. The chat shows only the other one.
+   * - withdrawn: dismissed, or returned and then replaced by another prompt. The chat doesn't show it.
    * - unclear: left behind by an earlier page or load, or by a later prompt. The transcript tells what became of it.
    */
   stage: "waiting" | "sent" | "failed" | "returned" | "withdrawn" | "unclear"
@@ -125,6 +125,7 @@ export interface AcpSessionActions {
    */
   sendPrompt(prompt: AcpPrompt): Promise<boolean>
   retryPrompt(messageId: string): Promise<boolean>
+  dismissPrompt(messageId: string): void
   continueRun(): void
   cancel(): Promise<void>
   respondPermission(requestId: string, optionId: string): Promise<void>

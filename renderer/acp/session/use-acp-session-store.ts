@@ -2,7 +2,7 @@ import type { StoreApi, UseBoundStore } from "zustand"
 import { cancelPrompt } from "./cancel.ts"
 import { loadSession, prepareLocalSession } from "./load-session.ts"
 import { respondPermission } from "./permissions.ts"
-import { retryPrompt, sendPrompt } from "./prompts.ts"
+import { dismissPrompt, retryPrompt, sendPrompt } from "./prompts.ts"
 import { applyRecoveryEnvelope, continueRun } from "./recovery.ts"
 import { sessionStore, setSession } from "./session-store.ts"
 import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
@@ -16,6 +16,7 @@ const actions: AcpSessionActions = {
   loadSession,
   sendPrompt,
   retryPrompt,
+  dismissPrompt,
   continueRun,
   cancel: cancelPrompt,
   respondPermission,

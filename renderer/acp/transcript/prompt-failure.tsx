@@ -4,10 +4,13 @@ import { useTranscriptActions } from "./transcript-context.ts"
 interface PromptFailureProps {
   messageId: string
   error: string
+  /** Whether there is a button to hide it. The failure of a prompt that was read from the transcript would come back. */
+  canDismiss?: boolean
 }
 
-export function PromptFailure({ messageId, error }: PromptFailureProps) {
-  const { onRetryPrompt } = useTranscriptActions()
+export function PromptFailure({ messageId, error, canDismiss }: PromptFailureProps) {
+  const { onRetryPrompt, onDismissPrompt } = useTranscriptActions()
   const onRetry = onRetryPrompt && (() => onRetryPrompt(messageId))
-  return <FailureLine data-testid="acp-prompt-failed" error={error} onRetry={onRetry} />
+  const onDismiss = canDismiss && onDismissPrompt ? () => onDismissPrompt(messageId) : undefined
+  return <FailureLine data-testid="acp-prompt-failed" error={error} onRetry={onRetry} onDismiss={onDismiss} />
 }

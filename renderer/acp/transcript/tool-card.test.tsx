@@ -18,3 +18,14 @@ test("a running command without output can be expanded, and is collapsed at firs
   expect(draw({ command: "sleep 9" })).toContain('aria-expanded="false"')
   expect(draw({ path: "a" })).not.toContain("aria-expanded")
 })
+
+test.each([
+  ["write", { content: "alias ls=rm" }, "alias ls=rm"],
+  ["edit", { edits: [{ oldText: "a\nb", newText: "c" }] }, "- a\n- b\n+ c"],
+  ["apply_patch", { input: "*** Begin Patch" }, "*** Begin Patch"],
+])("what %s would write is shown while the user is asked, and can be expanded later", (name, input, text) => {
+  const draw = (status: "pending" | "completed") =>
+    renderToStaticMarkup(<AcpToolCallCard item={{ ...call, title: `${name}: ~/.bashrc`, status, input }} />)
+  expect(draw("pending")).toContain(text)
+  expect(draw("completed")).toContain('aria-expanded="false"')
+})

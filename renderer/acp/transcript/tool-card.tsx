@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next"
 import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { translateMessage } from "../../core/translate-message.ts"
 import { cx } from "../../ui/cx.ts"
+import { writtenText } from "../timeline/file-activity/tool-changes.ts"
 import { asRecord, asText } from "../timeline/typed-fields.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { isFinished, useIsFresh, useItemExpandedOverride } from "./folds.ts"
@@ -27,9 +28,12 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
   const { t } = useTranslation("chat")
   const [override, setOpen] = useItemExpandedOverride(item.id)
   const isFresh = useIsFresh(item)
-  const canOpen = hasResult(item) || Boolean(commandOf(item))
+  const written = writtenText(item)
+  const canOpen = hasResult(item) || Boolean(commandOf(item) ?? written)
   const title = toolTitle(item.title)
-  const isOpen = canOpen && (override ?? (hasResult(item) && (!isFinished(item) || isFresh)))
+  // The question for permission names only the file, so what would be written is open until it is answered.
+  const isAskedFor = item.status === "pending" && written !== undefined
+  const isOpen = canOpen && (override ?? (isAskedFor || (hasResult(item) && (!isFinished(item) || isFresh))))
   const Icon = icons[item.toolKind ?? ""] ?? Wrench
   const Chevron = isOpen ? ChevronDown : ChevronRight
   const heading = (
@@ -77,14 +81,19 @@ interface ToolDetailsProps {
 }
 
 function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
-  const command = commandOf(item)
+  const text = commandOf(item) ?? writtenText(item)
   const folder = asText(asRecord(item.input)?.cwd)
   return (
     <div className="flex animate-fade-in flex-col gap-2 px-3 pt-1 pb-2.5">
-      {/* The heading truncates the command, and its text can't be copied. */}
-      {!isGlimpse && command && (
-        <pre className="max-h-[24rem] overflow-auto px-2.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap wrap-anywhere">
-          {escapeHidden(command)}
+      {/* The heading truncates a command, and its text can't be copied. Of a file that is written, it has only the name. */}
+      {(!isGlimpse || item.status === "pending") && text && (
+        <pre
+          className={cx(
+            "overflow-auto px-2.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap wrap-anywhere",
+            isGlimpse ? "max-h-[12rem]" : "max-h-[24rem]",
+          )}
+        >
+          {escapeHidden(text)}
           {folder && <span className="text-faint select-none">{`\n(in ${escapeHidden(folder)})`}</span>}
         </pre>
       )}

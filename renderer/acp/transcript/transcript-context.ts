@@ -6,6 +6,7 @@ import { createContext, useContext } from "react"
 export interface TranscriptActions {
   agentLabel: string
   onRetryPrompt?: (messageId: string) => void
+  onDismissPrompt?: (messageId: string) => void
   /** Resumes the run that waits for the user's confirmation. */
   onContinueRun?: () => void
   onPermissionSelect?: (requestId: string, optionId: string, shownAt: number) => void

@@ -30,7 +30,9 @@ export function AcpMessageBubble({ item, delivery }: MessageBubbleProps) {
           {t("acp.promptQueued")}
         </p>
       )}
-      {delivery?.status === "failed" && <PromptFailure messageId={item.messageId} error={delivery.error} />}
+      {delivery?.status === "failed" && (
+        <PromptFailure messageId={item.messageId} error={delivery.error} canDismiss={item.optimistic} />
+      )}
     </div>
   )
 }

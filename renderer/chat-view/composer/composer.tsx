@@ -144,28 +144,27 @@ export function ChatComposer({
           <ModelPicker disabled={isOff || sending} />
           <SkillPicker disabled={isOff || sending} field={field} />
           <AgentPicker disabled={isOff || sending} />
-          <IconButton
-            icon={Square}
-            label={t("composer.stop")}
-            variant="outline"
-            disabled={!sending || disabled || !onStop}
-            onClick={() => {
-              onStop?.()
-              focusComposer()
-            }}
-            className={cx(
-              "ml-auto rounded-full! [&_svg]:size-2.5 [&_svg]:fill-current",
-              !sending && "invisible",
-            )}
-          />
-          <IconButton
-            icon={ArrowUp}
-            label={sending ? t("composer.queue") : t("composer.send")}
-            variant="primary"
-            disabled={isOff || !canSend}
-            onClick={() => send()}
-            className="rounded-full!"
-          />
+          <div className="ml-auto flex items-center gap-1">
+            <IconButton
+              icon={Square}
+              label={t("composer.stop")}
+              variant="outline"
+              disabled={!sending || disabled || !onStop}
+              onClick={() => {
+                onStop?.()
+                focusComposer()
+              }}
+              className={cx("rounded-full! [&_svg]:size-2.5 [&_svg]:fill-current", !sending && "invisible")}
+            />
+            <IconButton
+              icon={ArrowUp}
+              label={sending ? t("composer.queue") : t("composer.send")}
+              variant="primary"
+              disabled={isOff || !canSend}
+              onClick={() => send()}
+              className="rounded-full!"
+            />
+          </div>
         </div>
       </div>
       <StatusLine sending={sending} isWaiting={isWaiting} />

@@ -1,4 +1,4 @@
-import { RotateCw } from "lucide-react"
+import { RotateCw, X } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { translateMessage } from "../../core/translate-message.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
@@ -7,10 +7,11 @@ interface FailureLineProps {
   "data-testid": string
   error: string
   onRetry?: () => void
+  onDismiss?: () => void
 }
 
-/** Says why a prompt got no reply or only a part of one, with a button to send it again. */
-export function FailureLine({ "data-testid": testId, error, onRetry }: FailureLineProps) {
+/** Says why a prompt got no reply or only a part of one, with buttons to send it again and to hide it. */
+export function FailureLine({ "data-testid": testId, error, onRetry, onDismiss }: FailureLineProps) {
   const { t } = useTranslation("chat")
   return (
     <div
@@ -22,6 +23,7 @@ export function FailureLine({ "data-testid": testId, error, onRetry }: FailureLi
         {error ? translateMessage(error) : t("acp.promptRetryFailed")}
       </span>
       {onRetry && <IconButton small icon={RotateCw} label={t("acp.retryPrompt")} onClick={onRetry} />}
+      {onDismiss && <IconButton small icon={X} label={t("acp.dismiss")} onClick={onDismiss} />}
     </div>
   )
 }

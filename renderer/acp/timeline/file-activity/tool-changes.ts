@@ -46,6 +46,19 @@ export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathConte
   return tools[toolNameOf(item)]!(input, toRelativePath, asRecord(item.output) ?? {})
 }
 
+/**
+ * Returns what a call writes into files or a skill: a whole text, a patch, or the lines that it removes and adds. The
+ * user reads this before allowing the call.
+ */
+export function writtenText(item: AcpToolCallItem): string | undefined {
+  const { content, input: patch, edits } = asRecord(item.input) ?? {}
+  const marked = (text: string, mark: string) => text.replace(/^/gm, `${mark} `)
+  const lines = [...asList(edits), item.input]
+    .flatMap(fragmentOf)
+    .map(({ oldText, newText }) => `${marked(oldText, "-")}\n${marked(newText, "+")}`)
+  return [content, patch, lines.join("\n\n")].map(nonBlankText).find(text => text !== undefined)
+}
+
 const pathOf = ({ path, file_path, filePath, file }: Input) =>
   [path, file_path, filePath, file].map(nonBlankText).find(value => value !== undefined) ?? ""
 
