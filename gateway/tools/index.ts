@@ -40,11 +40,16 @@ export function toolDeclarations(origin: RunOrigin): ToolDeclaration[] {
 const schemas = new Map<z.ZodType, ToolDeclaration["inputSchema"]>()
 
 function schemaOf(input: z.ZodType): ToolDeclaration["inputSchema"] {
-  const { $schema, ...schema } = z.toJSONSchema(input, { io: "input", override: dropSafeMaximum })
+  const { $schema, ...schema } = z.toJSONSchema(input, { io: "input", override: simplify })
   return schema
 }
 
-/** Removes the maximum of an integer if it is only the largest safe one. */
-function dropSafeMaximum({ jsonSchema }: { jsonSchema: { maximum?: number } }) {
+/** Some services reject every request with a tool that has one of these: llama.cpp, and services in front of Gemini. */
+const rejectedKeywords = ["pattern", "maxLength", "exclusiveMinimum"]
+
+/** Removes keywords that a model doesn't need. The arguments of its calls are checked all the same. */
+function simplify({ jsonSchema }: { jsonSchema: Record<string, unknown> }) {
+  for (const keyword of rejectedKeywords) delete jsonSchema[keyword]
+  // Zod adds this to each integer.
   if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum
 }

@@ -1,6 +1,13 @@
 import type { Sent } from "../socket.ts"
 import { isImage, isToolName, type Refusals } from "./common.ts"
 
+/** Parts of a tool's schema that some services reject. llama.cpp converts all schemas into a grammar. */
+const refusedSchemas: [RegExp, string][] = [
+  [/"pattern":"(?!\^)/, "JSON schema conversion failed:\nPattern must start with '^' and end with '$'"],
+  [/"maxLength":\d{4}/, "Failed to initialize samplers: failed to parse grammar"],
+  [/"exclusiveMinimum"/, 'Invalid JSON payload received. Unknown name "exclusiveMinimum"'],
+]
+
 /** For OpenAI's chat completions, the API that most services offer. */
 export const refusedCompletions: Refusals = function* ({ messages, ...options }, url) {
   const service = url.split("/")[1]!
@@ -27,6 +34,8 @@ export const refusedCompletions: Refusals = function* ({ messages, ...options },
     }
     yield* refusedThoughts(message, service, index)
   }
+  const tools = JSON.stringify(options.tools ?? [])
+  for (const [part, message] of refusedSchemas) if (part.test(tools)) yield message
   if (service === "openai" && options.max_tokens)
     yield "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead."
 }
