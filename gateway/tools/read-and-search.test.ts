@@ -1,3 +1,4 @@
+import { spawn, spawnSync } from "node:child_process"
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
@@ -85,10 +86,15 @@ test.each([
   ["(?i)FOO", "*.ts", "src/a.ts:1:interface Foo {"],
   ["a\\-b", "src/**", "src/a.ts:2:  a-b"],
   ["Foo", "*.md", "No matches"],
+  ["Foo", "*.ts,*.js", 'No searched file fits the glob "*.ts,*.js"'],
+  ["note", "*.md", ".notes/b.md:1:a note"],
+  ["note", "{src,.notes}/*", ".notes/b.md:1:a note"],
   [`"it's [a-z]+ 5"`, "*.ts", "src/a.ts:3:“it’s now\u00a05”"],
 ])("search returns the right lines for %s in %s", async (pattern, glob, found) => {
   mkdirSync(join(cwd, "src"), { recursive: true })
   writeFileSync(join(cwd, "src", "a.ts"), "interface Foo {\n  a-b\n“it’s now\u00a05”\n")
+  mkdirSync(join(cwd, ".notes"), { recursive: true })
+  writeFileSync(join(cwd, ".notes", "b.md"), "a note")
   expect(await search.run({ pattern, glob }, context)).toBe(found)
 })
 
@@ -219,6 +225,20 @@ test.each<[string, object, string | undefined, string[]]>([
   const text = await search.run({ pattern: "TODO", path }, { ...context, cwd: folder })
   expect(all(String(text))).toEqual(found)
 })
+
+test.skipIf(process.platform === "win32")(
+  "search doesn't read a .gitignore that is a named pipe",
+  async () => {
+    const folder = mkdtempSync(join(cwd, "project-"))
+    writeFileSync(join(folder, "main.py"), "TODO")
+    const pipe = join(folder, ".gitignore")
+    spawnSync("mkfifo", [pipe])
+    // Whoever does read it gets this rule.
+    const writer = spawn("sh", ["-c", 'echo "*.py" >"$0"', pipe])
+    expect(await search.run({ pattern: "TODO" }, { ...context, cwd: folder })).toBe("main.py:1:TODO")
+    writer.kill()
+  },
+)
 
 test.each([
   [{ pattern: "(" }, /regular expression/],

@@ -74,8 +74,9 @@ export const read = defineTool({
     const decoded = isLarge ? await readPart(file, offset, limit) : decodeText(await readFile(file))
     if (!decoded)
       throw new Error(
-        `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, and ` +
-          `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutWorkbooks : ""}`,
+        `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, ` +
+          `without the comments in it, and .docx, .xlsx and .pptx are zip files with XML in them.` +
+          (/\.xls[xm]$/i.test(file) ? aboutWorkbooks : ""),
       )
     const said = withoutByteOrderMark(decoded.text)
     const text = shownOf(isLarge ? said : partOf(file, said, offset, limit), offset)

@@ -60,7 +60,12 @@ const isAsciiPattern = /^[\0-\x7f]*$/.test(expression.source)
 /** Whether `decodeEscapes` could change a text. */
 const mayHaveEscapes = (text: string) => text.includes("\\u") || /[\u0300-\uffff]/.test(text)
 const everyMatch = new RegExp(expression, `${expression.flags}g`)
-const wanted = glob && toNfc(glob)
+/**
+ * Replaces the dots in a path or a glob, except in "./" and "..". `matchesGlob` treats names with a dot in front as
+ * hidden: "*.yml" would leave out `.gitlab-ci.yml`, and "*.md" the user's notes, which are in `~/.brantlix`.
+ */
+const unhide = (path: string) => path.replace(/(?<!\.)\.(?![./])/g, "·")
+const wanted = glob && unhide(toNfc(glob))
 const found: string[] = []
 /** Files whose encoding could only be guessed. */
 const guessedFiles = new Set<string>()
@@ -222,14 +227,16 @@ function partsAroundMatches(line: string): string[] {
   return parts
 }
 
+let fitsGlob = false
 for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   if (found.length >= maxMatches) break
   // In the form in which the model can pass it to its next tool call.
   const relativePath = relative(cwd, path)
   const name = relativePath.startsWith("..") ? path : relativePath
-  const usualName = toNfc(name)
-  if (!wanted || matchesGlob(usualName, wanted) || matchesGlob(usualName, `**/${wanted}`))
-    searchFile(path, name)
+  const usualName = unhide(toNfc(name))
+  if (wanted && !matchesGlob(usualName, wanted) && !matchesGlob(usualName, `**/${wanted}`)) continue
+  fitsGlob = true
+  searchFile(path, name)
 }
 for (const { path, name } of largeFiles) {
   try {
@@ -241,7 +248,8 @@ for (const { path, name } of largeFiles) {
 if (found.length >= maxMatches) found.push(`Only the first ${maxMatches} matches are shown.`)
 const few = (names: string[]) => names.slice(0, 5).join(", ") + (names.length > 5 ? " and others" : "")
 if (!found.length) {
-  found.push("No matches")
+  // Models also write "src/" and "*.ts,*.tsx", or mean the brackets in "app/[id]/page.tsx" literally.
+  found.push(wanted && !fitsGlob ? `No searched file fits the glob "${glob}"` : "No matches")
   if (links.length)
     found.push(`Links were not followed: ${few(links)}. Give one as \`path\` to search there.`)
 }
