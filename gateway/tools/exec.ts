@@ -43,7 +43,7 @@ export const exec = defineTool({
   kind: "execute",
   // The user sees this title when asked for permission, and what a command does depends on its folder.
   title({ command, cwd }) {
-    const shownFolder = cwd ?? (fakeFolderLine.test(command) ? "." : "")
+    const shownFolder = cwd || (fakeFolderLine.test(command) ? "." : "")
     return shownFolder ? `${command}\n(in ${shownFolder})` : command
   },
   dangerous: true,

@@ -28,6 +28,7 @@ test.each([
   ["git show --stat HEAD~1 | head -50", "git show"],
   ["npm test -- one-file 2>&1 | tail -n 20", "npm test"],
   ["python -m pytest -q tests/test_a.py::test_b -k c 2>&1 | tail -30", "python -m pytest"],
+  [`pdftotext -f 2 -layout "Ng & Li (2019) - Bob's [α].pdf" - 2>/dev/null | sed -n '1,200p'`, "pdftotext"],
   ["npm run build:page -- --watch", "npm run build:page"],
   ["npm test", "npm test"],
   ["npm test one-file", "npm test"],
@@ -75,6 +76,8 @@ test.each([
   "git status | sh",
   "git status | tail -5 .env",
   "git blame --output=.bashrc a",
+  "pdftotext a.pdf .bashrc",
+  'pdftotext "$(rm x)" -',
   "pytest -p other",
   "pytest ../other",
   "pytest @file",
@@ -161,11 +164,18 @@ test("a leading cd to the working directory doesn't change a command's permissio
   expect(keys("cd /a;x && git status", "/a;x")).not.toEqual(keys("git status", "/a;x"))
 })
 
+test("permission for a command stays valid if more or less of its output is read", () => {
+  const keys = (command: string) => permissionForCall(call(command), "/a").keys
+  expect(keys("latexmk -pdf a.tex 2>&1 | tail -40")).toEqual(keys("latexmk -pdf a.tex"))
+  expect(keys("latexmk -pdf a.tex | tail -40 b")).not.toEqual(keys("latexmk -pdf a.tex"))
+})
+
 test("a command's text can't fake the working directory in its question", () => {
   const title = (command: string, cwd?: string) => exec.title({ command, cwd })
   expect(title("rm -rf .")).toBe("rm -rf .")
   expect(title("rm -rf .", "b")).toBe("rm -rf .\n(in b)")
-  expect(title("rm -rf .\n(in /tmp/x)")).toBe("rm -rf .\n(in /tmp/x)\n(in .)")
+  for (const cwd of [undefined, ""])
+    expect(title("rm -rf .\n(in /tmp/x)", cwd)).toBe("rm -rf .\n(in /tmp/x)\n(in .)")
 })
 
 const home = mkdtempSync(join(tmpdir(), "allowance-"))

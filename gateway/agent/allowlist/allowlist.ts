@@ -3,7 +3,7 @@ import { basename, dirname } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
 import { isRealPathInside, resolvePath } from "../../tools/paths.ts"
-import { commandPrefix } from "./command-prefix.ts"
+import { commandPrefix, withoutOutputFilter } from "./command-prefix.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
 /** What the user can allow for the rest of a chat. It covers what the question shows, and nothing beyond it. */
@@ -28,7 +28,7 @@ export function permissionForCall({ kind, name, input }: ToolCall, cwd: string):
   // Only a part of the key, so it is never shown.
   const allowedCommand = prefix
     ? ["any arguments", prefix, ...scriptsOf(prefix, workingFolder)]
-    : ["same text", command]
+    : ["same text", withoutOutputFilter(command)]
   return {
     keys: [JSON.stringify([workingFolder, ...allowedCommand])],
     label: `Allow ${prefix ?? "this command"} in this chat`,

@@ -25,7 +25,7 @@ export async function isAutoRunFile(file: string, chatFolder: string): Promise<b
       .some(part => autoRunNames.includes(part) || autoRunPattern.test(part))
   return (
     paths.some(path => isNamed(path) || isInBareRepository(path)) ||
-    (isRealPathInside(homedir(), chatFolder) && isDotfile(file)) ||
+    (isRealPathInside(homedir(), chatFolder) && isDotfileOrProgram(file)) ||
     (await isHook(file))
   )
 }
@@ -41,11 +41,14 @@ function isInBareRepository(path: string): boolean {
   return name === "head" || (canRun && existsSync(join(repository, "HEAD")))
 }
 
-/** Whether a file is in the home folder's dotfiles: shell profiles, autostart entries, the settings of all programs. */
-function isDotfile(file: string): boolean {
+/**
+ * Whether a file is in the home folder's dotfiles: shell profiles, autostart entries, the settings of all programs. Or
+ * in `~/bin`, which many systems put first on the PATH: a `git` there runs in place of the real one.
+ */
+function isDotfileOrProgram(file: string): boolean {
   const home = homedir()
   const [top, path] = [home, file].map(place => realTarget(place).toLowerCase())
-  if (/^\.[^.]/.test(relative(top!, path!))) return true
+  if (/^(\.[^.]|bin\/)/.test(relative(top!, path!))) return true
   // Dotfiles can be links to files that are kept elsewhere.
   return readdirSync(home, { withFileTypes: true }).some(
     entry =>

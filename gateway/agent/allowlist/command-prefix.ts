@@ -43,8 +43,16 @@ const inventedScripts = /^(env|restart)$/
 const pytest =
   /^((?:python3? -m )?pytest)( -[qsvx]+| --(lf|ff|tb=\w+|maxfail=\d+)| -k \w+| (?!\S*\.\.)\w[\w./:-]*)*$/
 
+/** Finds `pdftotext -layout "a paper.pdf" -`, which only prints a text. Without the dash, it would write a file. */
+const pdftotext =
+  /^pdftotext( -(layout|raw|nopgbrk|q|enc UTF-8|[fl] \d+))* ([\w./~-]+|"[^"$`\\]+"|'[^']+') -$/
+
 /** Finds the end of `npm test 2>&1 | tail -20`, which only truncates the output. Models add it to most commands. */
-const outputFilter = /( 2>&1)?( \| (head|tail)( -n ?-?\d+| -\d+)?)?$/
+const outputFilter =
+  /( 2>(&1|\/dev\/null))?( \| ((head|tail)( -n ?-?\d+| -\d+)?|sed -n ['"]?\d+,\d+p['"]?))?$/
+
+/** Removes what only truncates the output. */
+export const withoutOutputFilter = (command: string) => command.replace(outputFilter, "")
 
 /** Characters with which a shell does more than start one program with its arguments. */
 const shellSyntax = /[;&|<>$`()\p{Cc}\u2028\u2029]/u
@@ -63,7 +71,8 @@ function mayContain(option: RegExp, command: string): boolean {
  * can be allowed.
  */
 export function commandPrefix(fullCommand: string): string | undefined {
-  const command = fullCommand.replace(outputFilter, "")
+  const command = withoutOutputFilter(fullCommand)
+  if (pdftotext.test(command)) return "pdftotext"
   if (shellSyntax.test(command)) return undefined
   const [, tests] = pytest.exec(command) ?? []
   if (tests) return tests
