@@ -7,12 +7,14 @@ test.each([
   ["Shift_JIS", "k/qVdDuT4JdlO4vginoKMjAyNi0wMS0wMzuTZItDkeM7MTIwNTA=", "電気代"],
   ["Shift_JIS", "joGWvDuPWo+KCo5Sk2ORvphZO5OMi56Tc5DnkeOTY4vmCg==", "山田太郎"],
   ["GB18030", "0NXD+yy157uwCtXFzrAsMTM4CsDuxMgsMTM5Cg==", "张伟"],
+  ["GB18030", "uuzJ1cji", "红烧肉"],
   ["EUC-KR", "s6/CpTuzu7/rO7HdvtcKMjAyNi0wMS0wMzvA/LHiIL/ksd07MTIwNTA=", "전기 요금"],
   [
     "windows-1251",
     "xODy4DvO7+jx4O3o5TvR8+zs4AowMy4wMS4yMDI2O87v6+Dy4CDz8evz4yDx4v/n6DstMzUwLDAw",
     "Оплата услуг связи",
   ],
+  ["windows-1251", "xMDSwDvNwMfNwNfFzcjFO9HTzMzACjAzLjAxLjIwMjY7z9DOxNPK0ts7LTM1MCwwMA==", "ПРОДУКТЫ"],
   [
     "windows-1250",
     "RGF0YTtPcGlzO0t3b3RhCjIwMjYtMDEtMDM7ULNhdG5vnOYga2FydLkgr2Fia2E7LTEyLDUwCjIwMjYtMDEtMDQ7UHJ6ZWxldyB3eWNob2R6uWN5Oy0zMDAsMDAKMjAyNi0wMS0wNTtXeW5hZ3JvZHplbmllIHphIGdydWR6aWXxOzUwMDAsMDA=",

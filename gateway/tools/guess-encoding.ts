@@ -37,10 +37,13 @@ export function guessEncoding(bytes: Uint8Array): string {
   // nothing about the script.
   const words = (text.match(/[^\0-?]{2,}/g) ?? []).filter(word => countIn(word, nonAscii)).join("")
   const isLatin = countIn(words, nonAscii) <= words.length / 2
-  const found = detectAll(part, {
-    detectEncodings: isLatin ? Object.keys(latinWeights) : otherEncodings,
-    minimumThreshold: 0,
-  }).map(({ encoding, confidence }) => {
+  const detect = (bytes: Uint8Array, detectEncodings: string[]) =>
+    detectAll(bytes, { detectEncodings, minimumThreshold: 0 })
+  const all = detect(part, isLatin ? Object.keys(latinWeights) : otherEncodings)
+  // Not for any text: a few Chinese words, such as a file of one line, would turn into Russian ones.
+  const isInCapitals = countIn(words, /[\xc0-\xdf]+/g) > words.length / 2
+  if (isInCapitals) all.push(...detect(part.map(toLowerCase), ["Windows-1251", "Windows-1253"]))
+  const found = all.map(({ encoding, confidence }) => {
     const name = encoding ?? "Windows-1252"
     return { name, weight: confidence * (latinWeights[name] ?? 1) }
   })
@@ -49,5 +52,8 @@ export function guessEncoding(bytes: Uint8Array): string {
   if (name === "Windows-1252" && text.includes("\xa4")) return "ISO-8859-15"
   return decoderNames[name] ?? name.replace("W", "w")
 }
+
+/** Makes a Russian or Greek letter small. jschardet hardly recognises words in capitals, such as "ИТОГО". */
+const toLowerCase = (byte: number) => (byte >= 0xc0 && byte < 0xe0 ? byte + 32 : byte)
 
 const countIn = (text: string, letters: RegExp) => (text.match(letters) ?? []).join("").length
