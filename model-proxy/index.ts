@@ -18,7 +18,8 @@ if (!application) throw new Error("Model proxy worker parent port is unavailable
 const send = (message: FromProxyWorker) => application.postMessage(message)
 
 const routes = new Map<string, ProxyRoute>()
-const server = createServer((request, response) => {
+// Node's default would abort a request that takes more than five minutes to send, as photos do on a slow connection.
+const server = createServer({ requestTimeout: 0 }, (request, response) => {
   void forwardRequest({ routes, agent: proxyAgent(), request, response })
 })
 

@@ -1,6 +1,9 @@
 /** Finds the "%" of `100%`, but not that of `p%40ss`. Programs that decode the login fail at such a stray one. */
 const strayPercent = /%(?![\da-f]{2})/gi
 
+/** Finds the characters of a login such as `COMPANY\me:pa#ss` that `URL` would take for the end of the host. */
+const loginDelimiter = /(?<=:\/\/.*)[\\/?#](?=.*@)/g
+
 /** The default ports, which `URL` drops. */
 const defaultPorts: Record<string, number> = { "http:": 80, "https:": 443 }
 
@@ -11,7 +14,8 @@ const defaultPorts: Record<string, number> = { "http:": 80, "https:": 443 }
 export function normaliseProxyUrl(text: string): string {
   const trimmed = text.trim()
   if (!trimmed) return ""
-  const url = URL.parse(withScheme(trimmed.replace(/^(https?|socks5?):(?=[^/])/i, "$1://")))
+  const complete = withScheme(trimmed.replace(/^(https?|socks5?):(?=[^/])/i, "$1://"))
+  const url = URL.parse(complete.replace(loginDelimiter, encodeURIComponent))
   if (!url?.hostname || !["http:", "https:", "socks:", "socks5:"].includes(url.protocol)) {
     throw new Error("Invalid proxy URL")
   }

@@ -31,6 +31,8 @@ const notThisOne = json(401, {
   error: { message: "key not allowed to access model. It can only access 'gpt'" },
 })
 const noAddress = json(200, { error: "Unexpected endpoint or method. (GET /models)" })
+const otherOrigin = provider.url.replace("127.0.0.1", "localhost")
+const moved = { status: 301, message: "", headers: { location: `${otherOrigin}/v1/models` } }
 const own = (
   path: string,
   apiProtocol?: "openai-completions" | "openai-responses" | "anthropic-messages",
@@ -70,6 +72,7 @@ test.each([
   [[missing, json(500, { message: "broken" })], { valid: false, error: "broken" }],
   [[noAddress, noAddress], { valid: false, obstacle: "noService" }],
   [[missing, json(404, {})], { valid: false, obstacle: "noService" }],
+  [[moved, json(401, {})], { error: expect.stringContaining(`redirects to ${otherOrigin}.`) }],
 ] as const)("checking a key interprets the responses %o", async (script, result) => {
   provider.play(...script)
   expect(await validateApiKey("custom", key, own("/v1"))).toMatchObject(result)

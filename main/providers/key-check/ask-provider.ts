@@ -60,6 +60,11 @@ async function send(
   logger.info(`[tessro-validate] ${vendorId} HTTP ${response.status}`)
   const text = await response.text().catch(() => "")
   const page = /^\s*</.test(text) ? classifyPage(response.status, isVendorUrl(url)) : undefined
+  const { origin } = new URL(response.url || url)
+  // `fetch` sends no `Authorization` to another origin, not even from "http:" to "https:", so the key would look wrong.
+  if (!page && origin !== new URL(url).origin) {
+    return { valid: false, error: `The server redirects to ${origin}. Use that in the base URL.` }
+  }
   const result = page ?? classify(response.status, parseJsonObject(text))
   // Some providers repeat the rejected key in their error.
   return result.error && key.length > maxShortKeyLength
