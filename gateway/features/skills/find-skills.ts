@@ -1,6 +1,7 @@
-import { existsSync, readdirSync } from "node:fs"
+import { type Dirent, existsSync, readdirSync } from "node:fs"
 import { join } from "node:path"
 import { currentConfig } from "../../config/config.ts"
+import { isOnNetworkDrive } from "../../core/files/network-drives.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import type { RunContext } from "../feature.ts"
@@ -31,12 +32,22 @@ function skillsIn(place: SkillFolder): Skill[] {
 function possibleSkillPaths(folder: string): string[] {
   if (!existsSync(folder)) return []
   try {
-    const names = readdirSync(folder).filter(name => !name.startsWith(".") && name !== "node_modules")
-    return [folder, ...names.map(name => join(folder, name))]
+    const entries = readdirSync(folder, { withFileTypes: true }).filter(
+      entry =>
+        !entry.name.startsWith(".") && entry.name !== "node_modules" && !leadsToNetworkDrive(entry, folder),
+    )
+    return [folder, ...entries.map(({ name }) => join(folder, name))]
   } catch {
     return []
   }
 }
+
+/**
+ * Whether a link leads out of the folder, to a network drive. Such a skill is ignored anyway, and reading it would
+ * freeze the gateway if the drive doesn't respond.
+ */
+const leadsToNetworkDrive = (entry: Dirent, folder: string) =>
+  entry.isSymbolicLink() && isOnNetworkDrive(join(folder, entry.name)) && !isOnNetworkDrive(folder)
 
 /** Returns a skill's entry in the settings, or undefined if it has none. */
 export function skillSettings({ key }: Skill) {

@@ -3,6 +3,7 @@ import { resolve } from "node:path"
 import type { JsonObject } from "../../../common/plain-object.ts"
 import { isSafeId } from "../../chat/sessions/session-key.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { logger } from "../../core/logger.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { managedWorkspaceOf } from "../../gateway/config/agent-folders.ts"
@@ -36,7 +37,9 @@ export function removeUnusedFolder(folder: string): Promise<void> {
     // Throws if the file is corrupt: then it is unknown which folders are in use.
     const config = await readJsonObject(getBrantlixConfigPath())
     const root = canonicalPathKey(folder)
-    if (foldersInUse(config).some(used => isPathInside(canonicalPathKey(used), root))) {
+    for (const used of foldersInUse(config)) {
+      // A network drive that doesn't respond would freeze the whole application here.
+      if (!(await isDriveResponsive(used)) || !isPathInside(canonicalPathKey(used), root)) continue
       logger.info("Kept a folder of a deleted agent that another one uses", { folder })
       return
     }

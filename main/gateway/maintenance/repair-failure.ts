@@ -1,6 +1,6 @@
+import { isDiskFull } from "../../core/text-of.ts"
+
 const reasons: Record<string, string> = {
-  ENOSPC: "the disk is full",
-  EDQUOT: "your share of the disk is full",
   EACCES: "permission was denied",
   EPERM: "permission was denied",
   EROFS: "the disk can only be read",
@@ -19,9 +19,12 @@ export const isRefusedBySystem = (error: unknown): error is NodeJS.ErrnoExceptio
  */
 export function repairFailure(what: string, cause: unknown, path: string): Error {
   const { code = "", path: refused = path, message } = cause as NodeJS.ErrnoException
-  const reason = `${refused} can't be read or written: ${reasons[code] ?? reasons[message] ?? message}`
+  const reason = isDiskFull(cause)
+    ? "the disk, or your share of it, is full"
+    : (reasons[code] ?? reasons[message] ?? message)
   return new Error(
-    `Brantlix legacy state repair failed: ${what}. ${reason}. Mend this, then restart the gateway.`,
+    `Brantlix legacy state repair failed: ${what}. ${refused} can't be read or written: ${reason}. ` +
+      "Mend this, then restart the gateway.",
     { cause },
   )
 }

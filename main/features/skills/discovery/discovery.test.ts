@@ -2,9 +2,12 @@ import { mkdirSync, symlinkSync } from "node:fs"
 import { dirname } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { QuickAccessSkill, SkillRecord } from "../../../../common/skill-record.ts"
+import { requireResponsiveDrive } from "../../../core/files/network-drives.ts"
 import { logger } from "../../../core/logger.ts"
 import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { createSkillsHostService } from "../skills-service.ts"
+
+vi.mock("../../../core/files/network-drives.ts", { spy: true })
 
 const home = temporaryHome()
 let running: object[] | Error | undefined
@@ -136,6 +139,10 @@ test("a skill that can't be read is omitted, and logged once", async () => {
   home.write("Desktop/fine/manifest.json", "{")
   symlinkSync("SKILL.md", home.path("Desktop/loop/SKILL.md"))
   symlinkSync("/proc/self/mem", home.path("Desktop/broken/SKILL.md"))
+  home.write("Desktop/share/SKILL.md", "")
+  vi.mocked(requireResponsiveDrive).mockImplementation(async path => {
+    if (path.includes("/share/")) throw new Error("it does not answer")
+  })
   await service.local()
   const { skills } = await service.local()
   expect(skills.filter(({ source }) => source === "external")).toMatchObject([{ id: "fine" }])
@@ -143,6 +150,7 @@ test("a skill that can't be read is omitted, and logged once", async () => {
     expect.stringMatching(/Desktop\/broken\/SKILL.md can't be read: EIO/),
     expect.stringMatching(/Desktop\/fine\/manifest.json can't be read: it is damaged/),
     expect.stringMatching(/Desktop\/loop can't be read: ELOOP/),
+    expect.stringMatching(/Desktop\/share can't be read: it does not answer/),
   ])
 })
 

@@ -41,6 +41,8 @@ function mayBeSkill(entry: Dirent, only: readonly string[] | undefined): boolean
 async function skillAt(path: string, realRoot: string): Promise<SkillFolder | undefined> {
   try {
     const filePath = join(path, "SKILL.md")
+    // On the desktop, which is one of the roots, people have links to network drives.
+    await requireResponsiveDrive(filePath)
     const file = await stat(filePath)
     if (!file.isFile()) return undefined
     const baseDir = await realpath(path)

@@ -4,7 +4,7 @@ import { app } from "#shell"
 import { isPlainObject, type JsonObject } from "../../../../common/plain-object.ts"
 import { writeFileAtomicSync } from "../../../core/files/write-file-atomic.ts"
 import { parseJson } from "../../../core/parse-json.ts"
-import { stableJson } from "../../stable-json.ts"
+import { canonicalJson } from "./signatures.ts"
 
 const schemaVersion = 1
 
@@ -32,7 +32,7 @@ export async function runCachedMaintenanceTask(
     const { name, packageDir: brantlixDir } = task
     const known = { schemaVersion, task: name, appVersion: app.getVersion(), brantlixDir }
     try {
-      return stableJson({ ...known, ...task.readInputs() })
+      return canonicalJson({ ...known, ...task.readInputs() })
     } catch {
       return undefined
     }

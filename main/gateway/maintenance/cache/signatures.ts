@@ -1,6 +1,10 @@
 import { readdirSync, statSync } from "node:fs"
 import { join } from "node:path"
+import { isOnNetworkDrive } from "../../../core/files/network-drives.ts"
 import { stableJson } from "../../stable-json.ts"
+
+/** The form in which the cache stores and compares what a task depends on. */
+export const canonicalJson = stableJson
 
 /**
  * Returns a text that changes with a file's kind, time or size, or with those of a link's target. Synchronous: for the
@@ -24,9 +28,12 @@ export function dirSignature(path: string, limit = 200): string {
     entries.sort((one, other) => (one.name < other.name ? -1 : 1))
     const lines = entries.slice(0, limit).map(entry => {
       const kind = entry.isDirectory() ? "dir" : entry.isSymbolicLink() ? "symlink" : "file"
-      return `${entry.name}:${kind}:${fileSignature(join(path, entry.name))}`
+      const place = join(path, entry.name)
+      // A network drive that doesn't respond would freeze the application.
+      const isUnsafe = entry.isSymbolicLink() && isOnNetworkDrive(place)
+      return `${entry.name}:${kind}:${isUnsafe ? "on a network drive" : fileSignature(place)}`
     })
-    return stableJson(lines)
+    return canonicalJson(lines)
   } catch {
     return "missing"
   }

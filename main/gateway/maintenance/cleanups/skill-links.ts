@@ -2,6 +2,7 @@ import { type Dirent, existsSync, readdirSync, realpathSync, rmSync } from "node
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
+import { isOnNetworkDrive } from "../../../core/files/network-drives.ts"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixSkillsDir } from "../../config/paths.ts"
 import { addResults, type CleanupResult } from "./cleanup-result.ts"
@@ -31,8 +32,8 @@ function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): Clean
   for (const { name } of entries.filter(entry => entry.isSymbolicLink())) {
     const path = join(skillsDir, name)
     result.examined++
-    // A broken link may only wait for a disk to be connected.
-    if (!existsSync(path) || isPathInside(realpathSync(path), root)) continue
+    // A broken link may only wait for a disk to be connected. One to a network drive could freeze the application.
+    if (isOnNetworkDrive(path) || !existsSync(path) || isPathInside(realpathSync(path), root)) continue
     try {
       rmSync(path)
       result.removed.push(name)
