@@ -97,8 +97,8 @@ describe("messages and their segments", () => {
     ],
     [
       "each chunk of reasoning stays a part of its own, in the message that it interrupts",
-      [replyChunk("a", "m"), thoughtChunk("x"), thoughtChunk("y", "m")],
-      ["m:0 a", "thought:m x|y"],
+      [replyChunk("a", "m"), thoughtChunk("x"), thoughtChunk("y", "m"), replyChunk("b", "m")],
+      ["m:0 a", "thought:m x|y", "m:1 b"],
     ],
     [
       "a continued text is joined to the interrupted one, and the wait in between is removed",

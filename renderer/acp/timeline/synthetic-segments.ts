@@ -37,7 +37,7 @@ export function upsertTranscriptMediaSegment(timeline: AcpTimeline, media: Trans
     if (item?.kind !== "message-segment" || item.role !== "user") return false
     return messageId === undefined || item.messageId === messageId
   }
-  const anchor = timeline.itemOrder.findIndex(id => isUser(id, turnId))
+  const anchor = timeline.itemOrder.findLastIndex(id => isUser(id, turnId))
   if (anchor === -1) return timeline
   const next = timeline.itemOrder.find((id, index) => index > anchor && isUser(id))
 

@@ -84,10 +84,10 @@ export function matchMediaTurns(
   mediaTurns: readonly MediaTurn[],
   liveMessageId?: string,
 ): { turnId: string; candidates: MediaCandidate[] }[] {
-  const turns = collectAcpUserTurns(timeline).filter(
-    ({ turnId }) => liveMessageId === undefined || turnId === liveMessageId,
-  )
-  if (liveMessageId !== undefined && turns.length !== 1) return []
+  const all = collectAcpUserTurns(timeline)
+  // A prompt that was retried after a later one has two turns, and the reply is in the last one.
+  const turns =
+    liveMessageId === undefined ? all : all.filter(({ turnId }) => turnId === liveMessageId).slice(-1)
   return mediaTurns.flatMap(({ key, candidates }) => {
     const matches = turns.filter(turn => turn.key === key)
     return matches.length === 1 ? { turnId: matches[0]!.turnId, candidates } : []

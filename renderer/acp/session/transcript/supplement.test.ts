@@ -42,6 +42,15 @@ test("files are shown at the end of the turn that names them, even if prompts ar
     .toEqual(["> go", "A", "<one.md available>", "> go", "B", "<two.md available>"])
 })
 
+test("files are also shown in turns that precede the messages that the host returns", async () => {
+  transcript(storedReply("B"), storedPrompt("new"), storedReply("C"))
+  const history = [promptChunk("old", "1"), replyUpdate(a, 1, "A\nMEDIA:one.md", "2")]
+  await page.open(a, 1, [...history, promptChunk("new", "3"), replyUpdate(a, 1, "C", "4")])
+  await expect
+    .poll(() => page.shown())
+    .toEqual(["> old", "A\nMEDIA:one.md", "<one.md available>", "> new", "C"])
+})
+
 test("a new reply's files appear, even if its chat was left and reopened meanwhile", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "go")
@@ -51,6 +60,19 @@ test("a new reply's files appear, even if its chat was left and reopened meanwhi
   transcript(storedPrompt("go"), storedReply("A\nMEDIA:one.md"))
   await call.respond({ success: true, generation: 1 })
   await expect.poll(() => page.shown()).toEqual(["> go", "A", "<one.md available>"])
+})
+
+test("the files of a prompt that was retried after a later one are shown with its new reply", async () => {
+  const history = [promptChunk("go", "go"), replyUpdate(a, 1, "A", "1"), promptChunk("wait", "wait")]
+  await page.open(a, 1, [...history, replyUpdate(a, 1, "B", "2")])
+  const { call } = await page.send(a, "go")
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "C", "3"))
+  const stored = [storedPrompt("go"), storedReply("A"), storedPrompt("wait"), storedReply("B")]
+  transcript(...stored, storedPrompt("go"), storedReply("C\nMEDIA:one.md"))
+  await call.respond({ success: true, generation: 1 })
+  await expect
+    .poll(() => page.shown())
+    .toEqual(["> go", "A", "> wait", "B", "> go", "C", "<one.md available>"])
 })
 
 test("stored durations don't end the timing of a running turn", async () => {

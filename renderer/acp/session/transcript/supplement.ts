@@ -20,7 +20,7 @@ import {
 } from "./media-turns.ts"
 import { projectMedia } from "./project-media.ts"
 import { readTranscript, type Transcript, type TranscriptReading } from "./read-transcript.ts"
-import { turnTimingsFromTranscript } from "./user-turns.ts"
+import { messagesOf, turnTimingsFromTranscript } from "./user-turns.ts"
 
 /** Milliseconds. The transcript is read at least twice after a reply, and again as long as images are missing. */
 const retryDelays = [1500, 3000, 5000, 8000, 13000, 21000, 30000, 30000, 30000, 30000]
@@ -111,7 +111,13 @@ async function showFiles(reading: TranscriptReading, { messages }: Transcript): 
   const { sessionKey, liveMessageId, isCurrent } = reading
   const images = imageEvidence.source?.readTranscript({ sessionKey, messages, isCurrent })
   const executionCwd = getSession().cwd ?? ""
-  const mediaTurns = collectTranscriptTurns(messages)
+  const stored = collectTranscriptTurns(messages)
+  const storedKeys = new Set(stored.map(({ key }) => key))
+  // Of a long chat, only the last messages of the transcript are read. The timeline has all of them.
+  const earlier = collectTranscriptTurns(messagesOf(getSession().timeline)).filter(
+    ({ key }) => !storedKeys.has(key),
+  )
+  const mediaTurns = [...earlier, ...stored]
     .map(turn => ({
       key: turn.key,
       candidates: collectMediaCandidates(turn, { executionCwd, suppressed: images?.candidates }),
@@ -120,7 +126,8 @@ async function showFiles(reading: TranscriptReading, { messages }: Transcript): 
   const matches = matchMediaTurns(getSession().timeline, mediaTurns, liveMessageId)
   traceMatches(reading, mediaTurns, matches)
 
-  for (const { turnId, candidates } of matches) {
+  // The user sees the end of the chat first.
+  for (const { turnId, candidates } of matches.toReversed()) {
     for (const candidate of candidates) {
       if (!isCurrent()) return
       await projectMedia(reading, turnId, candidate)

@@ -47,6 +47,14 @@ function segmentText({ userPromptTextBlocks, parts }: AcpMessageSegment): string
   return parts.map(part => (part.kind === "markdown" ? part.text : "")).join("")
 }
 
+/** Returns the conversation in the form of the gateway's transcript. */
+export const messagesOf = ({ itemOrder, itemsById }: AcpTimeline) =>
+  itemOrder.flatMap(id => {
+    const item = itemsById.get(id)
+    if (item?.kind !== "message-segment" || item.compat || item.queued) return []
+    return { role: item.role, content: segmentText(item) }
+  })
+
 /** Returns the durations of turns that match exactly one record. */
 export function turnTimingsFromTranscript(
   timeline: AcpTimeline,
