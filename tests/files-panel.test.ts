@@ -149,3 +149,21 @@ test("the preview of a long text is copied whole, and follows the agent's edits 
   await askAndWait("Delete", { tool: { name: "apply_patch", input: { input: move } } })
   await page.getByRole("heading", { name: "File not found" }).waitFor()
 })
+
+test("a report that the agent hands over shows the chart beside it, and later the new chart", async () => {
+  const { page } = application
+  const write = (path: string, content: string): ScriptStep => ({
+    tool: { name: "write", input: { path, content } },
+  })
+  const draw = (width: number) =>
+    write("chart.svg", `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="30"/>`)
+  const report = join(home, ".brantlix/workspace/report.md")
+  await askAndWait("Report", draw(60), write("report.md", "![Chart](chart.svg)"), {
+    text: `MEDIA:${report}\n\n`,
+  })
+  await page.getByTestId("acp-attachment-path").last().click()
+  const width = () => page.getByAltText("Chart").evaluate(image => (image as HTMLImageElement).naturalWidth)
+  await expect.poll(width).toBe(60)
+  await askAndWait("Redraw", draw(90))
+  await expect.poll(width).toBe(90)
+})

@@ -19,17 +19,18 @@ export function htmlPreviewUrl(file: PreviewFile): string | undefined {
 }
 
 /**
- * Returns the "file:" URL of any file. Returns undefined for an attachment: it is a copy, without the files beside the
- * original.
+ * Returns the "file:" URL of any file. Returns undefined for one that the user has attached: it is a copy, without the
+ * files beside the original.
  */
 export function fileUrlOf(file: PreviewFile): string | undefined {
-  const path = pathOnDisk(file)
-  return path && pathToFileUrl(path)
+  const { attachmentFileRef: attached } = file
+  if (attached) return attached.stagingId ? undefined : localFileUrl(attached.uri)
+  return pathToFileUrl(pathOnDisk(file)!)
 }
 
 function localFileUrl(uri: string): string | undefined {
   // A URL parser would take a drive letter for the protocol.
-  if (/^(?:[\\/]|[a-z]:[\\/])/i.test(uri)) return pathToFileUrl(uri)
+  if (/^(?:~?[\\/]|[a-z]:[\\/])/i.test(uri)) return pathToFileUrl(uri)
   if (!URL.canParse(uri)) return undefined
   const url = new URL(uri)
   if (url.protocol !== "file:") return undefined

@@ -40,6 +40,7 @@ test.each([
   ["https://host/a.html", undefined],
   ["C:\\tmp\\a#1.html", "file:///C:/tmp/a%231.html"],
   ["/tmp/a.html", "file:///tmp/a.html"],
+  ["~/a.html", "file:///~/a.html"],
   ["a.html", undefined],
 ])("the attached file %s gets the URL of a local file or none", (uri, url) => {
   expect(toPreviewFileUrl({ kind: "attachment", ref: { ...ref, uri } }, "a.html")).toBe(url)

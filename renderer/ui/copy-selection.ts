@@ -63,9 +63,10 @@ function textOf(selection: Selection, range: Range): string {
   const formulas = [...document.querySelectorAll<HTMLElement>(".katex")].filter(formula =>
     range.intersectsNode(formula),
   )
+  const isAlone = formulas.length === 1 && formulas[0]!.textContent === range.toString().trim()
   const sources = formulas.map(formula => {
     const source = document.createElement("span")
-    source.textContent = sourceOf(formula)
+    source.textContent = isAlone ? sourceOf(formula) : delimitedSourceOf(formula)
     formula.before(source)
     formula.style.display = "none"
     return source
@@ -79,6 +80,17 @@ function textOf(selection: Selection, range: Range): string {
 
 /** Returns the source of a formula, as it was written. */
 const sourceOf = (formula: Element) => formula.querySelector("annotation")?.textContent ?? formula.textContent
+
+/**
+ * Returns the source of a formula within a text. Without dollars, LaTeX and Markdown would reject its commands, or show
+ * them.
+ */
+function delimitedSourceOf(formula: Element): string | null {
+  const source = sourceOf(formula)
+  if (!source || !/[\\^_]/.test(source)) return source
+  const dollars = formula.parentElement?.matches(".katex-display") ? "$$" : "$"
+  return dollars + source + dollars
+}
 
 function htmlOf(range: Range): string {
   // In a document of its own: in this one, the copied images would be loaded.

@@ -64,6 +64,17 @@ test("copying part of a formula copies its source once, and keeps the selection"
   expect(copied).toEqual(["E^2", true, 1, 0])
 })
 
+test("a formula is copied with its dollars if text is copied with it", async () => {
+  const copied = await page.evaluate(() => {
+    const [formula, next] = [document.getElementById("g")!, document.getElementById("i")!]
+    getSelection()!.setBaseAndExtent(formula, 0, next, 1)
+    const clipboardData = new DataTransfer()
+    formula.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
+    return clipboardData.getData("text/plain")
+  })
+  expect(copied).toMatch(/^\$E\^2\$\n/)
+})
+
 test.each([
   // Many diagrams have HTML in them for their labels.
   [

@@ -1,7 +1,7 @@
 import { shell } from "#shell"
 import type { HostService } from "../../../common/host-api.ts"
 import { openExternalLink } from "../../core/external-links.ts"
-import { expandTildePath } from "../../core/files/expand-tilde.ts"
+import { expandTildePath, expandTildeUrl } from "../../core/files/expand-tilde.ts"
 import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 
 /**
@@ -16,7 +16,8 @@ export function createShellHostService(
     async openExternal(payload) {
       const url = requiredExactText("url", payload?.url)
       // The chat may open a local web page in the browser. Any other file would be run, not shown, so this throws.
-      if (URL.parse(url)?.protocol === "file:") return shell.openExternal(canonicalLocalHtmlUrl(url))
+      if (URL.parse(url)?.protocol === "file:")
+        return shell.openExternal(expandTildeUrl(canonicalLocalHtmlUrl(url)))
       const outcome = await openExternalLink(url)
       if (!outcome.opened) throw new Error(outcome.reason)
     },

@@ -1,10 +1,10 @@
 import { realpath, stat } from "node:fs/promises"
 import { dirname } from "node:path"
-import { fileURLToPath, pathToFileURL } from "node:url"
+import { fileURLToPath } from "node:url"
 import type { HostService } from "../../../common/host-api.ts"
 import { isPlainObject } from "../../../common/plain-object.ts"
 import { openExternalLink } from "../../core/external-links.ts"
-import { expandTildePath } from "../../core/files/expand-tilde.ts"
+import { expandTildeUrl } from "../../core/files/expand-tilde.ts"
 import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { isLoadReplaced } from "./block-navigation.ts"
@@ -24,7 +24,7 @@ export function createWebBrowserHostService(options: WebBrowserHostOptions): Hos
     async navigate(payload) {
       const wanted = urlOf(payload)
       if (!wanted) return failure("Invalid web browser URL payload")
-      const url = withHome(canonicalLocalHtmlUrl(wanted))
+      const url = expandTildeUrl(canonicalLocalHtmlUrl(wanted))
       const guest = registry.current()
       if (!guest) throw new Error(noGuest)
       const folder = await folderOf(url)
@@ -56,12 +56,6 @@ export function createWebBrowserHostService(options: WebBrowserHostOptions): Hos
 function urlOf(payload: unknown): string | undefined {
   const url = isPlainObject(payload) ? payload.url : undefined
   return typeof url === "string" && url.trim() ? url : undefined
-}
-
-/** Replaces "~" at the start of a path, which chats use for the home folder. */
-function withHome(url: string): string {
-  const start = "file:///~/"
-  return url.startsWith(start) ? pathToFileURL(expandTildePath(fileURLToPath(url).slice(1))).href : url
 }
 
 async function folderOf(url: string): Promise<string | undefined> {

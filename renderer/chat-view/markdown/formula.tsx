@@ -1,4 +1,6 @@
 import katex from "katex"
+// Chemical formulas, such as "\ce{H2O}".
+import "katex/contrib/mhchem"
 import "katex/dist/katex.min.css"
 import { memo } from "react"
 import { cacheByText } from "./cache-by-text.ts"

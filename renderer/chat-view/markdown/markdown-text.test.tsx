@@ -59,6 +59,11 @@ test.each([
   ],
   ["\\( P = \\$5 \\) and \\(r\\)", "\\$5</annotation>"],
   ["点$A$,$B$", ">B</annotation>"],
+  ["1. a\n   - b `c`:\n     \\[ x \\]\n     d\n2. e", "<p>d</p>\n</li>\n</ul>\n</li>\n<li>e</li>"],
+  ["> \\[\n> x = 1\n> \\]", ">x = 1</annotation>"],
+  ["$\\ce{H2O}$", '<mi mathvariant="normal">H</mi>'],
+  ["| p | n |\n|---|---|\n| $P(|x|>1)$ | 3 |", "<td>3</td>"],
+  ["|a|b|c|d|e|\n|-|-|-|-|-|\n|$5|US$|5$|x|6$|", "<td>US$</td><td>5$</td><td>x</td><td>6$</td>"],
 ])("%j is rendered as its writer meant it", (text, html) => {
   expect(render(text)).toContain(html)
 })
@@ -106,6 +111,15 @@ test.each([
     `<p>${html}</p>`,
   )
 })
+
+test.each(["Then:\n$$\n\\frac{1", "1. Then:\n   $$\n   \\frac{1"])(
+  "%j isn't typeset while it grows",
+  text => {
+    const shown = renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} isGrowing />)
+    expect(shown).toContain(">\\frac{1</span>")
+    expect(shown).not.toContain("katex")
+  },
+)
 
 test.each([
   "the $n$th",

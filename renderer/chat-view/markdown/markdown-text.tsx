@@ -7,7 +7,13 @@ import { cacheByText } from "./cache-by-text.ts"
 import { UnfinishedFormula } from "./formula.tsx"
 import { rules } from "./rules/index.ts"
 import { remarkLines } from "./rules/lines.ts"
-import { closeMarks, completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
+import {
+  closeMarks,
+  completeTableHead,
+  isUnfinishedFormula,
+  openFormulaWithDollars,
+  separateOpenFormula,
+} from "./unfinished.ts"
 
 export interface MarkdownTextProps {
   text: string
@@ -36,7 +42,7 @@ export function MarkdownText({
   const [isCut, setCut] = useState(isGrowing)
   if (isGrowing && !isCut) setCut(true)
   const { blocks, notes, ...found } = useMemo(() => {
-    const whole = independentBlocks(isGrowing ? openFormulaWithDollars(text) : text)
+    const whole = independentBlocks(isGrowing ? separateOpenFormula(openFormulaWithDollars(text)) : text)
     return isCut ? whole : { ...whole, blocks: [whole.blocks.join("")] }
   }, [text, isGrowing, isCut])
 

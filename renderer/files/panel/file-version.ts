@@ -1,29 +1,30 @@
+import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { isHtmlExtension } from "../file-types.ts"
+import { isHtmlExtension, isMarkdownExtension } from "../file-types.ts"
+import { pathToFileUrl } from "../html-url.ts"
 import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
 
+/** Finds "style.css" in `href="style.css"`. */
+const urlsInHtml = /\s(?:href|src)=["']?(?!data:)([^"'\s>]+)/gi
+/** Finds "chart.png" in `![Chart](chart.png)`. */
+const urlsInMarkdown = /!\[[^[\]]*\]\(<?(?!data:)([^\s)>]+)/gi
+
 /**
- * Returns a text that changes when the file is written, deleted or restored. For an HTML file, it also changes when one
- * of the styles, scripts and images beside it is written.
+ * Returns a text that changes when the file is written, deleted or restored. For an HTML or Markdown file, it also
+ * changes when one of its styles, scripts and images is written.
  */
 export async function fileVersion(file: PreviewFile): Promise<string> {
   const path = pathOnDisk(file) ?? file.attachmentFileRef!.uri
-  const names = isHtmlExtension(file.ext) ? await relativePathsIn(path) : []
-  const folder = path.replace(/[^\\/]*$/, "")
-  const found = await Promise.all(
-    [path, ...names.map(name => folder + name)].map(path => hostApi.files.stat(path)),
-  )
+  const pattern = isHtmlExtension(file.ext) ? urlsInHtml : isMarkdownExtension(file.ext) && urlsInMarkdown
+  const paths = [path, ...(pattern ? await pathsIn(path, pattern) : [])]
+  const found = await Promise.all(paths.map(path => hostApi.files.stat(path)))
   return found.map(status => (status.ok ? status.mtime : "gone")).join()
 }
 
-/**
- * Returns the relative paths in an HTML file: finds "style.css" in `href="style.css?v=2"`, and no "https:" URL or
- * absolute path.
- */
-async function relativePathsIn(path: string): Promise<string[]> {
+/** Returns the paths of the files that a text refers to. Leaves out web URLs. */
+async function pathsIn(path: string, pattern: RegExp): Promise<string[]> {
   const file = await hostApi.files.readText(path)
-  const names = file.ok
-    ? file.content.matchAll(/\s(?:href|src)=["']?(?![a-z]+:)([^"'\s>?#/][^"'\s>?#]*)/gi)
-    : []
-  return [...new Set([...names].map(([, name]) => name!))].slice(0, 50)
+  const urls = file.ok ? Array.from(file.content.matchAll(pattern), ([, url]) => url!) : []
+  const paths = urls.flatMap(url => fileUrlToPath(URL.parse(url, pathToFileUrl(path))?.href ?? "") ?? [])
+  return [...new Set(paths)].slice(0, 50)
 }

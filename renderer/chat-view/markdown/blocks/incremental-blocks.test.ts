@@ -4,7 +4,7 @@ import { blocksOf } from "./incremental-blocks.ts"
 const words = "The quick brown fox jumps over the lazy dog, and thinks about it.".repeat(3)
 const formula = "\\[\nx = 1\n\ny = 2\n\\]"
 const code = `\`\`\`ts\nconst a = "${words}"\n\n\nconst b = [1]\n\`\`\``
-const list = `1. ${words}\n\n2. ${words}\n\n   - one\n\n3. last`
+const list = `1. ${words}\n\n2. ${words}\n\n   - one\n\n     \\[ x \\]\n\n3. last`
 const paragraphs = [words, formula, code, list, `a\\[0] is ${words}`, `> ${words}`, `$$\na\n\nb\n$$`, words]
 
 test("a growing text is split into the same blocks as a complete one", () => {

@@ -1,9 +1,36 @@
 // The replacements are functions, since "$$" in a replacement text stands for a single dollar.
 
+const listItem = /^( *)(?:[-+*]|\d{1,9}[.)]) {1,4}/
+/** Characters. A formula that is further from the start of its list item ends the list. */
+const searchedLength = 2000
+
+/**
+ * Returns what the next line has to begin with to be in the same list item or quotation as the end of this text.
+ * Outside of it, a formula would end the list, and an indented text below the formula would become code.
+ */
+function lineStartAfter(text: string): string {
+  const lines = text.replaceAll("\t", "    ").split("\n").reverse()
+  const last = lines[0]!
+  const quotation = /^ *>[ >]*/.exec(last)
+  if (quotation) return quotation[0]
+  const indentation = listItem.test(last) ? Number.POSITIVE_INFINITY : last.search(/\S|$/)
+  for (const line of lines) {
+    const item = listItem.exec(line)
+    if (item && item[1]!.length < indentation) return " ".repeat(item[0].length)
+    if (/^\S/.test(line)) break
+  }
+  return ""
+}
+
 /** Turns "\[ … \]" and "\( … \)" into the dollars that Markdown knows. */
-const withDollars = (piece: string) =>
+const withDollars = (piece: string, before: string) =>
   piece
-    .replace(/\\\[([\s\S]*?)\\\]/g, (_, formula: string) => `\n$$\n${formula.trim()}\n$$\n`)
+    .replace(/\\\[([\s\S]*?)\\\]/g, (_, formula: string, position: number) => {
+      const preceding = piece.slice(0, position)
+      const start = lineStartAfter(before.slice(-searchedLength) + preceding.slice(-searchedLength))
+      const lines = start.includes(">") ? formula.replace(/^[ \t>]+/gm, "") : formula
+      return `\n$$\n${lines.trim()}\n$$\n`.replaceAll("\n", `\n${start}`)
+    })
     // Leaves an empty "\( \)": it would become "$$", which can turn all that follows into a formula.
     .replace(/\\\((?!\s*\\\))([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula.trim()}$`)
 
@@ -22,7 +49,25 @@ const protectAmounts = (piece: string) =>
  * typeset it like a formula within a sentence.
  */
 const displayOnOwnLine = (piece: string) =>
-  piece.replace(/^ {0,3}\$\$([^$\n]+)\$\$[ \t]*$/gm, (_, formula: string) => `$$\n${formula.trim()}\n$$`)
+  piece.replace(
+    /^([ \t>]*)\$\$([^$\n]+)\$\$[ \t]*$/gm,
+    (_, start: string, formula: string) => `${start}$$\n${start}${formula.trim()}\n${start}$$`,
+  )
 
-/** Rewrites formulas so that Markdown recognises them. `remarkDollars` then rejects what isn't one. */
-export const writeFormulas = (piece: string) => displayOnOwnLine(protectAmounts(withDollars(piece)))
+/**
+ * Replaces the bars of a formula in a table: Markdown would take them for the ends of cells. Those of a formula are in
+ * pairs or in brackets, as in "|x|" and "P(A|B)". The first dollar follows a space or bar, unlike that of "|5$|a|6$|".
+ */
+const protectBars = (piece: string) =>
+  piece.replace(/^ *\|.*\$.*$/gm, row =>
+    row.replace(/(?<=[\s|])\$(?![\s$])[^$]+(?<![\s\\])\$(?![\w$])/g, formula =>
+      /\|[^|\s][^|]*\||[({][^|(){}]*\|/.test(formula) ? formula.replace(/(?<!\\)\|/g, "\\vert{}") : formula,
+    ),
+  )
+
+/**
+ * Rewrites formulas so that Markdown recognises them. `remarkDollars` then rejects what isn't one. `before` is the text
+ * that precedes the piece.
+ */
+export const writeFormulas = (piece: string, before: string) =>
+  displayOnOwnLine(protectAmounts(protectBars(withDollars(piece, before))))

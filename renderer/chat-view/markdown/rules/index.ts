@@ -23,4 +23,6 @@ export const rules: PluggableList = [
 
 /** Rewrites formulas and URLs that Markdown would misread. */
 export const rewriteForParser = (text: string): string =>
-  /\\[([$]|\$\$|:\/\//.test(text) ? outsideCode(text, piece => writeFormulas(delimitUrls(piece))) : text
+  /\\[([$]|\$\$|\$[^$\n]*\||:\/\//.test(text)
+    ? outsideCode(text, (piece, before) => writeFormulas(delimitUrls(piece), before))
+    : text

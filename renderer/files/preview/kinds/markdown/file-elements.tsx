@@ -3,12 +3,12 @@ import type { Components } from "react-markdown"
 import { baseElements } from "../../../../chat-view/markdown/base-elements.tsx"
 import { ImageView } from "../../../../chat-view/markdown/image-view.tsx"
 
-/** The "file:" URL of the Markdown file, which resolves the relative URLs of its images. */
+/** The "file:" URL of the Markdown file, which resolves the relative URLs of its images. A new URL reads them again. */
 export const MarkdownFileUrl = createContext<string | undefined>(undefined)
 
 function NearbyImage({ source = "", alt }: { source?: string; alt?: string }) {
   const fileUrl = useContext(MarkdownFileUrl)
-  return <ImageView source={URL.parse(source, fileUrl)?.href} alt={alt} />
+  return <ImageView key={fileUrl} source={URL.parse(source, fileUrl)?.href} alt={alt} />
 }
 
 /** In a file that the user has opened, web links work, unlike in a reply that `AcpMarkdown` shows. */

@@ -9,15 +9,17 @@ import { passagesOf } from "./passages.ts"
 import { useKeptPassages } from "./use-kept-passages.ts"
 
 /** Renders only the visible passages, since a text can be as long as a book. */
-export default function MarkdownPreview({ file, content }: ViewProps<string>) {
+export default function MarkdownPreview({ file, content, version }: ViewProps<string>) {
   const { frontMatter, body } = useMemo(() => splitFrontMatter(content), [content])
   const passages = useMemo(() => passagesOf(body), [body])
   const scroller = useRef<HTMLDivElement>(null)
   const first = frontMatter ? 1 : 0
   const list = useRef<HTMLDivElement>(null)
   const keepMounted = useKeptPassages(list, first + passages.length)
+  const fileUrl = fileUrlOf(file)
   return (
-    <MarkdownFileUrl value={fileUrlOf(file)}>
+    // An agent may have written the images again as well.
+    <MarkdownFileUrl value={fileUrl && `${fileUrl}#${version}`}>
       <div
         ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.

@@ -9,5 +9,7 @@ export function cellText(value: unknown): string {
   if (value === null || value === undefined) return ""
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE"
   if (typeof value !== "number" || Number.isInteger(value)) return String(value)
-  return value.toLocaleString(undefined, { maximumFractionDigits: 6 })
+  // With six digits alone, a concentration of 3.2E-9 would be 0.
+  const notation = Math.abs(value) < 0.0001 ? "scientific" : "standard"
+  return value.toLocaleString(undefined, { maximumFractionDigits: 6, notation })
 }

@@ -58,11 +58,23 @@ function shownValue(cell: CellObject | undefined, dayOffset: number, hasTimes: b
   if (!cell || cell.t === "z") return cell?.f && `=${cell.f}`
   const { t, v, w, z } = cell
   if (t === "e") return utils.format_cell(cell)
-  if (typeof v !== "number" || !z || !SSF.is_date(z)) return v
+  if (typeof v !== "number" || !z) return v
+  if (!SSF.is_date(z)) return isRoundingError(cell) ? 0 : v
   const day = hasTimes && v % 1 ? "yyyy-mm-dd hh:mm:ss" : "yyyy-mm-dd"
   if (!isHours(z)) return SSF.format(day, v + dayOffset) || v
   // Negative hours, as in a list of overtime, can't be formatted.
   return v < 0 && !w ? `-${utils.format_cell({ ...cell, v: -v })}` : utils.format_cell(cell)
+}
+
+/**
+ * Whether a number is only what rounding has left of a sum of amounts, such as 1.8E-12, so that its own format shows no
+ * digits of it.
+ */
+function isRoundingError(cell: CellObject): boolean {
+  if (cell.v === 0 || Math.abs(Number(cell.v)) > 1e-8) return false
+  // The package rejects "¥" and "£" in a format.
+  const z = String(cell.z).replace(/[^ -~]/g, "")
+  return !/[1-9]/.test(utils.format_cell({ ...cell, z }))
 }
 
 /**

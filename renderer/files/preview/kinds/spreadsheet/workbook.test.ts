@@ -13,8 +13,8 @@ const textsOf = async (bytes: Uint8Array) => (await openWorkbook(bytes)).page(0,
 
 test.each(["Asia/Tokyo", "America/New_York"])("in the time zone %s a date keeps its day", async zone => {
   vi.stubEnv("TZ", zone)
-  const cells = [new Date(Date.UTC(2026, 2, 12)), true, 12, 0.1 + 0.2, "x"]
-  expect(await textsOf(workbookOf([cells]))).toEqual([["2026-03-12", "TRUE", "12", "0.3", "x"]])
+  const cells = [new Date(Date.UTC(2026, 2, 12)), true, 12, 0.1 + 0.2, 3.2e-9, "x"]
+  expect(await textsOf(workbookOf([cells]))).toEqual([["2026-03-12", "TRUE", "12", "0.3", "3.2E-9", "x"]])
 })
 
 test("rows are returned by page, and blank rows are skipped but keep their numbers", async () => {
@@ -46,14 +46,15 @@ test("cells keep their columns, durations their hours, and formulas without a re
     C4: { t: "z", f: "SUM(B4:B9)" },
     D4: { t: "n", v: -0.25, z: "[h]:mm" },
     E4: { t: "n", v: 44631, z: "dd.mm.yyyy" },
-    "!ref": "B3:E4",
+    F4: { t: "n", v: 1.8e-12, z: "¥0.00" },
+    "!ref": "B3:F4",
   })
   // Lists of overtime have negative hours, for which Excel needs a workbook that counts its days from 1904.
   const workbook = { SheetNames: ["a"], Sheets: { a: sheet }, Workbook: { WBProps: { date1904: true } } }
   const bytes = write(workbook, { type: "buffer", bookType: "xlsx" })
   expect((await openWorkbook(bytes)).page(0, 0)).toEqual([
     { number: 3, texts: ["", "Hours", "Sum"] },
-    { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)", "-6:00", "2026-03-12"] },
+    { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)", "-6:00", "2026-03-12", "0"] },
   ])
 })
 
