@@ -9,7 +9,13 @@ import { loadOpenedSession } from "./load-open-session.ts"
 import { mergeSessions } from "./merge-list.ts"
 import { keysByShortName, readChatList } from "./read-chat-list.ts"
 import { defaultSessionKey } from "./session-fields.ts"
-import { deletionOperations, nextOperation, operationNumbers, unlistedSessions } from "./session-tracking.ts"
+import {
+  deletingSessions,
+  deletionOperations,
+  nextOperation,
+  operationNumbers,
+  unlistedSessions,
+} from "./session-tracking.ts"
 import { showSession } from "./switch-session.ts"
 import { resolveTitles, seedSessionLabels } from "./titles.ts"
 import { classifyHeartbeatOnlySessions } from "./transcript-summaries.ts"
@@ -63,7 +69,8 @@ async function readSessions(): Promise<void> {
   const isGone = (key: string) => heartbeats.has(key) || (deletionOperations.get(key) ?? 0) > operation
   const before = getChat().currentSessionKey
   const listed = records.filter(({ key }) => !isGone(key))
-  for (const { key } of listed) deletionOperations.delete(key)
+  // Until the host has deleted a chat, the gateway still lists it.
+  for (const { key } of listed) if (!deletingSessions.has(key)) deletionOperations.delete(key)
   applyList(listed, unanswered, heartbeats)
   endTurnOfIdleSession()
   // Unanswered messages can serve as titles, since the gateway may have ended before it gave the chat one.

@@ -195,6 +195,17 @@ test("a deleted chat doesn't reappear from a list that was requested before", as
   expect(keys()).toEqual(["agent:main:two"])
 })
 
+test("a chat that the gateway lists during its deletion is removed afterwards", async () => {
+  await list(session("one"), session("two"))
+  const { promise, resolve } = Promise.withResolvers<object>()
+  host.responses["sessions.delete"] = promise
+  const deleted = chat().deleteSession("agent:main:one")
+  await list(session("one"), session("two"))
+  resolve({ success: true })
+  await deleted
+  expect(keys()).toEqual(["agent:main:two"])
+})
+
 test("a chat that couldn't be deleted reappears with the next list, and keeps its unsent messages", async () => {
   await list(session("one"), session("two"))
   const key = "agent:main:two"
