@@ -188,8 +188,11 @@ test("an ACP child continues its chat with a restarted gateway", async () => {
   ])
 
   const second = await start({ home: first.home, turns: [[{ text: "Back." }]] })
+  second.control({ starting: 1 })
   expect(await acp.prompt(chatKey, "Again", "m2")).toEqual({ stopReason: "end_turn" })
-  expect(acp.updates.at(-1)).toMatchObject({ content: { text: "Back." } })
+  acp.updates.length = 0
+  await acp.prompt(chatKey, "And again", "m3")
+  expect(acp.updates).toMatchObject([{ content: { text: "And again" } }, { content: { text: "Back." } }])
   expect((await second.call("sessions.list")).sessions).toHaveLength(1)
 
   acp.child.disconnect()

@@ -44,7 +44,6 @@ function connectOnce(listener: GatewayLinkListener): Promise<GatewayLink> {
   return new Promise((resolve, reject) => {
     socket.on("error", () => {})
     socket.on("close", () => {
-      listener.onClose()
       reject(new Error(gatewayGone))
       for (const { reject } of pendingCalls.values()) reject(new Error(gatewayGone))
     })
@@ -53,7 +52,11 @@ function connectOnce(listener: GatewayLinkListener): Promise<GatewayLink> {
       if (frame?.event === "connect.challenge") {
         const { nonce } = frame.payload as { nonce: string }
         call("connect", connectRequest(running.token, nonce)).then(
-          () => resolve({ call }),
+          () => {
+            // Not for a refused attempt: its end would make the caller open another connection beside the next attempt.
+            socket.on("close", listener.onClose)
+            resolve({ call })
+          },
           error => {
             reject(error)
             socket.close()

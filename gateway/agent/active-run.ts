@@ -28,6 +28,9 @@ export type ActiveRun = RunInfo & {
   done: Promise<RunEnd>
 }
 
+/** Whether a run is silent because it waits for a model, a tool, the user or another run, which is no stall. */
+export const isWaiting = (run: ActiveRun) => !run.startedAt || run.waitsFor !== undefined
+
 /** The abort reason of a run's `abortController` signal. An `Error` makes the run fail. */
 type StopCause = "user" | "chat deleted" | "gateway stops" | Error
 

@@ -6,7 +6,7 @@ import type { PromptBlock } from "../protocol/messages.ts"
 import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { withRecords } from "../sessions/transcript.ts"
-import { activeRuns, runsOf } from "./active-run.ts"
+import { activeRuns, runOfPrompt, runsOf } from "./active-run.ts"
 import { recoverRun } from "./recover-run.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
 import { type Admission, acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
@@ -45,9 +45,11 @@ export const chatMethods: Methods = {
   },
 
   "chat.abort": params => {
-    const runId = optionalText(params, "runId")
-    const count = cancelRuns(sessionParam(params), run => !runId || run.runId === runId)
-    if (runId && !count) throw new Error(`No run ${runId} is going in this chat`)
+    const [sessionKey, runId] = [sessionParam(params), optionalText(params, "runId")]
+    // Until a resumed run has started, the application knows only the id of the interrupted one.
+    const run = runId && runOfPrompt(sessionKey, runId)
+    if (runId && !run) throw new Error(`No run ${runId} is going in this chat`)
+    cancelRuns(sessionKey, one => !run || one.runId === run.runId)
   },
 
   "chat.admissions": params => {

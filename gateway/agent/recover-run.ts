@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { broadcastAgentEvents } from "../server/agent-events.ts"
 import { readEntry } from "../sessions/index-file.ts"
 import { findTool } from "../tools/index.ts"
-import { type ActiveRun, runOfPrompt, runsOf } from "./active-run.ts"
+import { type ActiveRun, isWaiting, runOfPrompt, runsOf } from "./active-run.ts"
 import { type InterruptedCall, interruptedCalls } from "./interrupted-tool-calls.ts"
 import { repeatQuestion } from "./permissions.ts"
 import { acceptRun, emitStarted } from "./run.ts"
@@ -88,7 +88,7 @@ function repeatStartedEvent(run: ActiveRun) {
   emitStarted(run)
   repeatQuestion(run)
   clearInterval(run.startedEventTimer)
-  run.startedEventTimer = setInterval(() => (run.waitsFor ? emitStarted(run) : undefined), repeatIntervalMs)
+  run.startedEventTimer = setInterval(() => isWaiting(run) && emitStarted(run), repeatIntervalMs)
   run.done.finally(() => clearInterval(run.startedEventTimer))
 }
 

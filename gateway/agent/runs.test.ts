@@ -46,7 +46,7 @@ test("stopping a run kills its command and keeps the text", async () => {
   await gateway.call("chat.abort", { sessionKey: chatKey, runId: id })
   await ended(gateway, id)
   expect(isAlive(pid)).toBe(false)
-  expect(messages(gateway)[1].content[0].text).toBe("I wait")
+  expect(messages(gateway).map(one => one.content[0].text)).toEqual(["Go", "I wait", "Stopped by the user"])
   expect(chatEvents(gateway).at(-1).state).toBe("aborted")
   await expect(gateway.call("chat.abort", { sessionKey: chatKey, runId: id })).rejects.toThrow("No run")
 })
@@ -141,6 +141,7 @@ test("text that was streamed while the disk was full is stored before the next p
   renameSync(`${folder}/${sessionFile}`, `${folder}/aside`)
   symlinkSync("/dev/full", `${folder}/${sessionFile}`)
   await ended(gateway, "one")
+  await send(gateway, "Too early")
   renameSync(`${folder}/aside`, `${folder}/${sessionFile}`)
   await send(gateway, "Two")
   expect(messages(gateway).map(one => one.content[0].text)).toEqual(["One", "Shown", "Two", "Room"])
@@ -168,6 +169,15 @@ test("chat.recover continues a reply that reached the output limit in a new run"
   // By now the reply is complete, and the application is notified of that.
   expect((await recover(id)).state).toBe("recovering")
   await gateway.event("agent", payload => payload.runId === id && payload.data.phase === "completed")
+})
+
+test("a resumed run can be stopped by the id of the interrupted one", async () => {
+  const gateway = await start({ turns: [[{ text: "Once" }, { stop: "length" }], [{ stall: true }]] })
+  await prompt(gateway, "Tell", "cut")
+  await gateway.call("chat.recover", { sessionKey: chatKey, runId: "cut" })
+  const next = await gateway.event("agent", payload => payload.resumedFromRunId === "cut")
+  await gateway.call("chat.abort", { sessionKey: chatKey, runId: "cut" })
+  await ended(gateway, next.runId)
 })
 
 test("chat.send continues a reply past the output limit in the same run, up to ten times", async () => {

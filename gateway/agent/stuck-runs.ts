@@ -1,7 +1,7 @@
 import { currentConfig } from "../config/config.ts"
 import { log } from "../core/log.ts"
 import { readEntry } from "../sessions/index-file.ts"
-import { type ActiveRun, activeRuns, stopRun } from "./active-run.ts"
+import { type ActiveRun, activeRuns, isWaiting, stopRun } from "./active-run.ts"
 
 const warnedAt = new WeakMap<ActiveRun, number>()
 
@@ -19,9 +19,7 @@ export function endStuckRuns() {
       warnedAt.set(run, run.lastEventAt)
       log.info(`warning: run ${run.runId} has emitted no event for ${Math.round(idleMs / 1000)} s`)
     }
-    // Waiting for a model, a tool, the user or another run is no stall.
-    const isWaiting = run.waitsFor || !run.startedAt
-    if (stuckSessionAbortMs && idleMs > stuckSessionAbortMs && !isWaiting)
+    if (stuckSessionAbortMs && idleMs > stuckSessionAbortMs && !isWaiting(run))
       stopRun(run, new Error("The run made no progress and was ended"))
   }
 }

@@ -1,6 +1,5 @@
 import { broadcast, type Connection, connections, sendEvent } from "./connection.ts"
 import { health } from "./health.ts"
-import { serverState } from "./server-state.ts"
 
 export const presence = () => ({ clients: [...connections].map(({ client }) => client) })
 
@@ -17,7 +16,7 @@ export function addClient(connection: Connection) {
   if (connection.socket.readyState !== connection.socket.OPEN) return
   connections.add(connection)
   if (connection.client?.mode === "cli") return
-  if (serverState.ready) sendEvent(connection, "gateway.ready")
+  sendEvent(connection, "gateway.ready")
   sendEvent(connection, "health", health())
   for (const listener of joinListeners) listener(connection)
   broadcast("presence", presence())

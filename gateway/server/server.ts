@@ -57,7 +57,6 @@ async function startWork() {
   onConfigChange(followConfig)
   for (const service of services) await attempt(service.name, service.start)
   serverState.ready = true
-  broadcast("gateway.ready")
   process.on("SIGUSR1", () => refreshConfig(true))
   setInterval(refreshConfig, 2000)
   setInterval(() => broadcast("tick"), 30_000)
