@@ -66,5 +66,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: "chrome120",
     chunkSizeWarningLimit: 4000,
+    // Most packages may only be passed on with their license, and bundling removes it.
+    license: { fileName: "licenses.md" },
   },
 })
