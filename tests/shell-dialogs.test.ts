@@ -30,15 +30,15 @@ const askForFolder = () =>
     folder,
   )
 
-test("a folder can be created and chosen with the keyboard alone, and Escape cancels", async () => {
+test("a folder, even one named ~, can be created and chosen with the keyboard alone, and Escape cancels", async () => {
   const chosen = askForFolder()
   const dialog = await waitForOverlay(shell.page)
   await press("Shift+Tab", "Enter")
-  await shell.page.keyboard.type("site redesign")
+  await shell.page.keyboard.type("~")
   await press("Enter")
-  await dialog.getByRole("option", { name: "site redesign", selected: true }).waitFor()
+  await dialog.getByRole("option", { name: "~", selected: true }).waitFor()
   await press("Tab", "Tab", "Tab", "Enter")
-  expect(await chosen).toEqual({ canceled: false, filePaths: [join(folder, "site redesign")] })
+  expect(await chosen).toEqual({ canceled: false, filePaths: [join(folder, "~")] })
   await waitForOverlayEnd(shell.page)
 
   const canceled = askForFolder()

@@ -1,6 +1,6 @@
 import { statSync } from "node:fs"
 import { homedir } from "node:os"
-import { basename, dirname, extname, resolve } from "node:path"
+import { basename, dirname, resolve } from "node:path"
 
 export function kindOf(path: string): "file" | "folder" | undefined {
   try {
@@ -23,8 +23,8 @@ export function startingPoint(defaultPath: string, usualFolder: string): { folde
   return { folder: kindOf(folder) === "folder" ? folder : usualFolder, name: basename(path) }
 }
 
-/** Adds the first extension of the selected filter to a name that has none. */
+/** Adds the first extension of the selected filter to a name that has none. An extension has a letter: not "v1.2". */
 export function withExtension(path: string, extensions: string[]): string {
   const [extension = "*"] = extensions
-  return extension === "*" || extname(path) ? path : `${path}.${extension}`
+  return extension === "*" || /\.\w*[a-z]\w*$/i.test(path) ? path : `${path}.${extension}`
 }

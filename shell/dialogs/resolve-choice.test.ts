@@ -20,6 +20,7 @@ test.each([
   ["folders", { folder: at("photos") }, { paths: [at("photos")] }],
   ["folders", { folder: "nowhere" }, { missing: at("nowhere") }],
   ["save", { paths: ["new"] }, { paths: [at("new.png")] }],
+  ["save", { paths: ["chart 2.5"] }, { paths: [at("chart 2.5.png")] }],
   ["save", { paths: ["a"] }, { existing: at("a.png") }],
   ["save", { paths: ["a.png"], replace: true }, { paths: [at("a.png")] }],
   ["save", { paths: ["photos"], extensions: ["*"] }, { enter: at("photos") }],

@@ -8,6 +8,9 @@ import { FileList } from "./file-list.ts"
 import styles from "./files.css?raw"
 import { styleDialog } from "./style-dialog.ts"
 
+/** Without "./", a folder with the name "~" would be taken for the home folder. */
+const pathOf = ({ name }: FolderEntry) => `./${name}`
+
 /**
  * The dialog that opens files or folders, or names a file to save. The main process reads the disk, and decides what
  * the user's choice leads to.
@@ -23,7 +26,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   const choose = (paths: string[], replace = false) =>
     sendAction({ kind: "choose", folder: pathLine.path.value, paths, extensions: extensions(), replace })
   const confirm = () => {
-    if (mode !== "save") choose(list.selected.map(({ name }) => name))
+    if (mode !== "save") choose(list.selected.map(pathOf))
     else if (name.value.trim()) choose([name.value.trim()])
     else name.focus()
   }
@@ -47,7 +50,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
     several,
     emptyText: mode === "folders" ? texts.noFolders : texts.empty,
     onOpen(entry) {
-      if (entry.isFolder && list.selected.length < 2) sendAction({ kind: "go", path: entry.name })
+      if (entry.isFolder && list.selected.length < 2) sendAction({ kind: "go", path: pathOf(entry) })
       else confirm()
     },
     onSelect([entry]) {

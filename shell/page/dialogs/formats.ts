@@ -5,11 +5,12 @@ export function formatDate(time: number, language: string): string {
 export function formatSize(size: number, language: string): string {
   const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"]
   const step = Math.min(Math.floor(Math.log10(Math.max(size, 1)) / 3), units.length - 1)
-  return (size / 1000 ** step).toLocaleString(language, {
+  const amount = size / 1000 ** step
+  return amount.toLocaleString(language, {
     style: "unit",
     unit: units[step],
     // The short form of a byte has no plural: "77 byte".
     unitDisplay: step ? "short" : "long",
-    maximumFractionDigits: size < 1e4 ? 1 : 0,
+    maximumFractionDigits: amount < 10 ? 1 : 0,
   })
 }
