@@ -98,10 +98,12 @@ describe("a connection", () => {
     const list = (await application.ask("4", "device.pair.list", {})).payload
     const [pending] = list!.pending as { requestId: string; clientId: string }[]
     expect(pending?.clientId).toBe("brantlix-control-ui")
+    const withoutDevice = await openSocket(port)
+    await withoutDevice.ask("1", "connect", { client: ui, auth })
+    const approval = { requestId: pending?.requestId }
+    expect((await withoutDevice.ask("2", "device.pair.approve", approval)).ok).toBe(false)
     expect((await application.ask("5", "device.pair.approve", { requestId: "__proto__" })).ok).toBe(false)
-    expect((await application.ask("6", "device.pair.approve", { requestId: pending?.requestId })).ok).toBe(
-      true,
-    )
+    expect((await application.ask("6", "device.pair.approve", approval)).ok).toBe(true)
     expect((await stranger.ask("2", "connect", request(page, stranger.nonce))).ok).toBe(true)
   })
 })

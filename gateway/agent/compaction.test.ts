@@ -96,10 +96,10 @@ test("stopping a chat doesn't wait for its summary", async () => {
   expect(provider.requests).toHaveLength(2)
 })
 
-test("compaction during a task keeps the task's text verbatim", async () => {
+test.each([0, 40])("compaction during a task keeps its text verbatim, after %s turns", async count => {
   const read = { index: 0, id: "1", name: "read", arguments: '{"path":"long.txt"}' }
   const readCall = { events: [call(0, read), end("tool_calls")] }
-  const { gateway, provider } = await startWithHistory(0, [
+  const { gateway, provider } = await startWithHistory(count, [
     readCall,
     tooLong,
     textReply("Read"),
@@ -108,7 +108,7 @@ test("compaction during a task keeps the task's text verbatim", async () => {
   writeFileSync(join(gateway.home, "long.txt"), "word\n".repeat(10_000))
   const task = `${"Please. ".repeat(700)}The key is under the mat.${" Thank you.".repeat(700)}`
   await prompt(gateway, task)
-  expect(provider.requests.at(-1)!.body.messages.at(-1).content).toContain(task)
+  expect(JSON.stringify(provider.requests.at(-1)!.body.messages)).toContain(task)
 })
 
 test("compaction during a task keeps the names of its attached files", async () => {

@@ -1,9 +1,13 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { ensureEntry } from "../sessions/index-file.ts"
+import { appendMessage, appendRecord } from "../sessions/transcript.ts"
 import { chatKey, ended, send, start, startWithProvider } from "../testing/chat.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
 import { relocateMedia } from "./attached-files.ts"
+import { readConversation } from "./conversation.ts"
 
 test("the prompt names the attached files, and says which ones exist in the chat's folder", async () => {
   const { gateway, provider } = await startWithProvider([
@@ -69,6 +73,23 @@ test("attached files still reach the model after the home folder was renamed", a
   expect(request).toContain(image)
   expect(request).toContain(`${home}/.brantlix/media/outbound/letter.txt (text/plain)`)
   expect(request).not.toContain(`${gateway.home}/`)
+})
+
+test("the model learns which of the interrupted calls may have taken effect", () => {
+  const state = mkdtempSync(join(tmpdir(), "interrupted-"))
+  vi.stubEnv("BRANTLIX_STATE_DIR", state)
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    rmSync(state, { recursive: true })
+  })
+  const call = (id: string) => ({ type: "toolCall" as const, id, name: "exec", arguments: {} })
+  ensureEntry(chatKey)
+  appendMessage(chatKey, { role: "assistant", id: "a", timestamp: 0, content: [call("1"), call("2")] })
+  appendRecord(chatKey, { type: "begun", id: "1", timestamp: "" })
+  expect(readConversation(chatKey).slice(1)).toMatchObject([
+    { toolCallId: "1", content: [{ text: "No result: the program stopped while this ran." }] },
+    { toolCallId: "2", content: [{ text: "No result: the program stopped before this ran." }] },
+  ])
 })
 
 test("relocateMedia also updates paths below a custom state folder", () => {

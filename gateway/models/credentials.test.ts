@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { credentialFor } from "./credentials.ts"
+import { credentialFor, secretsOf } from "./credentials.ts"
 
 const now = 1_000_000
 const key = (name: string, provider = "acme") => ({ type: "api_key", provider, key: name })
@@ -78,7 +78,10 @@ async function find(profiles: object, usageStats: object, apiKey?: string) {
       model: {},
       agentDir: folder,
     }
-    return await credentialFor(settings, now)
+    const found = await credentialFor(settings, now)
+    // Whatever is sent has to be masked in the provider's messages.
+    if (found) expect(secretsOf(settings)).toContain(found)
+    return found
   } finally {
     rmSync(folder, { recursive: true })
   }

@@ -3,18 +3,26 @@ import { writePersistent } from "./persistent-storage.ts"
 
 /** Behaves as Chromium does when the disk is full: no event reports how the transaction has ended. */
 class ClosingDatabase extends EventTarget {
+  onclose() {}
   transaction = () => ({
     objectStore: () => ({ put() {} }),
-    commit: () => setTimeout(() => this.dispatchEvent(new Event("close"))),
+    commit: () =>
+      setTimeout(() => {
+        this.onclose()
+        this.dispatchEvent(new Event("close"))
+      }),
   })
 }
 
-test("writing to a full disk rejects instead of waiting forever", async () => {
-  const open = () => {
+test("each write to a full disk opens the closed database again, and rejects instead of waiting forever", async () => {
+  const open = vi.fn(() => {
     const request = { result: new ClosingDatabase(), onsuccess() {} }
     queueMicrotask(() => request.onsuccess())
     return request
-  }
+  })
   vi.stubGlobal("indexedDB", { open })
-  await expect(writePersistent("draft", "words")).rejects.toThrow("disk full")
+  for (const times of [1, 2]) {
+    await expect(writePersistent("draft", "words")).rejects.toThrow("disk full")
+    expect(open).toHaveBeenCalledTimes(times)
+  }
 })

@@ -150,13 +150,15 @@ test("a saved proxy is shown as the main process has normalised it, and a reject
   expect(await save.isEnabled()).toBe(false)
 })
 
-test("deleting a provider asks first, and names the agents that use it", async () => {
+test("a provider can be made the default; deleting it asks first, and names the agents that use it", async () => {
   await respond("accounts", [{ id: "openai", vendorId: "openai", label: "OpenAI", model: "gpt-5.5" }])
   // Each visit of the page requests the accounts again. It ends when the other page is there.
   await page.getByTestId("sidebar-nav-agents").click()
   await page.getByTestId("settings-page").waitFor({ state: "detached" })
   await page.getByTestId("sidebar-nav-settings").click()
   const account = page.getByRole("listitem", { name: "OpenAI" })
+  await account.getByRole("button", { name: "Set as default" }).click()
+  await account.getByText("Default", { exact: true }).waitFor()
   await account.getByRole("button", { name: "Delete provider" }).click()
   await page.getByText('Delete "OpenAI"? Agents that will need another model: Research.').waitFor()
 })

@@ -110,6 +110,22 @@ test("overwrite leaves nothing of a longer old text", () => {
   rmSync(root, { recursive: true })
 })
 
+test("overwrite restores the old text if the disk is full", () => {
+  const root = mkdtempSync(join(tmpdir(), "write-file-"))
+  const file = join(root, "a.txt")
+  writeFileSync(file, "old")
+  const script = `
+    import { statSync } from "node:fs"
+    import { overwrite } from "${new URL("./preserve-ownership.ts", import.meta.url)}"
+    overwrite("${file}", "new ".repeat(1000), statSync("${file}"))`
+  // For a file, this limit is like a disk that is full after its first block.
+  const start = 'ulimit -f 1; exec "$0" --input-type=module -e "$1"'
+  const { stderr } = spawnSync("sh", ["-c", start, process.execPath, script], { encoding: "utf8" })
+  expect(stderr).toContain("EFBIG")
+  expect(readFileSync(file, "utf8")).toBe("old")
+  rmSync(root, { recursive: true })
+})
+
 const hasAccessLists = spawnSync("setfacl", ["--version"]).status === 0
 
 test.runIf(hasAccessLists)("replaceFile keeps the access control list", () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
@@ -268,6 +268,8 @@ test("after a crash, the sender of an interrupted message is notified once, unle
   const third = await start(options)
   telegram.sendToBot("42", "Go")
   expect(await waitForReplies(third, telegram, 2)).toHaveLength(2)
+  // The next start sends a reply for each file that is left.
+  await expect.poll(() => readdirSync(third.path("state", "unanswered"))).toEqual([])
 })
 
 test("a reply that wasn't sent before a crash arrives after the restart", async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { isDue, nextTime, type Schedule } from "./schedule.ts"
+import { isDue, lastTime, nextTime, type Schedule } from "./schedule.ts"
 
 const hour = 60 * 60_000
 const at = (time: string) => Date.parse(time)
@@ -27,6 +27,11 @@ test.each<[Schedule, string]>([
   [{ kind: "at", at: "soon" }, '"soon" is no time'],
 ])("the schedule %o is refused", (schedule, message) => {
   expect(() => nextTime(schedule, 0)).toThrow(message)
+})
+
+test("a task that starts at the exact time isn't late", () => {
+  const due = at("2027-01-05T02:30Z")
+  expect(lastTime({ ...daily, tz: "UTC" }, due)).toBe(due)
 })
 
 test.each<[string, Schedule, missed: string, now: string, expected: boolean]>([

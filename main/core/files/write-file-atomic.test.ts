@@ -30,9 +30,9 @@ test("a file whose name has the maximum length can be written", async () => {
   expect(readFileSync(long, "utf8")).toBe("text")
 })
 
-test("no update is lost while another process updates the same file", async () => {
+test("no update is lost while the gateway updates the same file", async () => {
   writeFileSync(path, '{"ours":0,"theirs":0}')
-  const other = spawn(process.execPath, ["--input-type=module", "-e", countAsTheGatewayDoes, path, folder])
+  const other = spawn(process.execPath, ["--input-type=module", "-e", countInTheGateway, path])
   const ended = once(other, "exit")
   for (let count = 0; count < 200; ) {
     const update = updateJsonFile(path, ({ ours, ...rest }) => ({ ...rest, ours: Number(ours) + 1 }))
@@ -54,19 +54,7 @@ test("a lock that is never released doesn't block a write", async () => {
   lock.close()
 })
 
-const countAsTheGatewayDoes = `
-  import { readFileSync, renameSync, writeFileSync } from "node:fs"
-  import { DatabaseSync } from "node:sqlite"
-  const [path, folder] = process.argv.slice(1)
-  for (let count = 0; count < 200; ) {
-    const text = readFileSync(path, "utf8")
-    const counts = JSON.parse(text)
-    writeFileSync(path + ".other", JSON.stringify({ ...counts, theirs: counts.theirs + 1 }))
-    const lock = new DatabaseSync(folder + "/write.lock", { timeout: 5000 })
-    lock.exec("BEGIN IMMEDIATE")
-    if (readFileSync(path, "utf8") === text) {
-      renameSync(path + ".other", path)
-      count++
-    }
-    lock.close()
-  }`
+const countInTheGateway = `
+  import { editJsonFile } from "${new URL("../../../gateway/core/files/edit-json-file.ts", import.meta.url)}"
+  const count = ({ theirs, ...rest }) => ({ ...rest, theirs: theirs + 1 })
+  for (let times = 0; times < 200; times++) editJsonFile(process.argv[1], count)`

@@ -18,5 +18,7 @@ test("a deleted account doesn't reappear from a response that was requested befo
   remove("telegram", "a")
   remove("line", "a")
   await late
-  expect(useChannelsView.getState().view?.channels).toEqual([channel("telegram", "b")])
+  const { view, loading } = useChannelsView.getState()
+  expect(view?.channels).toEqual([channel("telegram", "b")])
+  expect(loading).toBe(false)
 })

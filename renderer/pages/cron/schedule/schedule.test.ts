@@ -30,17 +30,20 @@ test.each([
   expect(describeCronExpression(expression)).toBe(text)
 })
 
+const at = "2027-01-14T18:00:00"
+const atText = new Date(at).toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" })
+
 test.each<[CronJobView["schedule"], string]>([
   [{ kind: "cron", expr: "0 7 * * *", tz: "Asia/Tokyo" }, "Daily at 7:00"],
   [{ kind: "every", everyMs: 30_000 }, "Every 30s"],
   [{ kind: "every", everyMs: 90_000 }, "Every 2 minutes"],
   [{ kind: "every", everyMs: 7_200_000 }, "Every 2 hours"],
   [{ kind: "every", everyMs: 172_800_000 }, "Every 2 days"],
-  [{ kind: "at", at: "2027-01-14T18:00:00" }, "Once at Jan 14, 2027, 6:00 PM"],
+  [{ kind: "at", at }, `Once at ${atText}`],
   [{ kind: "at", at: "soon" }, "Once at soon"],
   ["", "Unknown"],
 ])("the schedule %j is described as %s", (schedule, text) => {
-  expect(formatCronSchedule(schedule).replaceAll("\u202f", " ")).toBe(text)
+  expect(formatCronSchedule(schedule)).toBe(text)
 })
 
 const nextOf = (expression: string, now: string, timeZone: string) => {
