@@ -3,8 +3,8 @@
 process.on("SIGUSR1", () => {})
 
 // Hides the token: all users of the machine can read a process's arguments, and could run commands with it.
-if (process.argv.includes("--token"))
-  process.title = `node ${process.argv.slice(1).join(" ")}`.replace(/(--token )\S+/, "$1[hidden]")
+const command = `node ${process.argv.slice(1).join(" ")}`
+if (command.includes("--token")) process.title = command.replace(/(--token[ =])\S+/, "$1[hidden]")
 
 const [major] = process.versions.node.split(".").map(Number)
 
