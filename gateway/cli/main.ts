@@ -54,9 +54,6 @@ async function run([name = "", ...args]: string[]): Promise<number> {
   if (command && args.some(arg => helpFlags.includes(arg)))
     return print(`Usage: brantlix ${lineOf(name, command)}\n\n  ${command.help}`)
   if (command) return await command.run(args)
-  const { features } = await import("../features/index.ts")
-  const ofFeature = features.map(feature => feature.commands?.[name]).find(Boolean)
-  if (ofFeature) return await ofFeature(args)
   console.error(allCommands())
   return 2
 }

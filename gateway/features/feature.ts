@@ -22,8 +22,6 @@ export type Feature = {
   environment?: (run: RunContext) => Record<string, string>
   /** Returns the problems that `doctor` reports, one per line: "channels.telegram: botToken is missing". */
   problems?: () => Promise<string[]> | string[]
-  /** Commands for the command line. Each returns the exit code. */
-  commands?: Record<string, (args: string[]) => Promise<number> | number>
   /** Runs once the port is open, before the gateway reports that it is ready. */
   start?: () => Promise<void> | void
   /** Runs right after that, for work for which clients need not wait. */

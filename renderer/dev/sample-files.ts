@@ -3,8 +3,8 @@ import { sampleTexts } from "./sample-texts.ts"
 
 type Content = string | Uint8Array
 
-/** Encrypts a PDF so that no password fits, not even an empty one. */
 const key = "x".repeat(32)
+/** Encrypts a PDF so that no password fits, not even an empty one. */
 const encryption = `/ID[(a)(a)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(${key})/U(${key})>>`
 
 const css = `.pricing {

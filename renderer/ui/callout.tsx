@@ -1,4 +1,4 @@
-import { CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert } from "lucide-react"
+import { CircleAlert, CircleCheck, Info, TriangleAlert } from "lucide-react"
 import type { ReactNode } from "react"
 import { cx } from "./cx.ts"
 
@@ -12,7 +12,6 @@ const tones = {
 export interface CalloutProps {
   tone: keyof typeof tones
   title: ReactNode
-  icon?: LucideIcon
   children?: ReactNode
   /** Buttons. */
   action?: ReactNode
@@ -21,9 +20,8 @@ export interface CalloutProps {
 }
 
 /** A message within a page or dialog, about the state of something. */
-export function Callout({ tone, title, icon, children, action, className, ...rest }: CalloutProps) {
-  const { icon: ownIcon, box, ink } = tones[tone]
-  const Icon = icon ?? ownIcon
+export function Callout({ tone, title, children, action, className, ...rest }: CalloutProps) {
+  const { icon: Icon, box, ink } = tones[tone]
   return (
     <div
       {...rest}

@@ -8,7 +8,6 @@ export interface CheckboxProps {
   disabled?: boolean
   /** The label, which can be clicked as well. */
   children: ReactNode
-  "data-testid"?: string
 }
 
 export function Checkbox({ onChange, children, ...rest }: CheckboxProps) {

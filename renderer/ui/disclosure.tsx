@@ -4,15 +4,14 @@ import { type ReactNode, useState } from "react"
 
 export interface DisclosureProps {
   label: ReactNode
-  defaultOpen?: boolean
   /** Set if something in it must be seen, such as an error. */
   forceOpen?: boolean
   children: ReactNode
 }
 
 /** Collapses what few people need. */
-export function Disclosure({ label, defaultOpen = false, forceOpen = false, children }: DisclosureProps) {
-  const [isOpen, setOpen] = useState(defaultOpen)
+export function Disclosure({ label, forceOpen = false, children }: DisclosureProps) {
+  const [isOpen, setOpen] = useState(false)
   // It stays open while the user corrects the error.
   if (forceOpen && !isOpen) setOpen(true)
   return (

@@ -53,22 +53,13 @@ export function DropdownMenu({
 
 interface MenuItemProps extends ComponentProps<typeof Radix.Item> {
   icon?: LucideIcon | ReactElement
-  /** Text at the end of the row, such as a keyboard shortcut. */
-  hint?: string
-  danger?: boolean
 }
 
-export function MenuItem({ icon: Icon, hint, danger, className, children, ...rest }: MenuItemProps) {
+export function MenuItem({ icon: Icon, className, children, ...rest }: MenuItemProps) {
   return (
-    <Radix.Item
-      {...rest}
-      className={cx(menuItem, danger && "text-danger data-highlighted:bg-danger-soft", className)}
-    >
-      {isValidElement(Icon)
-        ? Icon
-        : Icon && <Icon size={15} aria-hidden className={cx("shrink-0", !danger && "text-muted")} />}
+    <Radix.Item {...rest} className={cx(menuItem, className)}>
+      {isValidElement(Icon) ? Icon : Icon && <Icon size={15} aria-hidden className="shrink-0 text-muted" />}
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      {hint && <span className="text-[11px] text-faint">{hint}</span>}
     </Radix.Item>
   )
 }

@@ -9,7 +9,6 @@ export interface SearchInputProps {
   onChange: (value: string) => void
   placeholder: string
   className?: string
-  "data-testid"?: string
 }
 
 /** A field that filters what is below it. Escape clears it. */

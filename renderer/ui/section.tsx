@@ -7,7 +7,6 @@ export interface SectionProps {
   action?: ReactNode
   /** Rows. */
   children: ReactNode
-  id?: string
   "data-testid"?: string
 }
 

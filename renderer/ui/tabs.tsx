@@ -5,13 +5,11 @@ export interface TabsProps<T extends string> {
   tabs: readonly { value: T; label: string; content: ReactNode }[]
   value: T
   onChange: (value: T) => void
-  /** Shown at the end of the row of tabs. */
-  end?: ReactNode
   "aria-label": string
 }
 
 /** Tabs, whose content fills the available height. */
-export function Tabs<T extends string>({ tabs, value, onChange, end, ...rest }: TabsProps<T>) {
+export function Tabs<T extends string>({ tabs, value, onChange, ...rest }: TabsProps<T>) {
   return (
     <Radix.Root
       value={value}
@@ -30,7 +28,6 @@ export function Tabs<T extends string>({ tabs, value, onChange, end, ...rest }: 
             </Radix.Trigger>
           ))}
         </Radix.List>
-        {end}
       </div>
       {tabs.map(tab => (
         <Radix.Content

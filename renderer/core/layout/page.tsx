@@ -7,7 +7,6 @@ import { Spinner } from "../../ui/spinner.tsx"
 const column = "[scrollbar-gutter:stable_both-edges]"
 
 interface PageProps {
-  id?: string
   "data-testid"?: string
   /** Whether to show only a spinner, without heading and content. */
   isLoading?: boolean

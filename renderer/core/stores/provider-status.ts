@@ -1,4 +1,5 @@
 import type { ProviderAccount, ProviderConfig, ProviderKeyInfo } from "../../../common/provider-account.ts"
+import { withoutUndefined } from "../host/methods.ts"
 
 /** An account in its legacy form, with the state of its API key. */
 export type ProviderStatus = Omit<ProviderConfig, "metadata"> & ProviderKeyInfo
@@ -48,7 +49,7 @@ export function accountOfProvider(
 
 /** Converts changes from the legacy form. Omits undefined fields, so that they stay as they are. */
 export function accountUpdates(changes: Partial<ProviderConfig>): Partial<ProviderAccount> {
-  const updates: Partial<ProviderAccount> = {
+  return withoutUndefined({
     label: changes.name,
     vendorId: changes.type,
     fallbackAccountIds: changes.fallbackProviderIds,
@@ -59,6 +60,5 @@ export function accountUpdates(changes: Partial<ProviderConfig>): Partial<Provid
     fallbackModels: changes.fallbackModels,
     enabled: changes.enabled,
     metadata: changes.metadata,
-  }
-  return Object.fromEntries(Object.entries(updates).filter(([, value]) => value !== undefined))
+  })
 }

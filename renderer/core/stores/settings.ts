@@ -3,9 +3,9 @@ import { toast } from "sonner"
 import { create } from "zustand"
 import { persist } from "zustand/middleware"
 import type { AppSettings, Theme } from "../../../common/app-settings.ts"
-import { isPlainObject } from "../../../common/plain-object.ts"
 import { defaultWorkspacePath, type SharedSettings } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
+import { deepEqual } from "../deep-equal.ts"
 import { hostApi } from "../host/host-api.ts"
 import { translateMessage } from "../translate-message.ts"
 import { normalizeWorkspaceSettings, type WorkspaceSettings, withoutWorkspace } from "../workspace.ts"
@@ -42,7 +42,7 @@ interface SettingsStore extends RendererSettings {
   removeWorkspace: (path: string) => Promise<void>
   markSetupComplete: () => void
 
-  // For extensions. No page uses these. The first two only store the value, which has no effect.
+  // For extensions. No page uses these. The first three only store the value: see `AppSettings`.
   setStartMinimized: (value: boolean) => void
   setUpdateChannel: (value: string) => void
   setGatewayPort: (value: number) => void
@@ -145,7 +145,7 @@ export const useSettingsStore = create<SettingsStore>()(
           const { workspaceLabels, ...paths } = after
           set(after)
           writeToFile(paths)
-          if (!sameValue(workspaceLabels, before.workspaceLabels)) writeToFile({ workspaceLabels })
+          if (!deepEqual(workspaceLabels, before.workspaceLabels)) writeToFile({ workspaceLabels })
         },
         removeWorkspace: async path => {
           const patch = withoutWorkspace(get(), path)
@@ -206,12 +206,6 @@ const showNotSaved = ({ message }: Error) =>
 function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<WorkspaceSettings> {
   const keys = Object.keys(normal) as (keyof WorkspaceSettings)[]
   return Object.fromEntries(
-    keys.filter(key => !sameValue(host[key], normal[key])).map(key => [key, normal[key]]),
+    keys.filter(key => !deepEqual(host[key], normal[key])).map(key => [key, normal[key]]),
   )
-}
-
-/** Whether two lists or maps of texts are equal. The order matters only in lists. */
-function sameValue(a: unknown, b: unknown): boolean {
-  const text = (value: unknown) => JSON.stringify(isPlainObject(value) ? Object.entries(value).sort() : value)
-  return text(a) === text(b)
 }

@@ -1,7 +1,6 @@
 import { Plus } from "lucide-react"
 import { useState } from "react"
 import { Button } from "../../ui/button.tsx"
-import { CopyButton } from "../../ui/copy-button.tsx"
 import { FilterButton } from "../../ui/filter-button.tsx"
 import { Pager } from "../../ui/pager.tsx"
 import { SearchInput } from "../../ui/search-input.tsx"
@@ -79,7 +78,6 @@ export function Sections() {
         <Row label="Studio key" description="Anthropic · API Key · claude-opus-4-7">
           {id => <Switch aria-labelledby={id} checked onChange={() => {}} />}
         </Row>
-        <Row label="Gateway token">{() => <CopyButton text="b7d0f3a9" />}</Row>
       </Section>
       <Section title="Still loading">
         <SkeletonRows />

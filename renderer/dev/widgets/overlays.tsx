@@ -19,9 +19,7 @@ export function Menus() {
     <WidgetRow>
       <DropdownMenu trigger={<Button variant="outline">Menu</Button>}>
         <MenuLabel>Task</MenuLabel>
-        <MenuItem icon={Pencil} hint="F2">
-          Rename
-        </MenuItem>
+        <MenuItem icon={Pencil}>Rename</MenuItem>
         <MenuItem icon={Copy} disabled>
           Copy
         </MenuItem>
@@ -29,7 +27,7 @@ export function Menus() {
           Notify me
         </MenuCheckItem>
         <MenuSeparator />
-        <MenuItem icon={Trash2} danger onSelect={() => setConfirming(true)}>
+        <MenuItem icon={Trash2} onSelect={() => setConfirming(true)}>
           Delete
         </MenuItem>
       </DropdownMenu>

@@ -10,7 +10,8 @@ import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import { useChannelsView } from "./view/view-store.ts"
 
 /**
- * Milliseconds. By then the gateway has applied the deletion. If it has to restart, `useUpdates` follows that anyway.
+ * Milliseconds. By then the gateway has applied the deletion. If it has to restart, `useStatusRefresh` follows that
+ * anyway.
  */
 const reloadDelayMs = 1200
 

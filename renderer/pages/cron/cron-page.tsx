@@ -39,6 +39,7 @@ export function CronPage() {
   )
   const save = async (input: Partial<CronJobInput>) => {
     if (editor?.job) await updateJob(editor.job.id, input)
+    // A new task has all fields. Only an existing one can keep its schedule, which the form then leaves out.
     else await createJob(input as CronJobInput)
   }
   const refresh = () => {

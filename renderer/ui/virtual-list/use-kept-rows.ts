@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useMemo, useState } from "react"
+import { deepEqual } from "../../core/deep-equal.ts"
 import { rowKeyOf } from "./row-key.ts"
 import { useCopiedRows } from "./use-copied-rows.ts"
 import { useSelectAll } from "./use-select-all.ts"
@@ -24,12 +25,6 @@ function findHeld(list: HTMLElement | null): HeldRows {
     isAllSelected: !!isSelected && selection.anchorNode === list,
   }
 }
-
-const isSame = (one: HeldRows, other: HeldRows) =>
-  one.focus === other.focus &&
-  one.selectionStart === other.selectionStart &&
-  one.selectionEnd === other.selectionEnd &&
-  one.isAllSelected === other.isAllSelected
 
 interface KeptRowsOptions {
   /** The key of the row that gets the focus next. */
@@ -59,7 +54,7 @@ export function useKeptRows(
   useEffect(() => {
     const updateHeldRows = () => {
       const found = findHeld(list.current)
-      setHeld(before => (isSame(before, found) ? before : found))
+      setHeld(before => (deepEqual(before, found) ? before : found))
     }
     const events = ["selectionchange", "focusin", "focusout"]
     for (const event of events) document.addEventListener(event, updateHeldRows)
@@ -69,7 +64,7 @@ export function useKeptRows(
   }, [list])
 
   return useMemo(() => {
-    if (isSame(held, noHeldRows) && !next && !wanted.size && !copied) return []
+    if (deepEqual(held, noHeldRows) && !next && !wanted.size && !copied) return []
     const indexOf = (key: string) => (key ? rows.findIndex(row => row.key === key) : -1)
     const kept = new Set([indexOf(held.focus), indexOf(next)])
     if (wanted.size > 0) {

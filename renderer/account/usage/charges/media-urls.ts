@@ -1,3 +1,5 @@
+import { percentDecoded } from "../../../core/file-urls.ts"
+
 const extensions = {
   image: ["jpg", "jpeg", "png", "gif", "bmp", "webp", "svg"],
   video: ["mp4", "webm", "ogg", "mov", "avi"],
@@ -20,10 +22,5 @@ function kindByExtension(text: string): MediaKind | undefined {
 
 export function mediaFileName(url: string): string {
   const path = URL.parse(url)?.pathname ?? url.replace(/\?.*$/s, "")
-  const name = path.split("/").at(-1)!
-  try {
-    return decodeURIComponent(name) || "download"
-  } catch {
-    return name
-  }
+  return percentDecoded(path.split("/").at(-1)!) || "download"
 }
