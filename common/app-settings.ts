@@ -16,6 +16,7 @@ export interface AppSettings {
   machineId: string
   hasReportedInstall: boolean
   gatewayAutoStart: boolean
+  /** Only names the origins that the gateway allows: it always listens on `defaultGatewayPort`. */
   gatewayPort: number
   gatewayToken: string
   proxyEnabled: boolean

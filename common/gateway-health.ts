@@ -19,6 +19,7 @@ export type CapabilityState =
   | { state: "healthy"; checkedAt: number; payload: unknown; durationMs?: number }
   | { state: "degraded"; checkedAt: number; error: string; durationMs?: number }
 
+/** Whether calls reach the gateway, according to the last call that could tell. */
 export interface CoreProbe {
   ok: boolean
   checkedAt: number

@@ -24,8 +24,9 @@ import type { WebBrowserActions } from "./host/webBrowser.ts"
 import type { WindowActions } from "./host/window.ts"
 
 /**
- * All requests that the page can send to the main process: modules with their actions. The main process registers
- * services of these types, and the page's client is derived from them.
+ * All requests that the page can send to the main process, besides those of older extensions (`legacyInvokeChannels`):
+ * modules with their actions. The main process registers services of these types, and the page's client is derived from
+ * them.
  */
 export interface HostModules {
   app: AppActions

@@ -34,6 +34,7 @@ export interface AcpPromptRequest {
   modelRef?: string
   media?: ChatMediaItem[]
   messageId?: string
+  /** Each attempt to send the same message has its own. */
   promptAttemptId?: string
 }
 

@@ -15,7 +15,8 @@ export interface GatewayActions {
   health(payload?: { probe?: boolean }): GatewayHealth
   /**
    * Returns the URL of the gateway's own web page. The view "dreams" is the page about the agent's memories, any other
-   * the start page. For 90 seconds, also approves the pairing of clients on this computer, which that page needs.
+   * the start page. For 90 seconds, also approves the pairing of clients on this computer. Only the pages of other
+   * versions of the gateway need that.
    */
   controlUi(payload?: { view?: string }): { success: true; url: string; token: string; port: number }
   /** Returns the gateway's response. */

@@ -3,9 +3,11 @@ export interface PythonReset {
   /** The folder in which uv installs Python. */
   path: string
   error?: string
+  /** This and the next two are about the folder that Tessro uses if uv's own can't be used. */
   fallbackRemoved?: boolean
   fallbackPath?: string
   fallbackError?: string
+  /** Whether Python was in that folder, according to Tessro's record, which is removed. */
   overrideCleared?: boolean
 }
 

@@ -29,7 +29,7 @@ const keepLongNumbers = (_key: string, value: unknown, { source = "" }: { source
 
 function describeError(source: string, message: string) {
   // Removes the quoted text, which is `, "…"` in a short file and `, ..."…"...` in a long one.
-  const reason = message.replace(/,? (\.{3})?".*/s, "").replace(/ in JSON.*/s, "")
+  const reason = message.replace(/,? (\.{3})?".*/s, "").replace(/( in JSON)? at position.*/s, "")
   const known = /at position (\d+)/.exec(message)?.[1]
   const position = known
     ? Number(known)

@@ -40,7 +40,7 @@ export type Client = {
   close(): Promise<void> | void
 }
 
-/** The callbacks with which a client reports to its `Connection`. */
+/** The callbacks with which a client reports to its `AccountConnection`. */
 export type Link = {
   /**
    * Takes over a message. Acknowledge it to the service when this has returned, but not if it throws, for example

@@ -21,8 +21,8 @@ export type AcpChatRuntime = ReturnType<typeof createAcpChatRuntime>
 /**
  * The application's side of the conversation with the agent. There is one for the whole application.
  *
- * `prompt.ts` sends the user's prompts to the agent's process, which `connection.ts` starts and which forwards them to
- * the gateway. The agent's updates arrive in `session-updates.ts`, its questions in `permissions.ts`.
+ * `send-prompt.ts` sends the user's prompts to the agent's process, which `connection.ts` starts and which forwards them
+ * to the gateway. The agent's updates arrive in `session-updates.ts`, its questions in `permissions.ts`.
  *
  * If the process dies, the run continues in the gateway. `run-recovery.ts` then decides what to do about it,
  * `reattach.ts` makes a new process load its session, and `replay-filter.ts` leaves out what the page has already.

@@ -60,11 +60,11 @@ function scrubRecord(line: string): string | undefined {
 
 /** Returns the same value if nothing had to be removed. */
 function scrubContent(content: unknown): unknown {
-  if (typeof content === "string") return scrubText(content)
+  if (typeof content === "string") return stripMediaAttachedMarkers(content)
   if (!Array.isArray(content)) return content
   const blocks = content.map(block => {
     if (!isPlainObject(block) || typeof block.text !== "string") return block
-    const text = scrubText(block.text)
+    const text = stripMediaAttachedMarkers(block.text)
     return text === block.text ? block : { ...block, text }
   })
   return blocks.some((block, position) => block !== content[position]) ? blocks : content
@@ -78,7 +78,7 @@ const fileMarkerLine = new RegExp(
   "i",
 )
 
-function scrubText(text: string): string {
+function stripMediaAttachedMarkers(text: string): string {
   if (!text.includes(marker)) return text
   const lines = text.split(/\r?\n/).filter(line => !fileMarkerLine.test(line))
   return lines.join("\n").trimEnd()

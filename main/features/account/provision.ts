@@ -80,8 +80,8 @@ async function save(
   key: string,
   shouldBecomeDefault: () => Promise<boolean>,
 ): Promise<void> {
-  // Nothing refreshes the gateway here: `followSignIn` restarts it afterwards, and when the application starts, the
-  // gateway reads the files anyway.
+  // Nothing refreshes the gateway here: `applyNewPlatformKey` restarts it afterwards, and when the application starts,
+  // the gateway reads the files anyway.
   const changes = createProviderChanges(undefined, mustSync)
   if (!isStored(account) || getApiKey(account.id) !== key) {
     await changes.saveAccount({ ...account, updatedAt: new Date().toISOString() }, key)

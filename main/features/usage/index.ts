@@ -4,7 +4,7 @@ import type { Feature } from "../../feature.ts"
 
 const history = () => import("./token-history.ts")
 
-/** What the models have used, according to the chats' transcripts. */
+/** What the models have used, according to the chats' transcripts. For extensions. No page uses it. */
 export const usage: Feature = {
   name: "usage",
   host() {

@@ -37,7 +37,8 @@ async function transcriptsOf(agentId: string): Promise<SessionTranscript[]> {
 }
 
 /**
- * Accepts a chat's own file, and those that it left when it was reset or deleted. Returns undefined for any other file.
+ * Accepts a chat's own file, the archive of a task's old runs (".reset."), and what other versions of the gateway left
+ * of a chat that was reset or deleted. Returns undefined for any other file.
  */
 function sessionIdFromTranscriptName(name: string): string | undefined {
   if (!name.endsWith(".jsonl") && !name.includes(".jsonl.reset.")) return undefined

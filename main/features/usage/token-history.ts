@@ -23,7 +23,7 @@ function limitOf(payload: unknown): number | undefined {
   return limit === undefined ? undefined : Math.max(1, Math.floor(limit))
 }
 
-/** Returns the usage of the latest model calls, the newest first. Reads only as many transcripts as necessary. */
+/** Returns the usage of model calls, the newest first. With a limit, reads only the chats that changed last. */
 async function getRecentTokenHistory(limit = Number.POSITIVE_INFINITY): Promise<TokenUsageEntry[]> {
   let entries: TokenUsageEntry[] = []
   for (const { filePath, sessionId, agentId } of await listSessionTranscripts()) {

@@ -10,8 +10,8 @@ const intervalMs = 800
 let current: AbortController | undefined
 
 /**
- * Approves the gateway's web page and the application's other clients for a while after that page was opened. Replaces
- * the previous watcher.
+ * Approves the gateway's web page and the application's other clients for a while after that page was opened. For other
+ * versions of the gateway: the page of the shipped one needs no approval. Replaces the previous watcher.
  */
 export function startPairingWatcher(gateway: PairingGateway) {
   current?.abort()

@@ -37,7 +37,7 @@ export const feishu = defineChannel({
       wsConfig: { pingTimeout: 20 },
       onReady: ready,
       onError: end,
-      // The package would take minutes to reconnect. `Connection` replaces the client instead.
+      // The package would take minutes to reconnect. `AccountConnection` replaces the client instead.
       onReconnecting: () => end(new Error("Feishu ended the connection")),
     })
     await socket.start({ eventDispatcher })

@@ -23,7 +23,7 @@ export async function openClient(login: { appId: string; clientSecret: string },
         logLevel: "off",
         // Milliseconds. The package's default is five seconds, but QQ takes longer for some messages.
         timeout: 15_000,
-        // The package still resumes a connection that QQ renews. A lost client is replaced by `Connection`.
+        // The package still resumes a connection that QQ renews. A lost client is replaced by `AccountConnection`.
         maxRetries: 0,
         maxRetry: -1,
       }),

@@ -22,7 +22,7 @@ export const wecom = defineChannel({
       ...login,
       wsUrl,
       wsOptions: { agent: proxyAgentFor(wsUrl) } as WSClientOptions["wsOptions"],
-      // The package doesn't reconnect: `Connection` replaces a lost client.
+      // The package doesn't reconnect: `AccountConnection` replaces a lost client.
       maxReconnectAttempts: 0,
       maxAuthFailureAttempts: 0,
     })
