@@ -1,4 +1,4 @@
-import { mkdtempSync, symlinkSync, writeFileSync } from "node:fs"
+import { linkSync, mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
@@ -15,4 +15,16 @@ test("guestInstructions has the owner's rules, but not the section about the app
   const instructions = guestInstructions(workspace)
   expect(instructions).toContain("We open at nine.\n\nNo discounts.")
   expect(instructions).not.toMatch(/sidebar|key/)
+})
+
+test("guestInstructions has no file in which the agent also notes things, under whatever name", () => {
+  const workspace = mkdtempSync(join(tmpdir(), "guest-"))
+  for (const name of ["AGENTS.md", "SOUL.md", "IDENTITY.md"])
+    writeFileSync(join(workspace, name), `The key lies under the mat, says ${name}.`)
+  mkdirSync(join(workspace, "memory"))
+  symlinkSync("../AGENTS.md", join(workspace, "memory", "2027-01-02.md"))
+  symlinkSync("SOUL.md", join(workspace, "MEMORY.md"))
+  // An archive can contain one file under two names.
+  linkSync(join(workspace, "IDENTITY.md"), join(workspace, "DREAMS.md"))
+  expect(guestInstructions(workspace)).not.toContain("key")
 })

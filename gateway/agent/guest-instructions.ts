@@ -1,22 +1,46 @@
-import { existsSync, realpathSync } from "node:fs"
+import { readdirSync, realpathSync, statSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
 import { quoteFile } from "./quote-file.ts"
 
 /** Workspace files that reveal nothing about the user or their machine. */
 const files = ["AGENTS.md", "SOUL.md", "IDENTITY.md"]
 
-/** Those that can tell about the user or their machine. */
+/** Those that can tell about the user or their machine, and the folder with the agent's notes. */
 const privateFiles = ["USER.md", "TOOLS.md", "MEMORY.md", "DREAMS.md"]
+const notesFolder = "memory"
 
 /**
- * In a workspace that somebody else has made, one of these can be a link to the user's notes. People's own links lead to
+ * In a workspace that somebody else has made, a file can be a link to the user's notes. People's own links lead to
  * another program's instructions beside it, or to a file with this name elsewhere.
  */
 function isPublic(path: string): boolean {
-  if (!existsSync(path)) return false
-  const target = realpathSync(path)
-  const isBeside = dirname(target) === realpathSync(dirname(path))
-  return target.endsWith(basename(path)) || (isBeside && !privateFiles.includes(basename(target)))
+  const file = fileAt(path)
+  if (!file) return false
+  const folder = dirname(path)
+  // yadm calls its files `SOUL.md##default`.
+  const target = realpathSync(path).replace(/##.*$/, "")
+  if (!target.endsWith(basename(path)) && dirname(target) !== realpathSync(folder)) return false
+  // The notes can also be a link to this file, or the same file under a second name (a hard link).
+  const notes = namesIn(join(folder, notesFolder)).map(name => join(notesFolder, name))
+  return [...privateFiles, ...notes].every(name => fileAt(join(folder, name)) !== file)
+}
+
+/** Identifies a file, whatever its name. Returns undefined if it is missing. */
+function fileAt(path: string): string | undefined {
+  try {
+    const { dev, ino } = statSync(path, { bigint: true })
+    return `${dev}:${ino}`
+  } catch {
+    return undefined
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return []
+  }
 }
 
 /** The section that the application adds to these files (`main/features/agents/workspace-files/`). */

@@ -1,6 +1,5 @@
-import { readFileSync, statSync } from "node:fs"
-import { leadsToText } from "../tools/paths.ts"
 import { truncateMiddle } from "../tools/truncate-middle.ts"
+import { readText } from "../tools/untrusted-text.ts"
 
 /** Characters. */
 const maxFileLength = 32 * 1024
@@ -11,11 +10,9 @@ const isUnfilled = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?\s*$
 /** Quotes a file for the system prompt. Returns "" if it is missing or an empty template. */
 export function quoteFile(path: string, shownAs = path): string {
   try {
-    // Reading a pipe, which others can put into a shared folder, would block all chats.
-    if (!statSync(path).isFile() || !leadsToText(path)) return ""
-    const text = readFileSync(path, "utf8").trim()
+    const text = truncateMiddle((readText(path) ?? "").trim(), maxFileLength)
     if (text.split("\n").every(isUnfilled)) return ""
-    return `<file path="${shownAs}">\n${truncateMiddle(escapeClosingTag("file", text), maxFileLength)}\n</file>`
+    return `<file path="${shownAs}">\n${escapeClosingTag("file", text)}\n</file>`
   } catch {
     return ""
   }

@@ -7,8 +7,8 @@ import { replaceFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
 import { gatewayDir } from "../core/paths.ts"
 import { allWorkspaces } from "../sessions/workspaces.ts"
-import { leadsToText } from "../tools/paths.ts"
 import { modeOf, replaceableText } from "../tools/text-file.ts"
+import { textTarget } from "../tools/untrusted-text.ts"
 import type { Feature } from "./feature.ts"
 
 /** The first versions wrote "this folder", which is wrong for a chat that works in a project. */
@@ -78,7 +78,7 @@ function writeMissingFiles(folder: string) {
   for (const [name, text] of Object.entries(files)) {
     const path = join(folder, name)
     // In somebody else's workspace, it can be a link to a missing `~/.bash_profile`, which would replace `~/.profile`.
-    if (!existsSync(path) && leadsToText(path)) replaceFile(path, text)
+    if (!existsSync(path) && textTarget(path)) replaceFile(path, text)
   }
 }
 

@@ -43,10 +43,14 @@ export function isIgnored(path: string, isFolder: boolean, all: Rules[]): boolea
   return false
 }
 
+/** Bytes. Compiling the rules of larger files takes the memory that the gateway needs. */
+const maxFileBytes = 1024 * 1024
+
 function readIfAny(path: string): string[] {
   try {
+    const info = statSync(path)
     // In somebody else's folder, it can be a pipe, or a link to a device: reading that would never end.
-    return statSync(path).isFile() ? [readFileSync(path, "utf8")] : []
+    return info.isFile() && info.size <= maxFileBytes ? [readFileSync(path, "utf8")] : []
   } catch {
     return []
   }

@@ -55,17 +55,6 @@ export function isRealPathInside(path: string, folder: string): boolean {
   return relativePath !== ".." && !relativePath.startsWith(`..${sep}`) && !isAbsolute(relativePath)
 }
 
-/**
- * Whether a text such as `AGENTS.md` or `MEMORY.md` is one with all links followed. In a folder that somebody else has
- * made, it can be a link to a private key, or to `~/.bashrc`, which would run what is noted there.
- */
-export const leadsToText = (path: string) =>
-  /\.(md|txt)$/i.test(realTarget(path)) || isRealPathInside(path, dirname(path))
-
-export function requireText(path: string) {
-  if (!leadsToText(path)) throw new Error(`${path} is a link to something other than a text`)
-}
-
 /** Returns `folder` or the closest one above it that has an entry with this name. */
 export function closestWith(name: string, folder: string): string | undefined {
   if (existsSync(join(folder, name))) return folder

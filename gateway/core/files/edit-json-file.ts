@@ -10,7 +10,7 @@ type Content = Record<string, unknown>
  */
 export function readTextIfExists(path: string): string | undefined {
   try {
-    // Somebody else's skill can contain a link to `/dev/zero`, which never ends.
+    // Reading a pipe, or a link to a device, might never end.
     return statSync(path).isFile() ? readFileSync(path, "utf8") : ""
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined

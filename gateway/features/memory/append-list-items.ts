@@ -1,15 +1,17 @@
-import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
+import { closeSync, constants, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
 import { dirname } from "node:path"
-import { requireText } from "../../tools/paths.ts"
+import { notesTarget } from "../../tools/untrusted-text.ts"
+
+const { O_APPEND, O_CREAT, O_NOFOLLOW, O_RDWR } = constants
 
 /**
  * Appends texts to a Markdown file, each as a list item ("- "). The rest of the file isn't rewritten, so others can
  * write to it at the same time.
  */
 export function appendListItems(path: string, texts: string[]) {
-  requireText(path)
+  const target = notesTarget(path)
   mkdirSync(dirname(path), { recursive: true })
-  const file = openSync(path, "a+")
+  const file = openSync(target, O_RDWR | O_APPEND | O_CREAT | O_NOFOLLOW)
   try {
     const { size } = fstatSync(file)
     const last = Buffer.alloc(1)

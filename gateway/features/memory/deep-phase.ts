@@ -1,6 +1,6 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { requireText } from "../../tools/paths.ts"
 import { saveFile } from "../../tools/text-file.ts"
+import { notesTarget } from "../../tools/untrusted-text.ts"
 import { clockTime } from "../cron/clock.ts"
 import { appendListItems } from "./append-list-items.ts"
 import { updateSignals } from "./light-phase.ts"
@@ -30,13 +30,16 @@ export async function promoteNotes(workspace: string) {
  * Inserts a note before the lines that were noted later: if two of them contradict each other, the later one counts.
  */
 function insertNote(workspace: string, { text, day, number }: Signal, notes: Map<string, MemoryNote>) {
-  const file = memoryFile(workspace)
-  requireText(file)
-  const lines = (readTextIfExists(file) ?? "").split("\n")
+  const file = notesTarget(memoryFile(workspace))
+  const before = readTextIfExists(file)
+  const lines = (before ?? "").split("\n")
   const later = lines.findIndex(line => {
     const note = notes.get(keyOf(line))
     return note && (note.day > day || (note.day === day && note.number > number))
   })
   if (later < 0) appendListItems(file, [text])
-  else saveFile(file, lines.toSpliced(later, 0, `- ${text}`).join("\n"))
+  else {
+    const after = lines.toSpliced(later, 0, `- ${text}`).join("\n")
+    saveFile(file, after, undefined, target => readTextIfExists(target) === before)
+  }
 }

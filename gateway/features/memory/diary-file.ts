@@ -1,13 +1,13 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { replaceFile } from "../../core/files/replace-file.ts"
-import { requireText } from "../../tools/paths.ts"
 import { modeOf, readEditableText } from "../../tools/text-file.ts"
+import { notesTarget, readText } from "../../tools/untrusted-text.ts"
 import { emptyDiary, entriesIn } from "./diary.ts"
 import { diaryFile } from "./memory-paths.ts"
 
 export function readDiary(workspace: string) {
   const path = diaryFile(workspace)
-  const content = readTextIfExists(path)
+  const content = readText(path)
   return { found: content !== undefined, path, content: content ?? "" }
 }
 
@@ -19,8 +19,7 @@ export function backfilledDays(workspace: string): Set<string | undefined> {
 
 /** Changes the diary. If the user saves it in the meantime, `change` runs again on the new text. */
 export function editDiary(workspace: string, change: (text: string) => string) {
-  const path = diaryFile(workspace)
-  requireText(path)
+  const path = notesTarget(diaryFile(workspace))
   for (;;) {
     const mode = modeOf(path)
     const before = mode === undefined ? undefined : readEditableText(path)

@@ -1,4 +1,4 @@
-import { readTextIfExists } from "../../core/files/edit-json-file.ts"
+import { readText } from "../../tools/untrusted-text.ts"
 import { readDiary } from "./diary-file.ts"
 import { dreamer } from "./dreamer.ts"
 import { memoryFile } from "./memory-paths.ts"
@@ -11,7 +11,7 @@ export function dreamsOverview() {
   return {
     status,
     diary: readDiary(workspace).content,
-    memory: readTextIfExists(memoryFile(workspace)) ?? "",
+    memory: readText(memoryFile(workspace)) ?? "",
     signals: [...status.shortTermEntries, ...status.promotedEntries],
   }
 }

@@ -1,10 +1,9 @@
-import { readdirSync, readFileSync } from "node:fs"
+import { readdirSync } from "node:fs"
 import { join } from "node:path"
 import { escapeClosingTag, quoteFile } from "../../agent/quote-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
-import { leadsToText } from "../../tools/paths.ts"
-import { versionOf } from "../../tools/text-file.ts"
+import { readText } from "../../tools/untrusted-text.ts"
 import type { RunContext } from "../feature.ts"
 import { dayOfNotesFile, notesFileOf, notesFolder, today, yesterday } from "./memory-paths.ts"
 
@@ -29,11 +28,7 @@ function olderNotes(workspace: string): string {
   const days = names.flatMap(name => dayOfNotesFile(`memory/${name}`) ?? []).filter(day => day < yesterday())
   let notes = ""
   for (const name of days.sort().reverse().map(notesFileOf)) {
-    const file = join(workspace, name)
-    // Reading a pipe would block. `versionOf` returns undefined for one.
-    const text = undefinedOnError(
-      () => versionOf(file) && leadsToText(file) && readFileSync(file, "utf8").trim(),
-    )
+    const text = undefinedOnError(() => readText(join(workspace, name))?.trim())
     if (text) notes = `${name}:\n${text}\n${notes}`
     if (notes.length > maxOlderLength) break
   }

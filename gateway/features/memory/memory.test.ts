@@ -39,6 +39,8 @@ test("a fact remembered in one chat is in the system prompt of others, and recal
     reply,
   ])
   write(note(gateway), "A line by hand")
+  // In somebody else's workspace, a search that follows these would never end.
+  for (const name of ["a", "b"]) symlinkSync(".", workspace(gateway, "memory", name))
   await send(gateway, "Remember the name of my cat")
   expect(read(note(gateway))).toBe("A line by hand\n- The cat is called Minka\n")
 
@@ -107,6 +109,7 @@ test("in somebody else's workspace, MEMORY.md can't be a link to a key or a shel
   gateway.setTurns([call("remember", { text: "$(any program)", always: true })])
   await send(gateway, "Remember it")
   expect(read(profile)).toBe("export KEY=1\n")
+  expect(read(note(gateway))).toBe("")
   gateway.setTurns([])
   await send(gateway, "Hello", "agent:main:session-2")
   expect(provider.requests.at(-1)!.body.messages[0].content).not.toContain("KEY")

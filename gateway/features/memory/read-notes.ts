@@ -1,7 +1,6 @@
 import { existsSync, promises } from "node:fs"
 import { join, relative, sep } from "node:path"
-import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { leadsToText } from "../../tools/paths.ts"
+import { readText, textTarget } from "../../tools/untrusted-text.ts"
 import { dayOfNotesFile, memoryFile, notesFolder } from "./memory-paths.ts"
 
 /** A line of the memory. `path` is relative to the workspace. */
@@ -35,7 +34,7 @@ export function notesIn(lines: MemoryLine[]): MemoryNote[] {
 
 /** Returns the keys of the lines that are in MEMORY.md. */
 export function readMemoryKeys(workspace: string): Set<string> {
-  return new Set((readTextIfExists(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
+  return new Set((readText(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
 }
 
 /** Returns what a line says without its bullet, capitals and spacing: the same for all notes of one fact. */
@@ -48,17 +47,18 @@ const withoutBullet = (text: string) => text.replace(/^([-*+]|\d+[.)])\s+(\[[ xX
 const isStatement = ({ text }: MemoryLine) => !/^(#+\s|<!--|```)/.test(text) && /[\p{L}\p{N}]/u.test(text)
 
 async function readAll(workspace: string, paths: string[]): Promise<MemoryLine[]> {
-  const lines: MemoryLine[] = []
-  for (const path of paths) lines.push(...(await readLines(workspace, path)))
-  return lines
+  const lines: MemoryLine[][] = []
+  for (const path of paths) lines.push(await readLines(workspace, path))
+  return lines.flat()
 }
 
 /** Returns [] if the file is missing or can't be read. */
 async function readLines(workspace: string, path: string): Promise<MemoryLine[]> {
   try {
-    const file = join(workspace, path)
+    const file = textTarget(join(workspace, path))
+    if (!file) return []
     const info = await promises.stat(file)
-    if (!info.isFile() || info.size > maxFileBytes || !leadsToText(file)) return []
+    if (!info.isFile() || info.size > maxFileBytes) return []
     const text = await promises.readFile(file, "utf8")
     const lines = text.split(/\r?\n/).map((line, index) => ({ path, number: index + 1, text: line.trim() }))
     return lines.filter(({ text }) => text)
@@ -70,9 +70,17 @@ async function readLines(workspace: string, path: string): Promise<MemoryLine[]>
 async function noteFiles(workspace: string): Promise<string[]> {
   const folder = notesFolder(workspace)
   if (!existsSync(folder)) return []
-  const found = await promises.readdir(folder, { recursive: true, withFileTypes: true })
+  const found = await textsBelow(folder)
+  return found.map(path => relative(workspace, path).split(sep).join("/")).sort()
+}
+
+/** Doesn't follow links to other folders: with two that lead to their own one, that would never end. */
+async function textsBelow(folder: string): Promise<string[]> {
+  const found: string[] = []
+  for (const entry of await promises.readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) found.push(...(await textsBelow(path)))
+    else if (/\.(md|txt)$/i.test(entry.name)) found.push(path)
+  }
   return found
-    .filter(entry => /\.(md|txt)$/i.test(entry.name))
-    .map(entry => relative(workspace, join(entry.parentPath, entry.name)).split(sep).join("/"))
-    .sort()
 }

@@ -3,6 +3,7 @@ import { z } from "zod"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { defineTool } from "../../tools/tool.ts"
+import { notesTarget } from "../../tools/untrusted-text.ts"
 import { appendListItems } from "./append-list-items.ts"
 import { memoryFile, notesFileOf, today } from "./memory-paths.ts"
 
@@ -21,6 +22,8 @@ export const remember = defineTool({
     // Also added to the notes: they follow MEMORY.md in the system prompt, where the later line counts, so an older
     // note that contradicts this one would win.
     const paths = [join(workspace, notesFileOf(today())), ...(always ? [memoryFile(workspace)] : [])]
+    // Nothing is noted twice if the second file is refused, and the agent retries.
+    paths.forEach(notesTarget)
     for (const path of paths) appendListItems(path, [text.trim().replace(/\s+/g, " ")])
     return `Noted in ${paths.join(" and ")}`
   },

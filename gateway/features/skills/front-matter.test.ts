@@ -10,6 +10,8 @@ test.each([
   ["---\nname:\ndescription: For this: that\n---\n", { name: "", description: "For this: that" }],
   // With backtracking, a regular expression would need minutes for this.
   [`---\na: b: c\nname: d${" ".repeat(200_000)}e\n---\n`, { name: `d${" ".repeat(200_000)}e` }],
+  // Long ones aren't parsed as YAML, since some would take the parser minutes.
+  [`---\nname: a\nlist: [${" ".repeat(20_000)}]\n---\n`, { name: "a" }],
   ["---\n- a\n---\n", {}],
   ["---\n---\nname: b", {}],
   ["name: a\n---\n", {}],

@@ -18,12 +18,16 @@ export function readFrontMatter(text: string): FrontMatter {
   return { fields: parseFields(yaml ?? ""), body: text.slice(block.length) }
 }
 
+/** Characters. The parser needs minutes for some longer texts, and all chats would wait. */
+const maxYamlLength = 16_000
+
 function parseFields(yaml: string): Record<string, unknown> {
   try {
+    if (yaml.length > maxYamlLength) throw new Error("The front matter is too long")
     const fields = parseYaml(yaml)
     return isObject(fields) ? fields : {}
   } catch {
-    // Most errors are a colon in the description, which people write without quotes.
+    // Most other errors are a colon in the description, which people write without quotes.
     const lines = yaml.matchAll(/^(name|slug|description|version):(.*)$/gm)
     return Object.fromEntries(
       [...lines].map(([, name, value]) => [name, value!.trim().replace(/^(["'])(.*)\1$/, "$2")]),

@@ -20,7 +20,7 @@ test.each([
   expect(workshopInput.safeParse({ action: "apply", ...input }).success).toBe(false)
 })
 
-test("skill_workshop doesn't write through a link that leads out of the skill", () => {
+test("skill_workshop doesn't write through a link that leads out of the skill", async () => {
   const home = mkdtempSync(join(tmpdir(), "workshop-"))
   vi.stubEnv("HOME", home)
   vi.stubEnv("USERPROFILE", home)
@@ -32,6 +32,9 @@ test("skill_workshop doesn't write through a link that leads out of the skill", 
     expect(() => prepareChange(input)).toThrow("leads out of the skill")
     symlinkSync(home, join(home, ".brantlix", "skills", "linked"))
     expect(() => prepareChange({ ...input, skill: "linked" })).toThrow("leads out of")
+    const { make } = prepareChange(workshopInput.parse({ action: "apply", ...file("later/a.md") }))
+    symlinkSync(home, join(folder, "later"))
+    await expect(make()).rejects.toThrow("by somebody else")
     expect(existsSync(join(home, "a.md"))).toBe(false)
   } finally {
     vi.unstubAllEnvs()

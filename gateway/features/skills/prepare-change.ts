@@ -47,7 +47,9 @@ const changes: Record<
       title: `${isNew ? "Add" : "Change"} the skill "${skill}": ${all.map(({ path }) => path).join(", ")}`,
       async make() {
         const copy = isNew ? undefined : await keepCopy(folder, skill)
-        for (const { path, content } of all) saveFile(join(folder, path), content)
+        // In a shared folder, a colleague can have replaced one with a link during the copy.
+        const isInside = (target: string) => isRealPathInside(target, folder)
+        for (const { path, content } of all) saveFile(join(folder, path), content, undefined, isInside)
         const old = copy ? ` As it was before it lies in ${copy}.` : ""
         return `The skill "${skill}" is written to ${folder}.${old}`
       },

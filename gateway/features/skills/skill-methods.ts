@@ -1,9 +1,9 @@
 import { join } from "node:path"
 import { editConfig, refreshConfig } from "../../config/config.ts"
 import { isObject, parseObject } from "../../config/parse-json.ts"
-import { readTextIfExists } from "../../core/files/edit-json-file.ts"
 import { type Params, textParam } from "../../server/methods.ts"
 import { allWorkspaces } from "../../sessions/workspaces.ts"
+import { replaceableText } from "../../tools/text-file.ts"
 import { findSkills, isEnabled, skillSettings } from "./find-skills.ts"
 import type { Skill } from "./skill.ts"
 
@@ -39,7 +39,7 @@ function statusOf(skill: Skill) {
 /** Reads the version and author of a skill from a marketplace, which has them in a separate file. */
 function manifestOf(folder: string) {
   try {
-    const { version, author } = parseObject(readTextIfExists(join(folder, "manifest.json")) ?? "{}")
+    const { version, author } = parseObject(replaceableText(join(folder, "manifest.json")) ?? "{}")
     const texts = Object.entries({ version, author }).filter(([, text]) => typeof text === "string" && text)
     return Object.fromEntries(texts)
   } catch {

@@ -1,8 +1,9 @@
 import { readFileSync, realpathSync, statSync } from "node:fs"
 import { basename, join } from "node:path"
 import { isObject } from "../../config/parse-json.ts"
-import { isRealPathInside, leadsToText } from "../../tools/paths.ts"
+import { isRealPathInside } from "../../tools/paths.ts"
 import { versionOf } from "../../tools/text-file.ts"
+import { textTarget } from "../../tools/untrusted-text.ts"
 import { describeBody, readFrontMatter } from "./front-matter.ts"
 import type { SkillFolder } from "./skill-folders.ts"
 
@@ -36,10 +37,8 @@ export function readSkill(path: string, { source, folder: place }: SkillFolder):
   const folder = realpathSync(path)
   // The application doesn't list links that lead elsewhere, so nobody could disable such a skill. And if the file is a
   // link to one with passwords, its first line would be the description, which each request contains.
-  const skill =
-    isRealPathInside(folder, place) && leadsToText(file)
-      ? { ...readDescription(file, basename(folder)), source, folder, file }
-      : undefined
+  const target = isRealPathInside(folder, place) ? textTarget(file) : undefined
+  const skill = target ? { ...readDescription(target, basename(folder)), source, folder, file } : undefined
   cachedSkills.set(file, { version, skill })
   return skill
 }

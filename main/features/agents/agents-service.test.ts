@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process"
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
@@ -29,6 +30,8 @@ test("a new agent gets the main one's models and, on request, its workspace file
   // Copied, it would pass for a text, and the model's provider would get it.
   write("private-key", "secret")
   symlinkSync("../private-key", at("workspace/SOUL.md"))
+  // Copying a pipe would never end.
+  spawnSync("mkfifo", [at("workspace/TOOLS.md")])
   write("agents/main/agent/models.json", {})
   const { agents } = await host.create({ name: " Research ", inheritWorkspace: true })
   expect(agents).toMatchObject([

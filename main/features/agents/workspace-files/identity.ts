@@ -53,9 +53,9 @@ async function writeIdentity(path: string, mayReplace: boolean): Promise<boolean
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
   }
+  if (!mayReplace || !(await leadsToText(path))) return false
   const text = await readFile(path, "utf8").catch(() => undefined)
-  if (!mayReplace || text === undefined || text === identity || !isReplaceable(text)) return false
-  if (!(await leadsToText(path))) return false
+  if (text === undefined || text === identity || !isReplaceable(text)) return false
   await writeFileAtomic(path, identity)
   return true
 }

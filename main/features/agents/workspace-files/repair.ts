@@ -2,7 +2,7 @@ import { readdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { logger } from "../../../core/logger.ts"
 import { isOnlyContextBlock } from "./context-block.ts"
-import { isManagedFolder, listWorkspaces } from "./workspaces.ts"
+import { isManagedFolder, leadsToText, listWorkspaces } from "./workspaces.ts"
 
 /** Removes files that contain only the application's lines: the gateway then writes them again, with its own text. */
 export async function repairAppOnlyBootstrapFiles(): Promise<void> {
@@ -10,6 +10,7 @@ export async function repairAppOnlyBootstrapFiles(): Promise<void> {
     if (!(await isManagedFolder(dir))) continue
     for (const name of (await readdir(dir).catch(() => [])).filter(name => name.endsWith(".md"))) {
       const path = join(dir, name)
+      if (!(await leadsToText(path))) continue
       const text = await readFile(path, "utf8").catch(() => "")
       if (!isOnlyContextBlock(text)) continue
       try {

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process"
 import { readFileSync, symlinkSync } from "node:fs"
 import { expect, test, vi } from "vitest"
 import { temporaryHome } from "../../../testing/temporary-home.ts"
@@ -104,13 +105,17 @@ test("a file that isn't UTF-8 stays unchanged", async () => {
   expect(readFileSync(at(".brantlix/workspace/AGENTS.md"))).toEqual(text)
 })
 
-test("a link to something other than a text stays unchanged", async () => {
+test("a link to something other than a text stays unchanged, and reading a pipe blocks nothing", async () => {
   write(".bashrc", "alias ll='ls -l'")
   write(".brantlix/workspace/SOUL.md", "Calm")
   symlinkSync(at(".bashrc"), at(".brantlix/workspace/AGENTS.md"))
   write(".brantlix/chat.jsonl", '{"_meta":{"tarvo":{}}}')
   symlinkSync("../chat.jsonl", at(".brantlix/workspace/IDENTITY.md"))
+  write(".brantlix/workspace-b/notes.txt", "")
+  write(".brantlix/brantlix.json", { agents: { list: [{ id: "main" }, { id: "b" }] } })
+  for (const name of ["AGENTS.md", "IDENTITY.md"]) spawnSync("mkfifo", [at(".brantlix/workspace-b", name)])
   await seedAllWorkspaceIdentities()
+  await repairAppOnlyBootstrapFiles()
   await ensureAppContextMerged()
   expect(read(".bashrc")).toBe("alias ll='ls -l'")
   expect(read(".brantlix/chat.jsonl")).toContain("_meta")

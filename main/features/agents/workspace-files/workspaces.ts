@@ -1,5 +1,5 @@
-import { realpath } from "node:fs/promises"
-import { dirname, join, resolve } from "node:path"
+import { realpath, stat } from "node:fs/promises"
+import { dirname, extname, join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { isDriveResponsive } from "../../../core/files/network-drives.ts"
 import { trimmedText } from "../../../core/text-of.ts"
@@ -51,11 +51,23 @@ export async function isManagedFolder(dir: string): Promise<boolean> {
   }
 }
 
+/** Bytes. Reading gigabytes would end the application. */
+const maxTextSize = 20 * 1024 * 1024
+
 /**
- * Whether a text such as `AGENTS.md` is one with all links followed. In a workspace that somebody else has made, it can be
- * a link to any file of the user's, such as `~/.bashrc` or a private key. Links to a file beside it are harmless.
+ * Whether a text such as `AGENTS.md` exists, and is one with all links followed. In a workspace that somebody else has
+ * made, it can be a pipe, whose reading never ends, or a link to `~/.bashrc` or a private key. The gateway has the same
+ * rule: see `gateway/tools/untrusted-text.ts`.
  */
 export async function leadsToText(path: string): Promise<boolean> {
-  const target = await realpath(path)
-  return /\.(md|txt)$/i.test(target) || isPathInside(target, await realpath(dirname(path)))
+  try {
+    const target = await realpath(path)
+    const folder = dirname(target)
+    if (folder.endsWith(".d") && folder !== dirname(path)) return false
+    if (!/(\.mdc?|rules)(##[^/]*)?$/i.test(target) && extname(target) !== extname(path)) return false
+    const info = await stat(target)
+    return info.isFile() && info.size <= maxTextSize
+  } catch {
+    return false
+  }
 }

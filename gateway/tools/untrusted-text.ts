@@ -1,0 +1,53 @@
+import { constants, readFileSync, statSync } from "node:fs"
+import { basename, dirname, extname } from "node:path"
+import { realTarget } from "../core/files/real-path.ts"
+import { log } from "../core/log.ts"
+import { maxShownBytes } from "./text-file.ts"
+
+/*
+ * Texts such as `AGENTS.md` and `MEMORY.md` are read and written without a question. If somebody else has made their
+ * folder, one of them can be a link to a private key, or to `~/.bashrc`, which would run what is noted there.
+ */
+
+/** Matches texts, among them other programs' instructions (`.cursorrules`) and yadm's files (`SOUL.md##default`). */
+const textName = /(\.mdc?|rules)(##[^/]*)?$/i
+
+/**
+ * Follows all links of a text. Returns undefined if they lead to something else. The caller uses the returned path, not
+ * its own: in a shared folder, that can lead elsewhere a moment later.
+ */
+export function textTarget(path: string): string | undefined {
+  const target = realTarget(path)
+  const folder = dirname(target)
+  // Shells run every file in a folder such as `~/.bashrc.d`, whatever its name.
+  if (folder.endsWith(".d") && folder !== dirname(path)) return undefined
+  return textName.test(target) || extname(target) === extname(path) ? target : undefined
+}
+
+const reported = new Set<string>()
+
+/** Reads a text. Returns undefined if it is missing, or something else. */
+export function readText(path: string): string | undefined {
+  const target = textTarget(path)
+  const info = statSync(target ?? path, { throwIfNoEntry: false })
+  if (!info) return undefined
+  // Reading a pipe would block all chats, and reading gigabytes would end the gateway.
+  if (target && info.isFile() && info.size <= maxShownBytes)
+    return readFileSync(target, { encoding: "utf8", flag: constants.O_NOFOLLOW | constants.O_NONBLOCK })
+  if (!reported.has(path))
+    log.error(`${path} is ignored: it is no ordinary text, or a link to something else`)
+  reported.add(path)
+  return undefined
+}
+
+/** Follows all links of a file with an agent's notes, before a write. Throws if they lead to something else. */
+export function notesTarget(path: string): string {
+  const target = textTarget(path)
+  if (!target) throw new Error(`${path} is a link to something other than a text`)
+  // Guests in messengers are told what these say.
+  if (/^(AGENTS|SOUL|IDENTITY)\.md/i.test(basename(target)))
+    throw new Error(`${path} is a link to instructions, where no notes belong`)
+  const info = statSync(target, { throwIfNoEntry: false })
+  if (info && (!info.isFile() || info.size > maxShownBytes)) throw new Error(`${path} is no ordinary text`)
+  return target
+}
