@@ -78,8 +78,9 @@ function textOf(selection: Selection, range: Range): string {
   return text
 }
 
-/** Returns the source of a formula, as it was written. */
-const sourceOf = (formula: Element) => formula.querySelector("annotation")?.textContent ?? formula.textContent
+/** Returns the source of a formula, as it was written: in a table, `protectBars` has replaced the bars. */
+const sourceOf = (formula: Element) =>
+  (formula.querySelector("annotation")?.textContent ?? formula.textContent).replaceAll("\\vert{}", "|")
 
 /**
  * Returns the source of a formula within a text. Without dollars, LaTeX and Markdown would reject its commands, or show

@@ -4,6 +4,7 @@ import { useOpenChat } from "../../chat-view/page/use-open-chat.ts"
 import { hasNoGateway, isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
+import { isWithdrawn } from "../timeline/group-turns.ts"
 import { isUnanswered } from "./load-chat.ts"
 import { useSessionLoading } from "./use-session-loading.ts"
 import { useTranscriptView } from "./use-transcript-view.ts"
@@ -37,7 +38,10 @@ export function useChatPage() {
   const isLoading = useAcpSessionStore(acp => acp.loading) || isLoadPending
   // Until the chat is loaded, the store still holds the previous one.
   const isInStore = useAcpSessionStore(({ timeline }) => timeline.sessionId === sessionKey)
-  const hasItems = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > 0)
+  // A dismissed message is still in the timeline.
+  const hasItems = useAcpSessionStore(({ timeline }) =>
+    timeline.itemOrder.some(id => !isWithdrawn(timeline.itemsById.get(id)!)),
+  )
   const isOpen = useAcpSessionStore(({ activeSessionKey }) => activeSessionKey === sessionKey)
   const isAsNew = useAcpSessionStore(() => isUnanswered(sessionKey))
   // Loading the view's code blocks the page, so it waits for the list of chats, which enables the composer.

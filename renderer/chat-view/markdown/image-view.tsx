@@ -44,9 +44,10 @@ async function readImage(source: string): Promise<string> {
  * Returns a URL that the page can load, or undefined until a file has been read. The main process does that, since the
  * page itself can't open files.
  */
-function useReadableSource(source: string | undefined): string | undefined {
+function useReadableSource(source: string | undefined, version: string | undefined): string | undefined {
   const isFile = source?.toLowerCase().startsWith("file:")
   const [read, setRead] = useState<string>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version reads the file again.
   useEffect(() => {
     if (!source || !isFile) return
     let isCurrent = true
@@ -60,7 +61,7 @@ function useReadableSource(source: string | undefined): string | undefined {
       isCurrent = false
       reading.then(revokeImageUrl)
     }
-  }, [source, isFile])
+  }, [source, isFile, version])
   return isFile ? read : source
 }
 
@@ -72,14 +73,16 @@ interface ImageViewProps {
    * names.
    */
   needsConsent?: boolean
+  /** A new one reads the file again. Until then, the old image stays. */
+  version?: string
 }
 
 /** An image that an agent or a file names. Renders nothing if the page may not show what the URL leads to. */
-export function ImageView({ source, alt, needsConsent = true }: ImageViewProps) {
+export function ImageView({ source, alt, needsConsent = true, version }: ImageViewProps) {
   const { t } = useTranslation("chat")
   const named = imageSource(source)
   const isHeldBack = useIsHeldBack(named, needsConsent)
-  const url = useReadableSource(named)
+  const url = useReadableSource(named, version)
   const [size, setSize] = useState<CSSProperties>()
   if (!named) return null
   if (isHeldBack) return <BlockedMedia url={named} />

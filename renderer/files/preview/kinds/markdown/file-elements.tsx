@@ -8,7 +8,7 @@ export const MarkdownFileUrl = createContext<string | undefined>(undefined)
 
 function NearbyImage({ source = "", alt }: { source?: string; alt?: string }) {
   const fileUrl = useContext(MarkdownFileUrl)
-  return <ImageView key={fileUrl} source={URL.parse(source, fileUrl)?.href} alt={alt} />
+  return <ImageView version={fileUrl} source={URL.parse(source, fileUrl)?.href} alt={alt} />
 }
 
 /** In a file that the user has opened, web links work, unlike in a reply that `AcpMarkdown` shows. */
