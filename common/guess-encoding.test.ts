@@ -15,6 +15,12 @@ test.each([
     "Оплата услуг связи",
   ],
   ["windows-1251", "xMDSwDvNwMfNwNfFzcjFO9HTzMzACjAzLjAxLjIwMjY7z9DOxNPK0ts7LTM1MCwwMA==", "ПРОДУКТЫ"],
+  ["KOI8-R", "9+Xy8+nxIOTs8SDw5f7h9OkK8/Dp8+/rIPTv9+Hy7/cg7uEg8+vs4eTlCg==", "ДЛЯ ПЕЧАТИ"],
+  [
+    "windows-1250",
+    "RGF0YTtPcGlzO0t3b3RhCjIwMjYtMDEtMDM7UKNBVE5PjMYgS0FSVKUgr0FCS0Ego9NEjzstMTIsNTAKMjAyNi0wMS0wNDtQUlpFTEVXIFBSWllDSE9EWqVDWTszMDAsMDA=",
+    "PŁATNOŚĆ KARTĄ ŻABKA",
+  ],
   [
     "windows-1250",
     "RGF0YTtPcGlzO0t3b3RhCjIwMjYtMDEtMDM7ULNhdG5vnOYga2FydLkgr2Fia2E7LTEyLDUwCjIwMjYtMDEtMDQ7UHJ6ZWxldyB3eWNob2R6uWN5Oy0zMDAsMDAKMjAyNi0wMS0wNTtXeW5hZ3JvZHplbmllIHphIGdydWR6aWXxOzUwMDAsMDA=",

@@ -37,12 +37,21 @@ export function guessEncoding(bytes: Uint8Array): string {
   // nothing about the script.
   const words = (text.match(/[^\0-?]{2,}/g) ?? []).filter(word => countIn(word, nonAscii)).join("")
   const isLatin = countIn(words, nonAscii) <= words.length / 2
+  const encodings = isLatin ? Object.keys(latinWeights) : otherEncodings
   const detect = (bytes: Uint8Array, detectEncodings: string[]) =>
     detectAll(bytes, { detectEncodings, minimumThreshold: 0 })
-  const all = detect(part, isLatin ? Object.keys(latinWeights) : otherEncodings)
-  // Not for any text: a few Chinese words, such as a file of one line, would turn into Russian ones.
-  const isInCapitals = countIn(words, /[\xc0-\xdf]+/g) > words.length / 2
-  if (isInCapitals) all.push(...detect(part.map(toLowerCase), ["Windows-1251", "Windows-1253"]))
+  const all = detect(part, encodings)
+  // jschardet hardly recognises words in capitals, such as "ИТОГО", so it also gets them in small letters. Only texts in
+  // capitals are changed: otherwise, a few Chinese words, such as a file of one line, would turn into Russian ones.
+  const areMostly = (letters: RegExp) => countIn(words, letters) > words.length / 2
+  if (isLatin) {
+    if (areMostly(/[A-Z\xc0-\xde]+/g)) all.push(...detect(part.map(toLowerCase), encodings))
+  } else if (areMostly(/[\xc0-\xdf]+/g)) {
+    all.push(...detect(part.map(toLowerCase), ["Windows-1251", "Windows-1253"]))
+  } else if (areMostly(/[\xe0-\xff]+/g) && words.length > 30) {
+    // These bytes are also the small letters of other encodings, so a few words aren't enough.
+    all.push(...detect(part.map(toLowerCaseInKoi8), ["KOI8-R"]))
+  }
   const found = all.map(({ encoding, confidence }) => {
     const name = encoding ?? "Windows-1252"
     return { name, weight: confidence * (latinWeights[name] ?? 1) }
@@ -53,7 +62,15 @@ export function guessEncoding(bytes: Uint8Array): string {
   return decoderNames[name] ?? name.replace("W", "w")
 }
 
-/** Makes a Russian or Greek letter small. jschardet hardly recognises words in capitals, such as "ИТОГО". */
-const toLowerCase = (byte: number) => (byte >= 0xc0 && byte < 0xe0 ? byte + 32 : byte)
+/** Makes Latin, Russian and Greek letters small, which are at the same distance in most encodings. */
+function toLowerCase(byte: number): number {
+  if ((byte > 0x40 && byte < 0x5b) || (byte >= 0xc0 && byte < 0xe0)) return byte + 32
+  // "Š", "Ś", "Ť", "Ž", "Ź", "Ł", "Ş" and "Ż" in Windows-1250.
+  if ((byte > 0x89 && byte < 0x90) || byte === 0xa3 || byte === 0xaa || byte === 0xaf) return byte + 16
+  return byte
+}
+
+/** In KOI8-R, the capitals follow the small letters. */
+const toLowerCaseInKoi8 = (byte: number) => (byte >= 0xe0 ? byte - 32 : byte)
 
 const countIn = (text: string, letters: RegExp) => (text.match(letters) ?? []).join("").length
