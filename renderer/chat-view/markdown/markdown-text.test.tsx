@@ -28,6 +28,7 @@ test.each([
   ["50k$/an ou 60k$/an, 5$US et 6$US, 10万$、20万$", "50k$/an ou 60k$/an, 5$US et 6$US, 10万$、20万$"],
   ["\\( \\) is for formulas", "( ) is for formulas"],
   ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
+  ["It is old.[\\[1\\]](/a) So", 'It is old.<a href="/a">[1]</a> So'],
   ["From $1,000 see `$MAX`", 'From $1,000 see <code class="">$MAX</code>'],
 ])("%j contains no formula", (text, html) => {
   expect(render(text)).toContain(html)
@@ -61,8 +62,10 @@ test.each([
   ["点$A$,$B$", ">B</annotation>"],
   ["1. a\n   - b `c`:\n     \\[ x \\]\n     d\n2. e", "<p>d</p>\n</li>\n</ul>\n</li>\n<li>e</li>"],
   ["> \\[\n> x = 1\n> \\]", ">x = 1</annotation>"],
+  ["1. $$\\begin{aligned}\n   x\n   \\end{aligned}$$.\n2. e", "</li>\n<li>e</li>"],
   ["$\\ce{H2O}$", '<mi mathvariant="normal">H</mi>'],
   ["| p | n |\n|---|---|\n| $P(|x|>1)$ | 3 |", "<td>3</td>"],
+  ["| p | n |\n|---|---|\n| $|\\psi\\rangle$ | 3 |", "<td>3</td>"],
   ["|a|b|c|d|e|\n|-|-|-|-|-|\n|$5|US$|5$|x|6$|", "<td>US$</td><td>5$</td><td>x</td><td>6$</td>"],
 ])("%j is rendered as its writer meant it", (text, html) => {
   expect(render(text)).toContain(html)
@@ -112,14 +115,16 @@ test.each([
   )
 })
 
-test.each(["Then:\n$$\n\\frac{1", "1. Then:\n   $$\n   \\frac{1"])(
-  "%j isn't typeset while it grows",
-  text => {
-    const shown = renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} isGrowing />)
-    expect(shown).toContain(">\\frac{1</span>")
-    expect(shown).not.toContain("katex")
-  },
-)
+test.each([
+  "Then:\n$$\n\\frac{1",
+  "1. Then:\n   $$\n   \\frac{1",
+  "> Then:\n> $$\n> \\frac{1",
+  "- $$\\frac{1",
+])("%j isn't typeset while it grows", text => {
+  const shown = renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} isGrowing />)
+  expect(shown).toContain(">\\frac{1</span>")
+  expect(shown).not.toContain("katex")
+})
 
 test.each([
   "the $n$th",

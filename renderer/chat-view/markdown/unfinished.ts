@@ -18,16 +18,20 @@ export function openFormulaWithDollars(text: string): string {
   return `${text.slice(0, start)}\n\n$$\n${formula.trimStart()}`
 }
 
+/** The end of a text after which a line, list item or quotation begins. */
+const beginningOfLine = /(?:^|\n)[ \t>]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?$/
+
 /**
- * Puts a formula that follows a line of text or is in a list in a block of its own until its last dollars have arrived.
- * Only there is it recognised as unfinished, and not typeset as an error.
+ * Puts a formula that follows a line of text, or is in a list or quotation, in a block of its own until its last dollars
+ * have arrived. Only there is it recognised as unfinished, and not typeset as an error.
  */
 export function separateOpenFormula(text: string): string {
   const parts = text.slice(text.lastIndexOf("\n\n") + 1).split("$$")
   const formula = parts.at(-1)!
   const start = text.length - formula.length - 2
-  const isOpen = parts.length % 2 === 0 && /(?:^|\n)[ \t]*$/.test(parts.at(-2)!) && !isInCode(text, start)
-  return isOpen ? `${text.slice(0, start)}\n\n$$${formula}` : text
+  const isOpen = parts.length % 2 === 0 && beginningOfLine.test(parts.at(-2)!) && !isInCode(text, start)
+  if (!isOpen) return text
+  return `${text.slice(0, start)}\n\n$$${formula.replace(/^[ \t]*>[ \t>]*/gm, "")}`
 }
 
 /** Both kinds of brackets count as the same: an interval can be "[0, 1)". */

@@ -25,9 +25,11 @@ function lineStartAfter(text: string): string {
 /** Turns "\[ … \]" and "\( … \)" into the dollars that Markdown knows. */
 const withDollars = (piece: string, before: string) =>
   piece
-    .replace(/\\\[([\s\S]*?)\\\]/g, (_, formula: string, position: number) => {
+    // Leaves the escaped brackets of a link such as "[\[1\]](https://…)".
+    .replace(/(?<!\[)\\\[([\s\S]*?)\\\]/g, (_, formula: string, position: number) => {
       const preceding = piece.slice(0, position)
-      const start = lineStartAfter(before.slice(-searchedLength) + preceding.slice(-searchedLength))
+      const end = before.slice(-searchedLength) + preceding.slice(-searchedLength)
+      const start = lineStartAfter(end.slice(-searchedLength))
       const lines = start.includes(">") ? formula.replace(/^[ \t>]+/gm, "") : formula
       return `\n$$\n${lines.trim()}\n$$\n`.replaceAll("\n", `\n${start}`)
     })
@@ -45,23 +47,29 @@ const protectAmounts = (piece: string) =>
   )
 
 /**
- * Puts the double dollars of a formula on lines of their own if it has a line to itself. Otherwise, Markdown would
- * typeset it like a formula within a sentence.
+ * Puts the double dollars of a formula on lines of their own if no other text is on its lines. Otherwise, Markdown would
+ * typeset "$$x$$" like a formula within a sentence, and take all that follows "$$\begin{aligned}" for the formula.
  */
 const displayOnOwnLine = (piece: string) =>
   piece.replace(
-    /^([ \t>]*)\$\$([^$\n]+)\$\$[ \t]*$/gm,
-    (_, start: string, formula: string) => `${start}$$\n${start}${formula.trim()}\n${start}$$`,
+    /^([ \t>]*)((?:[-+*]|\d{1,9}[.)])[ \t]+)?\$\$((?:[^$\n]|\n(?![ \t>]*\n))+)\$\$([.,;:]?)[ \t]*$/gm,
+    (_, start: string, marker = "", formula: string, mark: string) => {
+      const newLine = `\n${start}${" ".repeat(marker.length)}`
+      return `${start}${marker}$$${newLine}${formula.replace(/^[\s>]+|[\s>]+$/g, "")}${mark}${newLine}$$`
+    },
   )
 
 /**
  * Replaces the bars of a formula in a table: Markdown would take them for the ends of cells. Those of a formula are in
- * pairs or in brackets, as in "|x|" and "P(A|B)". The first dollar follows a space or bar, unlike that of "|5$|a|6$|".
+ * pairs or in brackets, as in "|x|" and "P(A|B)", or there is a command, as in "|\psi\rangle". The first dollar follows a
+ * space or bar, unlike that of "|5$|a|6$|".
  */
 const protectBars = (piece: string) =>
   piece.replace(/^ *\|.*\$.*$/gm, row =>
     row.replace(/(?<=[\s|])\$(?![\s$])[^$]+(?<![\s\\])\$(?![\w$])/g, formula =>
-      /\|[^|\s][^|]*\||[({][^|(){}]*\|/.test(formula) ? formula.replace(/(?<!\\)\|/g, "\\vert{}") : formula,
+      /\|[^|\s][^|]*\||[({][^|(){}]*\||\\[a-z]/i.test(formula)
+        ? formula.replace(/(?<!\\)\|/g, "\\vert{}")
+        : formula,
     ),
   )
 
