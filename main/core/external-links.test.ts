@@ -1,13 +1,16 @@
 import { existsSync, readFileSync, statSync, symlinkSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { shell } from "../../shell/fake-shell.ts"
 import { createShellHostService } from "../features/desktop/shell.ts"
 import { temporaryHome } from "../testing/temporary-home.ts"
 import { openExternalLink } from "./external-links.ts"
 import { canonicalLocalHtmlUrl } from "./files/local-html-url.ts"
+import { isOnNetworkDrive } from "./files/network-drives.ts"
 import { getSetting } from "./settings/settings-store.ts"
+
+vi.mock("./files/network-drives.ts", { spy: true })
 
 const home = temporaryHome()
 
@@ -52,6 +55,16 @@ test.each(["notes.md", "Downloads/notes.md"])(
     vi.useRealTimers()
   },
 )
+
+test("downloads on a network drive aren't touched, since it may not respond", async () => {
+  home.write("Downloads/tessro-opens-gateway.html", "old")
+  vi.mocked(isOnNetworkDrive).mockImplementation(path => path.includes("/Downloads/"))
+  onTestFinished(() => void vi.mocked(isOnNetworkDrive).mockReset())
+  const open = vi.fn(async (_url: string) => {})
+  await openExternalLink("http://127.0.0.1:18789/#token=a", open)
+  expect(open.mock.calls.flat()).toEqual([`file://${home.path("tessro-opens-gateway.html")}`])
+  expect(home.read("Downloads/tessro-opens-gateway.html")).toBe("old")
+})
 
 test("in a link, the gateway's own token is replaced with a derived key, and other tokens stay", async () => {
   const readOpenedPage = async (address: string) => {

@@ -2,15 +2,21 @@ import { existsSync, rmSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { app } from "#shell"
+import { isOnNetworkDrive } from "./files/network-drives.ts"
 import { writeFileAtomicSync } from "./files/write-file-atomic.ts"
 import { logger } from "./logger.ts"
 
 /** Milliseconds. The browser may have to start first. */
 const lifetimeMs = 60_000
 
-/** A sandboxed browser can read the downloads folder, but often nothing else, and never hidden folders. */
+/**
+ * A sandboxed browser can read the downloads folder, but often nothing else, and never hidden folders. If the downloads
+ * are on a network drive that doesn't respond, each access would freeze the application, even at its start.
+ */
 const possiblePaths = () =>
-  ["Downloads", ""].map(folder => join(app.getPath("home"), folder, "tessro-opens-gateway.html"))
+  ["Downloads", ""]
+    .map(folder => join(app.getPath("home"), folder, "tessro-opens-gateway.html"))
+    .filter(path => !isOnNetworkDrive(path))
 
 let removalTimer: NodeJS.Timeout | undefined
 

@@ -39,7 +39,8 @@ export function removeUnusedFolder(folder: string): Promise<void> {
     const root = canonicalPathKey(folder)
     for (const used of foldersInUse(config)) {
       // A network drive that doesn't respond would freeze the whole application here.
-      if (!(await isDriveResponsive(used)) || !isPathInside(canonicalPathKey(used), root)) continue
+      const place = (await isDriveResponsive(used)) ? canonicalPathKey(used) : used
+      if (!isPathInside(place, root)) continue
       logger.info("Kept a folder of a deleted agent that another one uses", { folder })
       return
     }

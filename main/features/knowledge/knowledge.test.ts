@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process"
 import {
   chmodSync,
   existsSync,
@@ -163,6 +164,7 @@ test("a stranger's vault neither writes files outside of it at the start, nor ge
   rmSync(notes, { recursive: true })
   put(".saving-1/folder/b.md", "theirs")
   put(".saving-1/c.md", "theirs")
+  symlinkSync(own, join(notes, ".saving-1/inner"))
   symlinkSync(own, join(notes, "folder"))
   symlinkSync(join(own, "a.md"), join(notes, "c.md"))
   for (const name of [".saving-2", "本地知识库"]) symlinkSync(own, join(notes, name))
@@ -171,13 +173,35 @@ test("a stranger's vault neither writes files outside of it at the start, nor ge
   await start()
   expect(readdirSync(own)).toEqual(["a.md"])
   expect(readFileSync(join(own, "a.md"), "utf8")).toBe("own")
-  expect(existsSync(join(notes, "a.md"))).toBe(false)
+  expect(readdirSync(notes).toSorted()).toEqual([".layout-2", ".saving-2", "c.md", "folder"])
 })
 
-test("a note isn't written to where a link leads that somebody has put in its place", async () => {
-  symlinkSync(home.path(".bash_profile"), join(notes, "a.md"))
-  await expect(vault.write({ relPath: "a.md", content: "new" })).rejects.toThrow("outsideVault")
-  expect(home.has(".bash_profile")).toBe(false)
+test("a stranger's vault with named pipes opens, and the interrupted save of a note in it is completed", async () => {
+  mkdirSync(home.path("synchronised"))
+  rmSync(notes, { recursive: true })
+  symlinkSync(home.path("synchronised"), notes)
+  put(".saving-1/pipe.md", "theirs")
+  put(".saving-2/file/a.md", "theirs")
+  put(".saving-3/own.md", "new")
+  put("file")
+  execFileSync("mkfifo", [join(notes, "pipe.md")])
+  await start()
+  expect(textOf("own.md")).toBe("new")
+})
+
+test("a vault opens even if its old folders can't be moved away", async () => {
+  rmSync(join(notes, ".layout-2"))
+  put("云端知识库/a.md")
+  home.write(".brantlix/knowledge-old", "no folder")
+  await start()
+  expect(textOf("云端知识库/a.md")).toBe("云端知识库/a.md")
+})
+
+test.each(["a.md", "folder"])("a note isn't written to where a link leads that replaced %s", async name => {
+  symlinkSync(home.path("elsewhere"), join(notes, name))
+  const relPath = name.endsWith(".md") ? name : `${name}/a.md`
+  await expect(vault.write({ relPath, content: "new" })).rejects.toThrow("outsideVault")
+  expect(home.has("elsewhere")).toBe(false)
 })
 
 test("a captured note never overwrites another", async () => {

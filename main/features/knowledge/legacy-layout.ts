@@ -1,6 +1,7 @@
-import { cp, lstat, mkdir, readdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
+import { lstat, mkdir, readdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
 import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
+import { copyWhole } from "../../core/files/copy-whole.ts"
 import { unusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
 import { isSkipped } from "./skipped-names.ts"
@@ -19,13 +20,13 @@ export async function migrateLegacyLayout(vault: string, attic: string): Promise
   if (await exists(join(vault, markName))) return writeFile(markBeside, "")
   try {
     await emptyLocalFolder(join(vault, localRoot), vault)
+    await moveToAttic(join(vault, localRoot), attic)
+    await moveToAttic(join(vault, cloudRoot), attic)
   } catch (error) {
     // The notes stay where they are until the next start.
     logger.warn("The notes of the old layout could not be moved:", error)
     return
   }
-  await moveToAttic(join(vault, localRoot), attic)
-  await moveToAttic(join(vault, cloudRoot), attic)
   const isFromOtherProgram = (await exists(markBeside)) || (await lstat(vault)).isSymbolicLink()
   const names = isFromOtherProgram ? [] : await readdir(vault)
   const numbered = names.filter(name => !isSkipped(name) && /^\d\d-[^.]/.test(name))
@@ -66,7 +67,8 @@ async function move(source: string, wanted: string): Promise<void> {
   try {
     await rename(source, target)
   } catch {
-    await cp(source, target, { recursive: true, force: false, errorOnExist: true })
+    // The target is on another disk.
+    await copyWhole(source, target)
     await rm(source, { recursive: true })
   }
 }

@@ -1,5 +1,4 @@
 import { isUtf8 } from "node:buffer"
-import { lstatSync } from "node:fs"
 import { mkdir, readFile, stat } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { KnowledgeNote } from "../../../common/host/knowledge.ts"
@@ -8,7 +7,7 @@ import { decodeText } from "../../core/files/decode-text.ts"
 import { failure } from "./failure.ts"
 import { moveToTrash } from "./move-to-trash.ts"
 import { locateNote, type NotePaths, noteFileName } from "./note-paths.ts"
-import { saveInPlace, saveNewFile } from "./save-text.ts"
+import { isBehindLink, saveInPlace, saveNewFile } from "./save-text.ts"
 
 export const maxNoteBytes = 2 * 1024 * 1024
 
@@ -31,8 +30,8 @@ export async function writeNote(vault: string, path: unknown, content: unknown):
   if (Buffer.byteLength(content) > maxNoteBytes) throw failure("tooLarge")
   const place = locateNote(vault, path)
   // The page lists no links. But in a shared vault, a colleague can put one in the place of the note that is being
-  // edited, such as to `~/.bash_profile`, which would run their text.
-  if (lstatSync(place.absPath, { throwIfNoEntry: false })?.isSymbolicLink()) throw failure("outsideVault")
+  // edited or of its folder, such as to `~/.bash_profile`, which would run their text.
+  if (await isBehindLink(vault, place.absPath)) throw failure("outsideVault")
   await mkdir(dirname(place.absPath), { recursive: true })
   await saveInPlace(vault, place.absPath, content)
   return place

@@ -1,7 +1,7 @@
 import { constants } from "node:fs"
 import { copyFile, lstat, mkdir, readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { logger } from "../../core/logger.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { migrateLegacyLayout } from "./legacy-layout.ts"
 import { isNoteName } from "./note-paths.ts"
 import { completeInterruptedWrites } from "./save-text.ts"
@@ -13,15 +13,14 @@ import { isSkipped } from "./skipped-names.ts"
  */
 export async function prepareVault(home: string, vault: string): Promise<void> {
   await mkdir(vault, { recursive: true })
-  await completeInterruptedWrites(vault).catch(error =>
-    logger.warn("Failed to complete the interrupted write of a note:", error),
-  )
+  await completeInterruptedWrites(vault)
   await migrateLegacyLayout(vault, join(home, "knowledge-old"))
   await addSkillNotes(join(home, "skills/obsidian-skills"), vault).catch(() => {})
 }
 
 /** Adds notes that a skill contains. Existing notes stay as they are. */
 async function addSkillNotes(source: string, vault: string): Promise<void> {
+  await requireResponsiveDrive(source)
   // Among somebody else's skills, it can be a link to a private folder, and others may read the vault.
   if ((await lstat(source)).isSymbolicLink()) return
   for (const file of await readdir(source, { withFileTypes: true })) {

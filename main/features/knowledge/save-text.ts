@@ -3,8 +3,9 @@ import { renameSync, writeFileSync } from "node:fs"
 import { lstat, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
+import { logger } from "../../core/logger.ts"
 import { isDiskFull } from "../../core/text-of.ts"
-import { isSkipped } from "./skipped-names.ts"
+import { listNotes } from "./list-notes.ts"
 
 /**
  * The start of the names of temporary folders. A text is first stored there in full, so that no note remains half
@@ -58,31 +59,34 @@ async function overwriteNote(savedCopy: string, path: string): Promise<void> {
   }
 }
 
-/** Completes the writes that a kill has interrupted. */
+/**
+ * Completes the writes that a kill has interrupted. Follows no links in the vault: if somebody else has made it, it can
+ * contain "interrupted writes" and links, to write a file of their choice into the home folder, or to get one from
+ * there.
+ */
 export async function completeInterruptedWrites(vault: string): Promise<void> {
-  for (const name of await readdir(vault)) {
-    const folder = join(vault, name)
-    if (!name.startsWith(folderPrefix) || (await isBehindLink(vault, folder))) continue
-    for (const file of await readdir(folder, { recursive: true, withFileTypes: true })) {
-      // A hidden file is incomplete itself.
-      if (!file.isFile() || isSkipped(file.name)) continue
-      const savedCopy = join(file.parentPath, file.name)
-      const path = join(vault, relative(folder, savedCopy))
-      if ((await isBehindLink(vault, path)) || !(await isUnfinished(savedCopy, path))) continue
-      await mkdir(dirname(path), { recursive: true })
-      await overwriteNote(savedCopy, path)
-    }
-    await rm(folder, { recursive: true, force: true })
+  for (const entry of await readdir(vault, { withFileTypes: true })) {
+    if (!entry.name.startsWith(folderPrefix) || !entry.isDirectory()) continue
+    await completeWrites(vault, join(vault, entry.name)).catch(error =>
+      logger.warn("Failed to complete the interrupted write of a note:", error),
+    )
   }
 }
 
-/**
- * Whether a path is a link, or below one in the vault. No note was ever saved there: the page lists none behind links.
- * But a vault that somebody else has made can contain such links and "interrupted writes", to write a file of their
- * choice into the home folder, or to get one from there.
- */
-async function isBehindLink(vault: string, path: string): Promise<boolean> {
-  if (path === vault) return false
+async function completeWrites(vault: string, folder: string): Promise<void> {
+  // The list has no hidden files: they are incomplete themselves.
+  for (const note of await listNotes(folder)) {
+    const [savedCopy, path] = [join(folder, note), join(vault, note)]
+    if ((await isBehindLink(vault, path)) || !(await isUnfinished(savedCopy, path))) continue
+    await mkdir(dirname(path), { recursive: true })
+    await overwriteNote(savedCopy, path)
+  }
+  await rm(folder, { recursive: true, force: true })
+}
+
+/** Whether a path is a link, or below one in the vault. The page lists no notes there. */
+export async function isBehindLink(vault: string, path: string): Promise<boolean> {
+  if (path.length <= vault.length) return false
   const entry = await lstat(path).catch(() => undefined)
   return entry?.isSymbolicLink() || isBehindLink(vault, dirname(path))
 }
@@ -90,7 +94,10 @@ async function isBehindLink(vault: string, path: string): Promise<boolean> {
 /** Whether the note still has to get the saved text. False if somebody has written another text since. */
 async function isUnfinished(savedCopy: string, path: string): Promise<boolean> {
   const [saved, note] = await Promise.all([stat(savedCopy), stat(path).catch(() => undefined)])
-  if (!note || note.mtimeMs <= saved.mtimeMs) return true
+  if (!note) return true
+  // It can be a named pipe, and writing to that would never end.
+  if (!note.isFile()) return false
+  if (note.mtimeMs <= saved.mtimeMs) return true
   const [whole, part] = await Promise.all([readFile(savedCopy), readFile(path)])
   return part.equals(whole.subarray(0, part.length))
 }

@@ -1,11 +1,10 @@
-import { readdir, readFile, stat } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { KnowledgeMatch } from "../../../common/host/knowledge.ts"
 import { localRoot, noteTitle } from "../../../common/knowledge-notes.ts"
 import { decodeText } from "../../core/files/decode-text.ts"
-import { isNoteName } from "./note-paths.ts"
+import { listNotes } from "./list-notes.ts"
 import { maxNoteBytes } from "./notes.ts"
-import { isSkipped } from "./skipped-names.ts"
 
 const maxResults = 50
 /** The number of notes that are read at the same time. */
@@ -46,19 +45,6 @@ export async function searchNotes(
  * it like that.
  */
 const composeCharacters = (text: string) => text.normalize("NFC")
-
-/** Returns the notes' paths in the order in which the folders list them. */
-async function listNotes(folder: string, relPath: string): Promise<string[]> {
-  const files = await readdir(folder, { withFileTypes: true })
-  const lists = files
-    .filter(({ name }) => !isSkipped(name))
-    .map(async file => {
-      const path = `${relPath}/${file.name}`
-      if (file.isDirectory()) return listNotes(join(folder, file.name), path).catch(() => [])
-      return file.isFile() && isNoteName(file.name) ? [path] : []
-    })
-  return (await Promise.all(lists)).flat()
-}
 
 /** Returns undefined if a note is too long or can't be read: the others can still be found. */
 async function readForSearch(vault: string, relPath: string) {

@@ -188,5 +188,5 @@ it.each([
 
 it("uv and pip don't run in the folder in which Tessro was started, which can be somebody else's", async () => {
   const { stdout } = await runProgram("/bin/pwd", [])
-  expect(stdout.trim()).toBe(home.path())
+  expect(stdout.trim()).toBe("/")
 })

@@ -1,5 +1,4 @@
 import { spawn } from "node:child_process"
-import { homedir } from "node:os"
 import { endWithApplication } from "../../gateway/process/live-children.ts"
 import { killTreeNow } from "../../gateway/process/process-tree.ts"
 
@@ -27,8 +26,8 @@ export function runProgram(
     signal?.throwIfAborted()
     const child = spawn(program, args, {
       // Python and uv run code from the working directory, such as `pip.py` and `.venv/bin/python`. Started in a
-      // terminal, Tessro can be in somebody else's folder.
-      cwd: homedir(),
+      // terminal, Tessro can be in somebody else's folder. And a `.venv` in the home folder isn't the managed Python.
+      cwd: "/",
       env,
       stdio: ["ignore", "pipe", "pipe"],
       windowsHide: true,

@@ -21,12 +21,16 @@ export function readFrontMatter(text: string): { fields: JsonObject; body: strin
   return { fields: parseFields(yaml ?? ""), body: plain.slice(block.length) }
 }
 
+/** Characters. Somebody else's skills could have longer texts that keep the parser, and so Tessro, busy for minutes. */
+const maxYamlLength = 16_000
+
 function parseFields(yaml: string): JsonObject {
   try {
+    if (yaml.length > maxYamlLength) throw new Error("The front matter is too long")
     const fields = parseYaml(yaml)
     return isPlainObject(fields) ? fields : {}
   } catch {
-    // The YAML is mostly invalid because of a colon in the description, which people write without quotes.
+    // Mostly, the YAML is invalid because of a colon in the description, which people write without quotes.
     const lines = yaml.matchAll(/^(name|slug|description|version):(.*)$/gm)
     return Object.fromEntries(
       [...lines].map(([, name, value]) => [name, value!.trim().replace(/^(["'])(.*)\1$/, "$2")]),

@@ -1,6 +1,8 @@
+import { execFileSync } from "node:child_process"
 import { mkdir, readdir, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
+import { logger } from "../../core/logger.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { finishInterruptedInstalls, installSkillFolder } from "./install-skill.ts"
 
@@ -66,4 +68,15 @@ test.each([".", ".."])("a stranger's folder can't pose as an interrupted install
   home.write(`${skillsDir}/.tessro-backup-${name}-${id}/previous`, "theirs")
   await finishInterruptedInstalls(home.path(skillsDir))
   expect(home.has(".brantlix/skill-workshop")).toBe(false)
+})
+
+test("a replaced skill that can't be copied stays, and leaves no half copy at each start", async () => {
+  const backup = `${skillsDir}/.tessro-backup-report-${id}`
+  home.write(`${backup}/SKILL.md`, "my own")
+  execFileSync("mkfifo", [home.path(backup, "pipe")])
+  home.write(`${skillsDir}/report/SKILL.md`, "new")
+  vi.spyOn(logger, "warn").mockReturnValue()
+  await finishInterruptedInstalls(home.path(skillsDir))
+  expect(home.read(`${backup}/SKILL.md`)).toBe("my own")
+  expect(home.has(".brantlix/skill-workshop/previous/report")).toBe(false)
 })

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { lstatSync, mkdirSync, renameSync } from "node:fs"
-import { cp, mkdir, readdir, rename, rm } from "node:fs/promises"
+import { mkdir, readdir, rename, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
+import { copyWhole } from "../../core/files/copy-whole.ts"
 import { unusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
@@ -55,7 +56,7 @@ async function removeReplaced(backup: string, slug: string): Promise<void> {
   try {
     if (await isOwnSkillFolder(backup)) {
       const kept = unusedPath(join(getBrantlixHome(), "skill-workshop", "previous", slug))
-      await cp(backup, kept, { recursive: true, verbatimSymlinks: true })
+      await copyWhole(backup, kept)
       logger.info(`The skill "${slug}" was replaced. A copy of the old one is in ${kept}`)
     }
     await discard(backup, slug)

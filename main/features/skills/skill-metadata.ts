@@ -1,6 +1,6 @@
 /** The files in a skill's folder that say where it came from. An unreadable file counts as missing. */
 
-import { readFile, rm, writeFile } from "node:fs/promises"
+import { readFile, rm, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { JsonObject } from "../../../common/plain-object.ts"
 import { parseJsonObject } from "../../core/parse-json.ts"
@@ -10,6 +10,8 @@ import { logUnreadable } from "./log-unreadable.ts"
 const originFile = ".tessro-origin.json"
 const olderOriginFile = join(".fennory", "origin.json")
 const preinstalledFile = ".tessro-preinstalled.json"
+
+const maxFileBytes = 256_000
 
 export interface Origin {
   provider: string
@@ -72,7 +74,12 @@ async function writeMarker(folder: string, name: string, mark: JsonObject): Prom
 }
 
 async function readMetadataFile(path: string): Promise<JsonObject | undefined> {
-  const text = await readFile(path, "utf8").catch(error => logUnreadable(path, error))
-  if (text === undefined) return undefined
-  return parseJsonObject(text) ?? logUnreadable(path, new Error("it is damaged"))
+  try {
+    const file = await stat(path)
+    // Somebody else's skill can contain a named pipe or a link to /dev/zero, and reading these would never end.
+    if (!file.isFile() || file.size > maxFileBytes) throw new Error("it is no file with metadata")
+    return parseJsonObject(await readFile(path, "utf8")) ?? logUnreadable(path, new Error("it is damaged"))
+  } catch (error) {
+    return logUnreadable(path, error)
+  }
 }

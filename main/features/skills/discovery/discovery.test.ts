@@ -123,22 +123,27 @@ test("skills of all known folders are listed, and of equal names the one that ta
   link("elsewhere/outside", ".brantlix/skills/outside")
   link("nowhere", ".brantlix/skills/nowhere")
   link(".agents/skills/two", ".agents/skills/again")
+  home.write("synchronised/five.md", "")
+  link("synchronised/five.md", "Desktop/five/SKILL.md")
   const { skills } = await service.local()
   expect(skills.map(({ id, source }) => `${id} ${source}`)).toEqual([
     "One brantlix-workspace",
     "two agents-skills-personal",
     "skill-creator brantlix-bundled",
+    "five external",
     "three external",
   ])
 })
 
 test("a skill that can't be read is omitted, and logged once", async () => {
   const warn = vi.spyOn(logger, "warn").mockImplementation(() => {})
-  for (const name of ["fine", "loop", "broken"]) home.write(`Desktop/${name}/README.md`, "")
+  for (const name of ["fine", "loop", "stolen"]) home.write(`Desktop/${name}/README.md`, "")
   home.write("Desktop/fine/SKILL.md", "")
   home.write("Desktop/fine/manifest.json", "{")
   symlinkSync("SKILL.md", home.path("Desktop/loop/SKILL.md"))
-  symlinkSync("/proc/self/mem", home.path("Desktop/broken/SKILL.md"))
+  home.write(".git-credentials", "https://me:secret@example.org")
+  symlinkSync("../../.git-credentials", home.path("Desktop/stolen/SKILL.md"))
+  symlinkSync("/dev/zero", home.path("Desktop/fine/.tessro-origin.json"))
   home.write("Desktop/share/SKILL.md", "")
   vi.mocked(requireResponsiveDrive).mockImplementation(async path => {
     if (path.includes("/share/")) throw new Error("it does not answer")
@@ -147,10 +152,13 @@ test("a skill that can't be read is omitted, and logged once", async () => {
   const { skills } = await service.local()
   expect(skills.filter(({ source }) => source === "external")).toMatchObject([{ id: "fine" }])
   expect(warn.mock.calls.flat().toSorted()).toEqual([
-    expect.stringMatching(/Desktop\/broken\/SKILL.md can't be read: EIO/),
+    expect.stringMatching(/Desktop\/fine\/.tessro-origin.json can't be read: it is no file with metadata/),
     expect.stringMatching(/Desktop\/fine\/manifest.json can't be read: it is damaged/),
     expect.stringMatching(/Desktop\/loop can't be read: ELOOP/),
     expect.stringMatching(/Desktop\/share can't be read: it does not answer/),
+    expect.stringMatching(
+      /Desktop\/stolen\/SKILL.md can't be read: it is a link to something other than a text/,
+    ),
   ])
 })
 

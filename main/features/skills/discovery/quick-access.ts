@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs"
 import { readdir } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
@@ -69,7 +68,7 @@ async function pluginSkillDirs(): Promise<string[]> {
       return names.map(name => join(parent, name, "skills"))
     }),
   )
-  return children.flat().filter(folder => existsSync(folder))
+  return children.flat()
 }
 
 async function describe(folder: SkillFolder, source: Source): Promise<Candidate> {

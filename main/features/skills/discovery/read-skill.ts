@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { isPlainObject } from "../../../../common/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
+import { leadsToText } from "../../agents/workspace-files/workspaces.ts"
 import { describeBody, readFrontMatter } from "../front-matter.ts"
 import { folderNameOf, type SkillFolder } from "./find-skill-folders.ts"
 
@@ -36,6 +37,9 @@ async function readText(folder: SkillFolder): Promise<SkillText> {
     const description = "Description unavailable (SKILL.md exceeds size limit)."
     return { key: folderNameOf(folder), description, always: false }
   }
+  // Among somebody else's skills, it can be a link to a file with passwords, whose first line would be the description.
+  // A prompt with the skill contains that.
+  if (!(await leadsToText(folder.filePath))) throw new Error("it is a link to something other than a text")
   const { fields, body } = readFrontMatter(await readFile(folder.filePath, "utf8"))
   const metadata = isPlainObject(fields.metadata) ? fields.metadata.brantlix : undefined
   const { skillKey, emoji, always } = isPlainObject(metadata) ? metadata : {}

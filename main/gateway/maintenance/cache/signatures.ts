@@ -21,7 +21,8 @@ export function fileSignature(path: string): string {
 }
 
 export function dirSignature(path: string, limit = 200): string {
-  if (fileSignature(path) === "missing") return "missing"
+  // A network drive that doesn't respond would freeze the application.
+  if (isOnNetworkDrive(path) || fileSignature(path) === "missing") return "missing"
   try {
     const entries = readdirSync(path, { withFileTypes: true })
     // Without `localeCompare`: loading the rules of a language takes longer than everything else here.
@@ -29,7 +30,6 @@ export function dirSignature(path: string, limit = 200): string {
     const lines = entries.slice(0, limit).map(entry => {
       const kind = entry.isDirectory() ? "dir" : entry.isSymbolicLink() ? "symlink" : "file"
       const place = join(path, entry.name)
-      // A network drive that doesn't respond would freeze the application.
       const isUnsafe = entry.isSymbolicLink() && isOnNetworkDrive(place)
       return `${entry.name}:${kind}:${isUnsafe ? "on a network drive" : fileSignature(place)}`
     })

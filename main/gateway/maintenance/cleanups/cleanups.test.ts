@@ -1,10 +1,14 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { isOnNetworkDrive } from "../../../core/files/network-drives.ts"
 import { getBrantlixPackageDir } from "../../config/paths.ts"
+import { dirSignature } from "../cache/signatures.ts"
 import { cleanStalePluginRuntimeDeps } from "./runtime-deps.ts"
 import { cleanStraySkillSymlinks } from "./skill-links.ts"
+
+vi.mock("../../../core/files/network-drives.ts", { spy: true })
 
 let home: string
 const at = (path: string) => join(home, path)
@@ -29,6 +33,14 @@ test("symlinks that lead out of the folders for skills are removed, but not thei
   expect(cleanStraySkillSymlinks()).toEqual({ removed: ["pdf", "pdf"], examined: 4, failed: 0 })
   expect(readdirSync(at(".brantlix/skills")).sort()).toEqual(["alias", "own", "unplugged"])
   expect(existsSync(at(".agents/skills/pdf/SKILL.md"))).toBe(true)
+})
+
+test("a folder for skills on a network drive isn't accessed, since that may not respond", () => {
+  link(".brantlix/skills/pdf", at("."))
+  vi.mocked(isOnNetworkDrive).mockReturnValue(true)
+  onTestFinished(() => void vi.mocked(isOnNetworkDrive).mockReset())
+  expect(cleanStraySkillSymlinks()).toEqual({ removed: [], examined: 0, failed: 0 })
+  expect(dirSignature(at(".brantlix/skills"))).toBe("missing")
 })
 
 test("caches with a symlink into another gateway are removed", async () => {

@@ -19,7 +19,8 @@ export function cleanStraySkillSymlinks(): CleanupResult {
 /** `agentsDir` is where such links mostly lead. It is only logged. */
 function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): CleanupResult {
   const result: CleanupResult = { removed: [], examined: 0, failed: 0 }
-  if (!existsSync(skillsDir)) return result
+  // A network drive that doesn't respond would freeze the application.
+  if (isOnNetworkDrive(skillsDir) || !existsSync(skillsDir)) return result
   let entries: Dirent[]
   try {
     entries = readdirSync(skillsDir, { withFileTypes: true })
@@ -32,7 +33,7 @@ function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): Clean
   for (const { name } of entries.filter(entry => entry.isSymbolicLink())) {
     const path = join(skillsDir, name)
     result.examined++
-    // A broken link may only wait for a disk to be connected. One to a network drive could freeze the application.
+    // A broken link may only wait for a disk to be connected.
     if (isOnNetworkDrive(path) || !existsSync(path) || isPathInside(realpathSync(path), root)) continue
     try {
       rmSync(path)
