@@ -18,3 +18,9 @@ export const configFile = () =>
 
 export const statePath = (...parts: string[]) => join(stateDir(), ...parts)
 export const gatewayPath = (...parts: string[]) => join(gatewayDir(), ...parts)
+
+/** The folders with skills for all agents, by source. */
+export const sharedSkills = () => ({
+  "agents-skills-personal": join(homedir(), ".agents", "skills"),
+  "brantlix-managed": gatewayPath("skills"),
+})

@@ -3,7 +3,7 @@ import { currentConfig } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
 import { requireResponsiveDrive } from "../core/files/network-drives.ts"
 import { realTarget } from "../core/files/real-path.ts"
-import { expandPath } from "../core/paths.ts"
+import { expandPath, sharedSkills } from "../core/paths.ts"
 import { recordedFolder } from "./session-folders.ts"
 import { parseSessionKey } from "./session-key.ts"
 import { checkResponsiveness, isUnresponsive } from "./unresponsive-folders.ts"
@@ -50,6 +50,8 @@ export async function openSessionFolder(sessionKey: string): Promise<string> {
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
   // The agent's workspace contains its instructions, wherever the run works.
   for (const place of [folder, workspace]) await requireResponsiveDrive(place)
+  // Teams keep skills on network drives. Without the drive, the run works without them.
+  await checkResponsiveness(Object.values(sharedSkills()))
   // The gateway may only create the agent's own workspace.
   if (folder === workspace) mkdirSync(folder, { recursive: true })
   else requireFolder(folder)

@@ -2,7 +2,11 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { isDriveResponsive } from "../../core/files/network-drives.ts"
+import { openSessionFolder } from "../../sessions/workspaces.ts"
 import { findSkills } from "./find-skills.ts"
+
+vi.mock("../../core/files/network-drives.ts", { spy: true })
 
 let home = ""
 
@@ -48,4 +52,15 @@ test("findSkills takes the first skill with a key, and skips hidden and linked f
     ["long", "brantlix-managed", "Description unavailable (SKILL.md exceeds size limit)."],
     ["skill-creator", "brantlix-bundled", expect.any(String)],
   ])
+})
+
+test("a run does without the skills on a network drive that doesn't respond, until it is back", async () => {
+  put(".brantlix/skills/report")
+  const keys = () => findSkills([]).map(({ key }) => key)
+  vi.mocked(isDriveResponsive).mockImplementation(async path => !path.endsWith(".brantlix/skills"))
+  await openSessionFolder("agent:main:main")
+  expect(keys()).toEqual(["skill-creator"])
+  vi.mocked(isDriveResponsive).mockRestore()
+  await openSessionFolder("agent:main:main")
+  expect(keys()).toEqual(["report", "skill-creator"])
 })

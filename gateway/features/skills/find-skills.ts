@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { currentConfig } from "../../config/config.ts"
 import { isOnNetworkDrive } from "../../core/files/network-drives.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
+import { isUnresponsive } from "../../sessions/unresponsive-folders.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import type { RunContext } from "../feature.ts"
 import { readSkill, type Skill } from "./skill.ts"
@@ -30,7 +31,7 @@ function skillsIn(place: SkillFolder): Skill[] {
 
 /** Returns the paths that can be skills. The folder itself can be one, too. */
 function possibleSkillPaths(folder: string): string[] {
-  if (!existsSync(folder)) return []
+  if (isUnresponsive(folder) || !existsSync(folder)) return []
   try {
     const entries = readdirSync(folder, { withFileTypes: true }).filter(
       entry =>

@@ -1,7 +1,6 @@
-import { homedir } from "node:os"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { gatewayPath } from "../../core/paths.ts"
+import { sharedSkills } from "../../core/paths.ts"
 import { loadedPlugins } from "../plugins/loaded-plugins.ts"
 
 const bundled = fileURLToPath(new URL("../../skills", import.meta.url))
@@ -16,8 +15,7 @@ export const skillFolders = (workspaces: string[]): SkillFolder[] => [
   ...Object.entries(workspaceSkills).flatMap(([source, name]) =>
     workspaces.map(folder => ({ source, folder: join(folder, name) })),
   ),
-  { source: "agents-skills-personal", folder: join(homedir(), ".agents", "skills") },
-  { source: "brantlix-managed", folder: gatewayPath("skills") },
+  ...Object.entries(sharedSkills()).map(([source, folder]) => ({ source, folder })),
   { source: "brantlix-bundled", folder: bundled },
   ...loadedPlugins().map(({ folder }) => ({ source: "brantlix-plugin", folder: join(folder, "skills") })),
 ]

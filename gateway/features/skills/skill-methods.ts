@@ -1,7 +1,9 @@
 import { join } from "node:path"
 import { editConfig, refreshConfig } from "../../config/config.ts"
 import { isObject, parseObject } from "../../config/parse-json.ts"
+import { sharedSkills } from "../../core/paths.ts"
 import { type Params, textParam } from "../../server/methods.ts"
+import { checkResponsiveness } from "../../sessions/unresponsive-folders.ts"
 import { allWorkspaces } from "../../sessions/workspaces.ts"
 import { replaceableText } from "../../tools/text-file.ts"
 import { findSkills, isEnabled, skillSettings } from "./find-skills.ts"
@@ -10,6 +12,7 @@ import type { Skill } from "./skill.ts"
 /** Returns the skills of all agents. */
 export async function skillStatus() {
   refreshConfig()
+  await checkResponsiveness(Object.values(sharedSkills()))
   return { skills: findSkills(await allWorkspaces()).map(statusOf) }
 }
 
