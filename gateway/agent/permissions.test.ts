@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -170,7 +171,7 @@ async function questionsIn(cwd: string, gateway: TestGateway): Promise<Sent[]> {
   const text = { type: "text", text: "Go" }
   let isOver = false
   const over = gateway
-    .call("acp.prompt", { sessionKey: chatKey, messageId: "asked", prompt: [text] })
+    .call("acp.prompt", { sessionKey: chatKey, messageId: `asked-${Date.now()}`, prompt: [text] })
     .finally(() => (isOver = true))
   for (let count = 0; ; count++) {
     await gateway.until(() => isOver || questions().length > count)
@@ -181,6 +182,20 @@ async function questionsIn(cwd: string, gateway: TestGateway): Promise<Sent[]> {
   await over
   return questions().map(({ payload }) => payload)
 }
+
+test("writing asks if somebody has put a link in the place of the chat's folder", async () => {
+  const root = mkdtempSync(join(tmpdir(), "shared-"))
+  const [project, own] = [join(root, "project"), join(root, "own")]
+  for (const folder of [project, own]) mkdirSync(folder)
+  const gateway = await start({ turns: [[write("a.txt")], [write("b.txt")]] })
+  expect(await questionsIn(project, gateway)).toEqual([])
+  renameSync(project, join(root, "moved"))
+  symlinkSync(own, project)
+  const questions = await questionsIn(project, gateway)
+  expect(questions.map(({ toolCall }) => toolCall.title)).toEqual([`write: ${join(own, "b.txt")}`])
+  expect(readdirSync(own)).toEqual([])
+  rmSync(root, { recursive: true })
+})
 
 test("permission to write in one folder doesn't cover a patch that also writes in another", async () => {
   const root = mkdtempSync(join(tmpdir(), "permissions-"))

@@ -1,9 +1,15 @@
 import { randomUUID } from "node:crypto"
+import { realTarget } from "../core/files/real-path.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isRealPathInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { type ChatPermission, permissionForCall, permissionForFiles } from "./allowlist/allowlist.ts"
+import {
+  type ChatPermission,
+  isPathInside,
+  permissionForCall,
+  permissionForFiles,
+} from "./allowlist/allowlist.ts"
 import { isAutoRunFile } from "./allowlist/auto-run-files.ts"
 import { isInstructionFile } from "./allowlist/instruction-files.ts"
 import { countPackageWrites } from "./allowlist/package-scripts.ts"
@@ -24,6 +30,22 @@ const quoteWarning =
 /** Runs in which the user rejected a call written as text: the model may repeat it as a proper tool call. */
 const distrustedRuns = new WeakSet<ActiveRun>()
 
+/** The real path of each chat's folder at its first tool call, by session and folder. */
+const firstFolders = new Map<string, string>()
+
+/**
+ * Returns the folder in which a run may write without asking. It doesn't follow a link that has taken the place of the
+ * chat's folder since: if the folder above is shared, a colleague can let it lead to any of the user's own folders.
+ * Where nobody can be asked, it does, since the user may have set the link for the next version of a project.
+ */
+function freeFolder({ sessionKey, cwd, origin }: ActiveRun): string {
+  const folder = realTarget(cwd)
+  if (origin !== "acp") return folder
+  const key = `${sessionKey} ${cwd}`
+  if (!firstFolders.has(key)) firstFolders.set(key, folder)
+  return firstFolders.get(key)!
+}
+
 const openQuestions = new Map<string, (optionId?: string) => void>()
 
 /**
@@ -38,12 +60,13 @@ export async function requirePermission(
   risk?: string,
 ) {
   const files = tool.writes ? call.locations : []
+  const folder = freeFolder(run)
   countPackageWrites(files)
   const risks = await Promise.all(files.map(path => risk ?? findRisk(path, run)))
   run.abortController.signal.throwIfAborted()
   const mayBeQuote = (call.asText || distrustedRuns.has(run)) && changesAnything(tool)
   const restrictedFiles = targets.filter(
-    (path, index) => mayBeQuote || risks[index] || !isRealPathInside(path, run.cwd),
+    (path, index) => mayBeQuote || risks[index] || !isPathInside(path, folder),
   )
   if (!tool.dangerous && !mayBeQuote && !restrictedFiles.length) return
   const reasons = [...new Set(risks.flatMap(one => one ?? []))]

@@ -1,9 +1,11 @@
 import {
   chmodSync,
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -163,6 +165,23 @@ describe("apply_patch", () => {
     symlinkSync("a.txt", join(cwd, "link.txt"))
     await apply(patch("*** Delete File: a.txt", "*** Delete File: link.txt"))
     expect(readdirSync(cwd)).toEqual([])
+  })
+
+  test("deletes nothing if a colleague replaces the folder on the way", async () => {
+    mkdirSync(join(cwd, "shared"))
+    for (const name of ["a", "b"]) put(`shared/${name}`, name)
+    let calls = 0
+    const mayChange = () => {
+      if (++calls === 2) {
+        renameSync(join(cwd, "shared"), join(cwd, "moved"))
+        symlinkSync(tmpdir(), join(cwd, "shared"))
+      }
+      return calls < 2
+    }
+    const input = patch("*** Delete File: shared/a", "*** Delete File: shared/b")
+    const error = /shared\/b has just been replaced by somebody else/
+    await expect(applyPatch.run({ input }, { ...toolContext(cwd), mayChange })).rejects.toThrow(error)
+    expect(readdirSync(join(cwd, "moved")).sort()).toEqual(["a", "b"])
   })
 
   test.each([

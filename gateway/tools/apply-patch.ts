@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync } from "node:fs"
+import { existsSync, readFileSync, renameSync, rmSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
 import { z } from "zod"
 import { inSameFolder } from "../core/files/preserve-ownership.ts"
@@ -63,44 +63,71 @@ function paths(input: string): string[] {
 
 type Content = { text: string | Buffer; mode?: number; before?: string }
 
-/** Writes all files. If one fails, restores what was there. */
+/** Writes all files, and then deletes the others. If one fails, restores what was there. */
 function writeAll(files: Files, context: ToolContext): { counts: FileCounts; seen: SeenFiles } {
   const counts = { added: 0, modified: 0, deleted: 0 }
   const seen: SeenFiles = {}
   const before = new Map<string, Content | null>()
+  const deleted: string[] = []
   for (const path of files.keys()) requireWritable(path)
   try {
     for (const [path, content] of files) {
+      if (!content) {
+        deleted.push(path)
+        continue
+      }
       const old = existsSync(path) ? { text: readFileSync(path), mode: modeOf(path) } : null
       put(path, content, context)
       before.set(path, old)
-      if (content) Object.assign(seen, seenFile(path, content.restOf))
-      counts[!content ? "deleted" : old ? "modified" : "added"]++
+      Object.assign(seen, seenFile(path, content.restOf))
+      counts[old ? "modified" : "added"]++
     }
-    return { counts, seen }
+    // A patch can also delete what only its own earlier lines have added.
+    removeAll(deleted.filter(existsSync), context)
+    return { counts: { ...counts, deleted: deleted.length }, seen }
   } catch (error) {
-    for (const [path, content] of before) {
-      try {
-        put(path, content, context)
-      } catch {}
-    }
+    const changed = [...before].flatMap(([path, content]) => (restore(path, content, context) ? [] : [path]))
+    if (changed.length)
+      (error as Error).message +=
+        ` These had been written before, and could not be restored: ${changed.join(", ")}`
     throw error
   }
 }
 
-function put(path: string, content: Content | null, { mayChange }: ToolContext) {
-  if (!content) return remove(path, mayChange)
-  const { text, mode, before } = content
+function put(path: string, { text, mode, before }: Content, { mayChange }: ToolContext) {
   const isAsRead = (target: string) =>
     mayChange(target) && (before === undefined || readEditableText(target) === before)
   saveFile(path, text, mode, isAsRead)
 }
 
-function remove(path: string, mayChange: ToolContext["mayChange"]) {
+function restore(path: string, content: Content | null, context: ToolContext): boolean {
+  try {
+    if (content) put(path, content, context)
+    else removeAll([path], context)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/**
+ * Deletes all files or, if one fails, none: each is first renamed, in a folder that stays open. Written again by its
+ * path, its text would be lost if a colleague has put a link in the place of the folder (a race).
+ */
+function removeAll([path, ...others]: string[], context: ToolContext) {
+  if (path === undefined) return
   inSameFolder(dirname(path), folder => {
-    const target = join(folder, basename(path))
-    if (!mayChange(target))
+    const file = join(folder, basename(path))
+    const renamed = join(folder, `.${process.pid}-${others.length}.tmp`)
+    if (!context.mayChange(file))
       throw new Error(`${path} has just been replaced by somebody else, and was left so.`)
-    rmSync(target, { force: true })
+    renameSync(file, renamed)
+    try {
+      removeAll(others, context)
+    } catch (error) {
+      renameSync(renamed, file)
+      throw error
+    }
+    rmSync(renamed)
   })
 }

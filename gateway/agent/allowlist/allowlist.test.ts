@@ -29,6 +29,8 @@ test.each([
   ["npm test -- one-file 2>&1 | tail -n 20", "npm test"],
   ["python -m pytest -q tests/test_a.py::test_b -k c 2>&1 | tail -30", "python -m pytest"],
   [`pdftotext -f 2 -layout "Ng & Li (2019) - Bob's [α].pdf" - 2>/dev/null | sed -n '1,200p'`, "pdftotext"],
+  ["pdftotext Müller\\ 2019.pdf -", "pdftotext"],
+  [`npm test 2>&1 | grep -A 2 -iE "error|fail" | head -c 3000`, "npm test"],
   ["npm run build:page -- --watch", "npm run build:page"],
   ["npm test", "npm test"],
   ["npm test one-file", "npm test"],
@@ -75,6 +77,8 @@ test.each([
   "git status & rm x",
   "git status | sh",
   "git status | tail -5 .env",
+  "git status | grep -f .env x",
+  `git log "a' | grep 'b"; rm x #'`,
   "git blame --output=.bashrc a",
   "pdftotext a.pdf .bashrc",
   'pdftotext "$(rm x)" -',
@@ -168,6 +172,9 @@ test("permission for a command stays valid if more or less of its output is read
   const keys = (command: string) => permissionForCall(call(command), "/a").keys
   expect(keys("latexmk -pdf a.tex 2>&1 | tail -40")).toEqual(keys("latexmk -pdf a.tex"))
   expect(keys("latexmk -pdf a.tex | tail -40 b")).not.toEqual(keys("latexmk -pdf a.tex"))
+  expect(keys("rm a\\ 2>&1")).not.toEqual(keys("rm a\\ | tail"))
+  // The first one runs the script.
+  expect(keys("sh <<./x\necho 1\n./x | tail")).not.toEqual(keys("sh <<./x\necho 1\n./x"))
 })
 
 test("a command's text can't fake the working directory in its question", () => {

@@ -1,9 +1,9 @@
 import { homedir } from "node:os"
-import { basename, dirname } from "node:path"
+import { basename, dirname, sep } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
 import { isRealPathInside, resolvePath } from "../../tools/paths.ts"
-import { commandPrefix, withoutOutputFilter } from "./command-prefix.ts"
+import { commandPrefix, withoutTruncation } from "./command-prefix.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
 /** What the user can allow for the rest of a chat. It covers what the question shows, and nothing beyond it. */
@@ -28,7 +28,7 @@ export function permissionForCall({ kind, name, input }: ToolCall, cwd: string):
   // Only a part of the key, so it is never shown.
   const allowedCommand = prefix
     ? ["any arguments", prefix, ...scriptsOf(prefix, workingFolder)]
-    : ["same text", withoutOutputFilter(command)]
+    : ["same text", withoutTruncation(command)]
   return {
     keys: [JSON.stringify([workingFolder, ...allowedCommand])],
     label: `Allow ${prefix ?? "this command"} in this chat`,
@@ -63,4 +63,5 @@ export function permissionForFiles(paths: string[], cwd: string): ChatPermission
 }
 
 /** Whether a path is the folder or below it. Compares only the texts, so links aren't followed. */
-const isPathInside = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
+export const isPathInside = (path: string, folder: string) =>
+  path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep)

@@ -45,14 +45,28 @@ const pytest =
 
 /** Finds `pdftotext -layout "a paper.pdf" -`, which only prints a text. Without the dash, it would write a file. */
 const pdftotext =
-  /^pdftotext( -(layout|raw|nopgbrk|q|enc UTF-8|[fl] \d+))* ([\w./~-]+|"[^"$`\\]+"|'[^']+') -$/
+  /^pdftotext( -(layout|raw|nopgbrk|q|enc UTF-8|[fl] \d+))* (([\p{L}\p{M}\p{N}_./~-]|\\ )+|"[^"$`\\]+"|'[^']+') -$/u
 
-/** Finds the end of `npm test 2>&1 | tail -20`, which only truncates the output. Models add it to most commands. */
-const outputFilter =
-  /( 2>(&1|\/dev\/null))?( \| ((head|tail)( -n ?-?\d+| -\d+)?|sed -n ['"]?\d+,\d+p['"]?))?$/
+/**
+ * Finds the end of `npm test 2>&1 | tail -20`, which only truncates the output. Models add it to most commands. After a
+ * backslash, its first characters are part of a file's name.
+ */
+const truncation =
+  /(?<!\\)( 2>(&1|\/dev\/null))?( \| ((head|tail)( -[nc] ?[+-]?\d+| -\d+)?|sed -n (\d+,\d+p|'\d+,\d+p'|"\d+,\d+p")))?$/
 
-/** Removes what only truncates the output. */
-export const withoutOutputFilter = (command: string) => command.replace(outputFilter, "")
+/**
+ * Removes what only truncates the output. Below other lines it can be more: `EOF | tail` doesn't end a here-document,
+ * so a shell that reads one would also run `EOF`.
+ */
+export const withoutTruncation = (command: string) =>
+  command.includes("\n") ? command : command.replace(truncation, "")
+
+/**
+ * Finds `| grep -iE "one|two"` and `| wc -l`, which only read the output. Their quotes are in pairs, so a quote that
+ * began before is still open at the end: the shell then runs nothing.
+ */
+const outputReader =
+  /(?<!\\)( 2>(&1|\/dev\/null))? \| (wc( -\w)?|grep( -\w+( \d+)?)* (\w+|"[\w .,:|-]+"|'[\w .,:|-]+'))$/
 
 /** Characters with which a shell does more than start one program with its arguments. */
 const shellSyntax = /[;&|<>$`()\p{Cc}\u2028\u2029]/u
@@ -71,7 +85,7 @@ function mayContain(option: RegExp, command: string): boolean {
  * can be allowed.
  */
 export function commandPrefix(fullCommand: string): string | undefined {
-  const command = withoutOutputFilter(fullCommand)
+  const command = withoutTruncation(fullCommand).replace(outputReader, "")
   if (pdftotext.test(command)) return "pdftotext"
   if (shellSyntax.test(command)) return undefined
   const [, tests] = pytest.exec(command) ?? []

@@ -21,7 +21,16 @@ test("a running command without output can be expanded, and is collapsed at firs
 
 test.each([
   ["write", { content: "alias ls=rm" }, "alias ls=rm"],
-  ["edit", { edits: [{ oldText: "a\nb", newText: "c" }] }, "- a\n- b\n+ c"],
+  [
+    "edit",
+    {
+      edits: [
+        { oldText: "a\n\n", newText: "" },
+        { oldText: "b", newText: "c" },
+      ],
+    },
+    "- a\n- \n\n- b\n+ c<",
+  ],
   ["apply_patch", { input: "*** Begin Patch" }, "*** Begin Patch"],
 ])("what %s would write is shown while the user is asked, and can be expanded later", (name, input, text) => {
   const draw = (status: "pending" | "completed") =>

@@ -52,10 +52,11 @@ export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathConte
  */
 export function writtenText(item: AcpToolCallItem): string | undefined {
   const { content, input: patch, edits } = asRecord(item.input) ?? {}
-  const marked = (text: string, mark: string) => text.replace(/^/gm, `${mark} `)
+  const marked = (text: string, mark: string) =>
+    text ? text.replace(/\n$/, "").replace(/^/gm, `${mark} `) : []
   const lines = [...asList(edits), item.input]
     .flatMap(fragmentOf)
-    .map(({ oldText, newText }) => `${marked(oldText, "-")}\n${marked(newText, "+")}`)
+    .map(({ oldText, newText }) => [marked(oldText, "-"), marked(newText, "+")].flat().join("\n"))
   return [content, patch, lines.join("\n\n")].map(nonBlankText).find(text => text !== undefined)
 }
 
