@@ -24,7 +24,7 @@ export function finishPrompt(prompt: OutboxPrompt): void {
  * composer takes it back.
  */
 export function failPrompt(prompt: OutboxPrompt, { error: text, errorCode }: AcpFailure): boolean {
-  const { messageId, returnsToComposer } = prompt
+  const { sessionKey, messageId, generation = -1, returnsToComposer } = prompt
   const hasTimedOut = errorCode === "upstream_timeout"
   const error = hasTimedOut ? "chat:acp.upstreamTimeout" : text
   let stays = !returnsToComposer || hasTimedOut
@@ -38,7 +38,11 @@ export function failPrompt(prompt: OutboxPrompt, { error: text, errorCode }: Acp
   })
   const outcome = stays ? { stage: "failed" as const } : returnedToComposer
   changePrompt(messageId, { ...outcome, error, run: undefined })
-  if (shownWhere === "shown") setSession({ error })
-  else forgetBackground(prompt)
+  if (shownWhere !== "shown") forgetBackground(prompt)
+  else {
+    setSession({ error })
+    // The part of the reply that has arrived can name files, too.
+    if (stays) supplementTurn({ sessionKey, generation }, messageId)
+  }
   return stays
 }

@@ -103,7 +103,7 @@ export function applyAttachmentResolution(timeline: AcpTimeline, resolution: Res
   return resolved === timeline ? timeline : dedupeTimelineAttachments(resolved)
 }
 
-function withResolution(part: AcpAttachmentPart, result: ResolvedAttachment): AcpAttachmentPart {
+export function withResolution(part: AcpAttachmentPart, result: ResolvedAttachment): AcpAttachmentPart {
   if (!result.ok) {
     const reference = { ...part.reference, name: result.displayName }
     return { ...part, reference, access: { status: "unavailable", reason: result.error } }

@@ -22,36 +22,35 @@ export function insertImageGenerationSegment(timeline: AcpTimeline, images: Gene
 }
 
 interface TranscriptMedia {
-  /** The id of the message that began the turn. */
+  /** The id of the message that began the turn. Must be that of its item if the message began several turns. */
   turnId: string
   evidenceId: string
   attachments: readonly AcpMessagePart[]
   source: "brantlix-media"
 }
 
-/** Adds files that a reply names in the gateway's transcript to the end of its turn. */
-export function upsertTranscriptMediaSegment(timeline: AcpTimeline, media: TranscriptMedia): AcpTimeline {
-  const { turnId, evidenceId, attachments, source } = media
-  const isUser = (id: string, messageId?: string) => {
-    const item = timeline.itemsById.get(id)
-    if (item?.kind !== "message-segment" || item.role !== "user") return false
-    return messageId === undefined || item.messageId === messageId
-  }
-  const anchor = timeline.itemOrder.findLastIndex(id => isUser(id, turnId))
-  if (anchor === -1) return timeline
-  const next = timeline.itemOrder.find((id, index) => index > anchor && isUser(id))
-
+/** Adds files that replies name in the gateway's transcript to the ends of their turns. */
+export function upsertTranscriptMediaSegment(
+  timeline: AcpTimeline,
+  ...files: readonly TranscriptMedia[]
+): AcpTimeline {
   const changed = changeTimeline(timeline, draft => {
-    for (const id of timeline.itemOrder) {
+    const isUser = (id: string, turnId?: string) => {
       const item = draft.item(id)
-      if (item?.kind !== "message-segment") continue
-      if (item.compat?.source === source && item.compat.evidenceId === evidenceId) draft.remove(id)
+      if (item?.kind !== "message-segment" || item.role !== "user") return false
+      return turnId === undefined || id === turnId || item.messageId === turnId
     }
-    const messageId = `compat:brantlix-media:${evidenceId}`
-    const position = next === undefined ? undefined : draft.order.indexOf(next)
-    putSegment(draft, messageId, attachments, { source, evidenceId }, position)
+    for (const { turnId, evidenceId, attachments, source } of files) {
+      const anchor = draft.order.findLast(id => isUser(id, turnId))
+      if (anchor === undefined) continue
+      const messageId = `compat:brantlix-media:${evidenceId}`
+      draft.remove(`${messageId}:0`)
+      const start = draft.order.indexOf(anchor) + 1
+      const next = draft.order.findIndex((id, index) => index >= start && isUser(id))
+      putSegment(draft, messageId, attachments, { source, evidenceId }, next === -1 ? undefined : next)
+    }
   })
-  return dedupeTimelineAttachments(changed)
+  return changed === timeline ? timeline : dedupeTimelineAttachments(changed)
 }
 
 function putSegment(

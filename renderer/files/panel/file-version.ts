@@ -5,16 +5,18 @@ import { pathToFileUrl } from "../html-url.ts"
 import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
 
 /** Finds "style.css" in `href="style.css"`. */
-const urlsInHtml = /\s(?:href|src)=["']?(?!data:)([^"'\s>]+)/gi
-/** Finds "chart.png" in `![Chart](chart.png)`. */
-const urlsInMarkdown = /!\[[^[\]]*\]\(<?(?!data:)([^\s)>]+)/gi
+const urlsInHtml = /\s(?:href|src)=(?!["']?data:)(?:"([^"]+)"|'([^']+)'|([^"'\s>]+))/gi
+/** Finds "chart.png" in `![Chart](chart.png)`, `![Chart](<chart.png>)` and, for `![Chart][1]`, `[1]: chart.png`. */
+const urlsInMarkdown =
+  /(?:!\[[^[\]]*\]\(|^ {0,3}\[[^[\]]+\]:)\s*(?!<?data:)(?:<([^<>\n]+)>|((?:[^\s()]|\([^\s()]*\))+))/gim
 
 /**
  * Returns a text that changes when the file is written, deleted or restored. For an HTML or Markdown file, it also
  * changes when one of its styles, scripts and images is written.
  */
 export async function fileVersion(file: PreviewFile): Promise<string> {
-  const path = pathOnDisk(file) ?? file.attachmentFileRef!.uri
+  const { uri = "" } = file.attachmentFileRef ?? {}
+  const path = pathOnDisk(file) ?? fileUrlToPath(uri) ?? uri
   const pattern = isHtmlExtension(file.ext) ? urlsInHtml : isMarkdownExtension(file.ext) && urlsInMarkdown
   const paths = [path, ...(pattern ? await pathsIn(path, pattern) : [])]
   const found = await Promise.all(paths.map(path => hostApi.files.stat(path)))
@@ -24,7 +26,8 @@ export async function fileVersion(file: PreviewFile): Promise<string> {
 /** Returns the paths of the files that a text refers to. Leaves out web URLs. */
 async function pathsIn(path: string, pattern: RegExp): Promise<string[]> {
   const file = await hostApi.files.readText(path)
-  const urls = file.ok ? Array.from(file.content.matchAll(pattern), ([, url]) => url!) : []
+  const matches = file.ok ? [...file.content.matchAll(pattern)] : []
+  const urls = matches.map(([, ...forms]) => forms.find(url => url !== undefined)!)
   const paths = urls.flatMap(url => fileUrlToPath(URL.parse(url, pathToFileUrl(path))?.href ?? "") ?? [])
   return [...new Set(paths)].slice(0, 50)
 }

@@ -76,8 +76,8 @@ export interface MediaTurn {
 }
 
 /**
- * Finds the timeline's turns that the files belong to, or only the one that `liveMessageId` began. Skips ambiguous
- * matches.
+ * Finds the timeline's turns that the files belong to, or only the one that `liveMessageId` began. Returns the ids of
+ * their prompts' items. Skips ambiguous matches.
  */
 export function matchMediaTurns(
   timeline: AcpTimeline,
@@ -90,6 +90,6 @@ export function matchMediaTurns(
     liveMessageId === undefined ? all : all.filter(({ turnId }) => turnId === liveMessageId).slice(-1)
   return mediaTurns.flatMap(({ key, candidates }) => {
     const matches = turns.filter(turn => turn.key === key)
-    return matches.length === 1 ? { turnId: matches[0]!.turnId, candidates } : []
+    return matches.length === 1 ? { turnId: matches[0]!.itemId, candidates } : []
   })
 }

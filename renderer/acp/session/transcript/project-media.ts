@@ -1,8 +1,4 @@
-import {
-  applyAttachmentResolution,
-  attachmentFingerprint,
-  createAttachmentPart,
-} from "../../timeline/attachments.ts"
+import { createAttachmentPart, withResolution } from "../../timeline/attachments.ts"
 import { partsOf } from "../../timeline/item-parts.ts"
 import { upsertTranscriptMediaSegment } from "../../timeline/synthetic-segments.ts"
 import { resolveAttachment } from "../attachments.ts"
@@ -13,49 +9,68 @@ import { fnv1aHex } from "./fnv1a.ts"
 import type { MediaCandidate } from "./media-turns.ts"
 import type { TranscriptReading } from "./read-transcript.ts"
 
-/** Adds a file that a reply names to the end of its turn. */
-export async function projectMedia(
-  reading: TranscriptReading,
-  turnId: string,
-  candidate: MediaCandidate,
-): Promise<void> {
-  const { sessionKey, generation } = reading
+interface NamedFile {
+  /** The id of the prompt's item. */
+  turnId: string
+  candidate: MediaCandidate
+}
+
+/**
+ * Adds files that replies name to the ends of their turns. All of them are one change of the timeline: after each, the
+ * page goes through the whole chat.
+ */
+export async function projectMedia(reading: TranscriptReading, files: readonly NamedFile[]): Promise<void> {
+  const found = await Promise.all(files.map(file => resolveFile(reading, file)))
+  if (!reading.isCurrent()) {
+    for (const { evidenceId } of found)
+      record(reading, evidenceId, "projection-stale", "attachment-resolution-stale")
+    return
+  }
+  const timeline = upsertTranscriptMediaSegment(getSession().timeline, ...found)
+  setSession({ timeline })
+  for (const { evidenceId, result } of found) {
+    if (result.ok) {
+      const identityHash = fnv1aHex(result.identity)
+      record(reading, evidenceId, "resolution-available", "available", { identityHash })
+    } else record(reading, evidenceId, "resolution-unavailable", result.error)
+    // The conversation itself may already show the same file.
+    const attachmentCount = partsOf(timeline.itemsById.get(`compat:brantlix-media:${evidenceId}:0`)).length
+    if (attachmentCount > 0)
+      record(reading, evidenceId, "projection-appended", "projected", { attachmentCount })
+    else record(reading, evidenceId, "projection-deduped", "identity-priority", { attachmentCount })
+  }
+}
+
+async function resolveFile({ sessionKey, generation }: TranscriptReading, { turnId, candidate }: NamedFile) {
   const { evidenceId, uri, order, transcriptMessageId } = candidate
-  const record = (event: string, reason: string, details = {}) =>
-    trace(`brantlix-media:${event}`, "projection", reading, {
-      source: "brantlix-media",
-      operationId: reading.id,
-      reason,
-      evidenceHash: fnv1aHex(evidenceId),
-      ...details,
-    })
   const name = sanitizeAttachmentName(uri)
   const result = await resolveAttachment({ sessionKey, generation, uri, transcriptMessageId }, { name })
-  if (!reading.isCurrent()) return record("projection-stale", "attachment-resolution-stale")
-  if (result.ok) {
-    record("resolution-available", "available", { identityHash: fnv1aHex(result.identity) })
-  } else record("resolution-unavailable", result.error)
-
-  const messageId = `compat:brantlix-media:${evidenceId}`
+  const source = "brantlix-media" as const
   const part = createAttachmentPart({
-    messageId,
+    messageId: `compat:brantlix-media:${evidenceId}`,
     segmentIndex: 0,
     blockIndex: order,
     uri,
     name,
     transcriptMessageId,
-    source: "brantlix-media",
+    source,
     evidenceId,
   })
-  const media = { turnId, evidenceId, attachments: [part], source: "brantlix-media" } as const
-  const timeline = applyAttachmentResolution(upsertTranscriptMediaSegment(getSession().timeline, media), {
-    attachmentId: part.attachmentId,
-    expectedFingerprint: attachmentFingerprint(part),
-    result,
+  return { turnId, evidenceId, source, attachments: [withResolution(part, result)], result }
+}
+
+function record(
+  reading: TranscriptReading,
+  evidenceId: string,
+  event: string,
+  reason: string,
+  details = {},
+): void {
+  trace(`brantlix-media:${event}`, "projection", reading, {
+    source: "brantlix-media",
+    operationId: reading.id,
+    reason,
+    evidenceHash: fnv1aHex(evidenceId),
+    ...details,
   })
-  setSession({ timeline })
-  // The conversation itself may already show the same file.
-  const attachmentCount = partsOf(timeline.itemsById.get(`${messageId}:0`)).length
-  if (attachmentCount > 0) record("projection-appended", "projected", { attachmentCount })
-  else record("projection-deduped", "identity-priority", { attachmentCount })
 }

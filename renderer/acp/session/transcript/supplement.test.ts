@@ -6,8 +6,8 @@ const a = "agent:main:a"
 const b = "agent:main:b"
 let page: TestPage
 
-beforeEach(async () => {
-  page = await startTestPage()
+async function startPage(storage?: Map<string, unknown>) {
+  page = await startTestPage(storage)
   page.host.always("files", "resolveAttachment", ({ ref, name = "" }) => ({
     ok: true,
     identity: ref.uri,
@@ -15,7 +15,9 @@ beforeEach(async () => {
     mimeType: "text/plain",
     target: { kind: "local", scope: "workspace", ref },
   }))
-})
+}
+
+beforeEach(() => startPage())
 afterEach(() => page.host.remove())
 
 const storedPrompt = (text: string) => ({ role: "user", content: `[Working directory: /w]\n\n${text}` })
@@ -42,6 +44,20 @@ test("files are shown at the end of the turn that names them, even if prompts ar
     .toEqual(["> go", "A", "<one.md available>", "> go", "B", "<two.md available>"])
 })
 
+test("a failed prompt that the gateway never got doesn't attract the files of an earlier one with its text", async () => {
+  await page.open(a, 1)
+  await page.send(a, "first")
+  page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "go", messageId: "unsent" })
+  await startPage(page.storage)
+  transcript(storedPrompt("go"), storedReply("MEDIA:one.md"))
+  const older = [promptChunk("first", "first"), replyUpdate(a, 1, "MEDIA:old.md", "1")]
+  await page.open(a, 1, [...older, promptChunk("go", "2"), replyUpdate(a, 1, "B", "3")])
+  const history = ["> first", "MEDIA:old.md", "<old.md available>", "> go", "B", "<one.md available>"]
+  await expect.poll(() => page.shown()).toEqual([...history, "> go (failed)"])
+  page.session().dismissPrompt("unsent")
+  expect(page.shown()).toEqual(history)
+})
+
 test("files are also shown in turns that precede the messages that the host returns", async () => {
   transcript(storedReply("B"), storedPrompt("new"), storedReply("C"))
   const history = [promptChunk("old", "1"), replyUpdate(a, 1, "A\nMEDIA:one.md", "2")]
@@ -54,6 +70,7 @@ test("files are also shown in turns that precede the messages that the host retu
 test("a new reply's files appear, even if its chat was left and reopened meanwhile", async () => {
   await page.open(a, 1)
   const { call } = await page.send(a, "go")
+  page.host.send("chat:acp-session-update", promptChunk("go", "go"))
   page.host.send("chat:acp-session-update", replyUpdate(a, 1, "A"))
   await page.open(b, 2)
   await page.comeBack(a, 1)
@@ -66,6 +83,7 @@ test("the files of a prompt that was retried after a later one are shown with it
   const history = [promptChunk("go", "go"), replyUpdate(a, 1, "A", "1"), promptChunk("wait", "wait")]
   await page.open(a, 1, [...history, replyUpdate(a, 1, "B", "2")])
   const { call } = await page.send(a, "go")
+  page.host.send("chat:acp-session-update", promptChunk("go", "go"))
   page.host.send("chat:acp-session-update", replyUpdate(a, 1, "C", "3"))
   const stored = [storedPrompt("go"), storedReply("A"), storedPrompt("wait"), storedReply("B")]
   transcript(...stored, storedPrompt("go"), storedReply("C\nMEDIA:one.md"))
@@ -73,6 +91,45 @@ test("the files of a prompt that was retried after a later one are shown with it
   await expect
     .poll(() => page.shown())
     .toEqual(["> go", "A", "> wait", "B", "> go", "C", "<one.md available>"])
+})
+
+test("a file that a reply names before it fails is shown", async () => {
+  await page.open(a, 1)
+  const { call } = await page.send(a, "go")
+  page.host.send("chat:acp-session-update", promptChunk("go", "go"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "MEDIA:one.md"))
+  await call.respond({ success: false, error: "overloaded" })
+  await expect.poll(() => page.shown()).toEqual(["> go (failed)", "MEDIA:one.md", "<one.md available>"])
+})
+
+test("a missing file is shown once, even if the transcript gets the reply only later", async () => {
+  page.host.always("files", "resolveAttachment", ({ name = "" }) => ({
+    ok: false,
+    displayName: name,
+    error: "notFound",
+  }))
+  await page.open(a, 1)
+  const { call } = await page.send(a, "go")
+  page.host.send("chat:acp-session-update", promptChunk("go", "go"))
+  page.host.send("chat:acp-session-update", replyUpdate(a, 1, "MEDIA:one.md", "1"))
+  await call.respond({ success: true, generation: 1 })
+  const files = () => page.shown().filter(line => line.startsWith("<"))
+  await expect.poll(files).toEqual(["<one.md unavailable>"])
+  transcript(storedPrompt("go"), { ...storedReply("MEDIA:one.md"), id: "1" }, storedReply("MEDIA:two.md"))
+  await expect.poll(files).toEqual(["<one.md unavailable>", "<two.md unavailable>"])
+})
+
+test("after a reload, each attempt to answer a prompt keeps its own files", async () => {
+  const first = [storedPrompt("go"), storedReply("A\nMEDIA:a.md"), storedPrompt("wait"), storedReply("B")]
+  transcript(...first, storedPrompt("go"), storedReply("C\nMEDIA:c.md"))
+  const turn = (prompt: string, reply: string) => [
+    promptChunk(prompt, prompt),
+    replyUpdate(a, 1, reply, reply),
+  ]
+  await page.open(a, 1, [...turn("go", "A"), ...turn("wait", "B"), ...turn("go", "C")])
+  await expect
+    .poll(() => page.shown())
+    .toEqual(["> go", "A", "<a.md available>", "> wait", "B", "> go", "C", "<c.md available>"])
 })
 
 test("stored durations don't end the timing of a running turn", async () => {

@@ -25,6 +25,9 @@ import { messagesOf, turnTimingsFromTranscript } from "./user-turns.ts"
 /** Milliseconds. The transcript is read at least twice after a reply, and again as long as images are missing. */
 const retryDelays = [1500, 3000, 5000, 8000, 13000, 21000, 30000, 30000, 30000, 30000]
 
+/** A long chat can have hundreds of files, and those of its last replies shouldn't have to wait for all others. */
+const filesAtOnce = 20
+
 let counter = 0
 /** The ids of the latest reads, of all turns and of a single one. Older ones are outdated. */
 const latest = { session: 0, turn: 0 }
@@ -127,11 +130,12 @@ async function showFiles(reading: TranscriptReading, { messages }: Transcript): 
   traceMatches(reading, mediaTurns, matches)
 
   // The user sees the end of the chat first.
-  for (const { turnId, candidates } of matches.toReversed()) {
-    for (const candidate of candidates) {
-      if (!isCurrent()) return
-      await projectMedia(reading, turnId, candidate)
-    }
+  const files = matches
+    .toReversed()
+    .flatMap(({ turnId, candidates }) => candidates.map(candidate => ({ turnId, candidate })))
+  while (files.length > 0) {
+    if (!isCurrent()) return
+    await projectMedia(reading, files.splice(0, filesAtOnce))
   }
   await images?.project()
 }

@@ -17,30 +17,38 @@ export function turnKeys(texts: readonly string[]): string[] {
 }
 
 export interface AcpUserTurn {
-  /** The id of the message that began the turn. */
+  /** The id of the message that began the turn. A prompt that was retried after a later one began two. */
   turnId: string
+  /** The id of the last item of that message, which only this turn has. */
+  itemId: string
   key: string
 }
 
 export function collectAcpUserTurns(timeline: AcpTimeline): AcpUserTurn[] {
-  const turns: { turnId: string; text: string }[] = []
-  let open: { turnId: string; text: string } | undefined
+  const turns: { turnId: string; itemId: string; text: string }[] = []
+  let open: (typeof turns)[number] | undefined
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
-    // The gateway doesn't know a queued prompt yet.
-    if (item?.kind !== "message-segment" || item.role !== "user" || item.queued) {
+    if (item?.kind !== "message-segment" || item.role !== "user" || !isStored(item)) {
       open = undefined
       continue
     }
     if (open?.turnId !== item.messageId) {
-      open = { turnId: item.messageId, text: "" }
+      open = { turnId: item.messageId, itemId: id, text: "" }
       turns.push(open)
     }
+    open.itemId = id
     open.text += segmentText(item)
   }
   const keys = turnKeys(turns.map(({ text }) => normalizeUserTurnText(text)))
-  return turns.map(({ turnId }, index) => ({ turnId, key: keys[index]! }))
+  return turns.map(({ turnId, itemId }, index) => ({ turnId, itemId, key: keys[index]! }))
 }
+
+/**
+ * Whether the gateway has a message. It doesn't know a queued prompt yet, and may never have got one that is shown as
+ * failed.
+ */
+const isStored = ({ queued, optimistic }: AcpMessageSegment) => !queued && !optimistic
 
 function segmentText({ userPromptTextBlocks, parts }: AcpMessageSegment): string {
   if (userPromptTextBlocks) return joinTextBlocks(userPromptTextBlocks)
@@ -51,8 +59,8 @@ function segmentText({ userPromptTextBlocks, parts }: AcpMessageSegment): string
 export const messagesOf = ({ itemOrder, itemsById }: AcpTimeline) =>
   itemOrder.flatMap(id => {
     const item = itemsById.get(id)
-    if (item?.kind !== "message-segment" || item.compat || item.queued) return []
-    return { role: item.role, content: segmentText(item) }
+    if (item?.kind !== "message-segment" || item.compat || !isStored(item)) return []
+    return { id: item.messageId, role: item.role, content: segmentText(item) }
   })
 
 /** Returns the durations of turns that match exactly one record. */
