@@ -18,8 +18,13 @@ if (!application) throw new Error("Model proxy worker parent port is unavailable
 const send = (message: FromProxyWorker) => application.postMessage(message)
 
 const routes = new Map<string, ProxyRoute>()
-// Node's default would abort a request that takes more than five minutes to send, as photos do on a slow connection.
-const server = createServer({ requestTimeout: 0 }, (request, response) => {
+const limits = {
+  // Node's default would abort a request that takes more than five minutes to send, as photos do on a slow connection.
+  requestTimeout: 0,
+  // Without a `requestTimeout`, this has no default. It ends connections on which no request comes.
+  headersTimeout: 60_000,
+}
+const server = createServer(limits, (request, response) => {
   void forwardRequest({ routes, agent: proxyAgent(), request, response })
 })
 

@@ -24,11 +24,18 @@ export function assistantParts(
       return isOwn && (block.thinking.trim() || block.providerOptions)
         ? [{ type: "reasoning", text: block.thinking.toWellFormed(), ...metadata }]
         : []
+    if (quirks.has("callsAsText")) {
+      const { name, arguments: input, asText } = block
+      // In a format that `textToolCalls` finds, since the model will write its own calls like this.
+      return asText ? [] : [{ type: "text", text: `\n${JSON.stringify({ name, arguments: input })}` }]
+    }
     const call = { toolCallId: block.id, toolName: toValidToolName(block.name), input: block.arguments }
     return [{ type: "tool-call", ...call, ...metadata }]
   })
   // Providers reject reasoning at the end of a message, which a truncated call leaves behind.
   const trimmed = parts.slice(0, parts.findLastIndex(part => part.type !== "reasoning") + 1)
+  if (trimmed.length && quirks.has("textWithCalls") && !trimmed.some(part => part.type === "text"))
+    trimmed.unshift({ type: "text", text: " " })
   return trimmed.length && quirks.has("allReasoning") ? withReasoning(trimmed) : trimmed
 }
 

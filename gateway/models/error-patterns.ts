@@ -67,4 +67,5 @@ export const withoutTools = oneOf(
 )
 
 /** The server can't parse the tool call that its own model wrote. */
-export const brokenCall = /tool_use_failed|pars(e|ing) (the )?tool.?call|failed to parse input at/i
+export const brokenCall =
+  /tool_use_failed|pars(e|ing) (the )?tool.?call|failed to parse input at|output that does not match the expected/i

@@ -1,5 +1,6 @@
 import { fetchDispatcher, renewStaleConnections } from "../network/stale-connections.ts"
 import { failOnErrorWithStatus200 } from "./error-with-status-200.ts"
+import { ModelError } from "./model.ts"
 
 type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
 
@@ -19,7 +20,9 @@ export function createModelFetch(timeoutMs: number, onChunk: () => void): typeof
       timeoutMs < defaultTimeoutMs
         ? init
         : ({ ...init, dispatcher: dispatcherWithoutTimeouts } as RequestInit)
-    const response = failOnErrorWithStatus200(await globalThis.fetch(input, options))
+    const answer = await globalThis.fetch(input, options)
+    if (answer.redirected && !answer.ok) refuseOtherServer(String(input), answer)
+    const response = failOnErrorWithStatus200(answer)
     onChunk()
     const { ok, status, headers, body } = response
     if (!ok || !body) return response
@@ -30,6 +33,21 @@ export function createModelFetch(timeoutMs: number, onChunk: () => void): typeof
     // Leaves out `statusText`, in which some servers send characters that `Response` rejects.
     return new Response(body.pipeThrough(new TransformStream({ transform })), { status, headers })
   }
+}
+
+/** The end of the URLs of requests, which isn't part of the base URL. */
+const requestPath = /\/(chat\/completions|(v1\/)?messages|responses)\/?$/
+
+/**
+ * Throws if the error is from another server than the one in the settings. `fetch` sends no `Authorization` there, so the
+ * key would look wrong. The page translates this message.
+ */
+function refuseOtherServer(address: string, { url, body }: Response): void {
+  const { origin, pathname } = new URL(url)
+  if (origin === new URL(address).origin) return
+  body?.cancel().catch(() => {})
+  const baseUrl = origin + pathname.replace(requestPath, "")
+  throw new ModelError("other", `The server redirects to ${baseUrl}. Use that in the base URL.`)
 }
 
 const dispatcherWithoutTimeouts: Dispatcher = {

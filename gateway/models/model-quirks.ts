@@ -7,7 +7,16 @@ const quirkPatterns = {
   noReasoning:
     /reasoning_content\b.{0,80}(unsupported|not (supported|permitted)|unexpected)|not permitted.*reasoning_content/is,
   /** Wants an assistant message between a tool's result and the next user message. */
-  replyAfterTools: /role '?user'? after role '?tool/i,
+  replyAfterTools: /role '?user'? after role '?tool|after the optional system message, conversation roles/i,
+  /** Wants a message of its own for each call: Llama 3 on local servers. */
+  singleCalls: /single tool.?calls? at once/i,
+  /** Knows no calls, only messages of the user and its own: Gemma on local servers. */
+  callsAsText: /(?<!message, )conversation roles must alternate/i,
+  /**
+   * Wants a text with each call. Many templates of local models fail without one, each with another message: "Cannot apply
+   * filter "length" to type: NullValue". This finds what servers add to it.
+   */
+  textWithCalls: /jinja (template|exception)|at row \d+, column \d+/i,
   /** Behind OpenRouter, Google's models want a thought signature with their calls, which the SDK loses. */
   signedCalls: /reasoning details to be preserved|missing an? .?thought_signature/i,
   /**

@@ -67,6 +67,7 @@ test.each<[number, string, string?]>([
     `error parsing tool call: raw='{"content":"Why a prompt is too long' err=unexpected end of JSON input`,
   ],
   [500, "Failed to parse input at pos 12: <tool_call>write: the context window"],
+  [500, "The model produced output that does not match the expected peg-native format"],
   [400, "Failed to call a function.", "tool_use_failed: <function=write>the context window"],
 ])("an invalid tool call isn't mistaken for a prompt that is too long: %d, %s", (status, message, code) =>
   expect(errorFor(status, message, { code }).kind).toBe("unfinished"),

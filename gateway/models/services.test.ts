@@ -17,6 +17,9 @@ const services = {
   openrouter: { api: "openai-completions", model: "google/gemini-3-flash-preview" },
   groq: { api: "openai-completions", model: "openai/gpt-oss-120b" },
   mistral: { api: "openai-completions", model: "devstral-medium-latest" },
+  ministral: { api: "openai-completions", model: "ministral-3-14b.gguf" },
+  llama: { api: "openai-completions", model: "llama-3.1-8b.gguf" },
+  gemma: { api: "openai-completions", model: "gemma-3-4b.gguf" },
 }
 type Service = keyof typeof services
 const names = Object.keys(services) as Service[]
@@ -91,4 +94,14 @@ test.each(names.slice(0, -1))("a chat can switch from %s to each later service a
     await switchTo(name)
     await say([], work, done)
   }
+})
+
+test("a model that knows no tool calls reads them and their results as text", async () => {
+  const { provider, say } = await startWith("gemma")
+  await say([], work, done)
+  const [, , reply, results] = provider.requests.at(-1)!.body.messages
+  const written = ['{"name":"list","arguments":{}}', '{"name":"read","arguments":{"path":"blank.txt"}}']
+  expect(reply.content).toBe(["I look.", ...written].join("\n"))
+  expect(results.role).toBe("user")
+  expect(results.content).toMatch(/^Result of list:\n.*blank\.txt.*Result of read:\n\(nothing\)$/s)
 })

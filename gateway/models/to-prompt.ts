@@ -52,7 +52,7 @@ async function withImages(
   target: TargetModel,
   side: number,
 ): Promise<Prompt> {
-  const prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
+  let prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
   const currentTurn = messages.findLastIndex(message => message.role === "user")
   const { onlyCommonTypes } = target
   let results: (TextBlock | ImageBlock)[] = []
@@ -72,8 +72,10 @@ async function withImages(
         output,
       }
       const last = prompt.at(-1)
+      if (target.quirks.has("callsAsText"))
+        results.push({ type: "text", text: `Result of ${message.toolName}:\n${output.value}` })
       // Google wants the results of one reply in one message.
-      if (last?.role === "tool") last.content.push(result)
+      else if (last?.role === "tool") last.content.push(result)
       else prompt.push({ role: "tool", content: [result] })
       for (const block of message.content) {
         if (block.type !== "image") continue
@@ -100,6 +102,7 @@ async function withImages(
     }
   }
   for (const message of prompt) if (message.role === "user") message.content = joinTexts(message.content)
+  if (target.quirks.has("singleCalls")) prompt = splitCalls(prompt)
   if (target.quirks.has("signedCalls")) addThoughtSignatures(prompt)
   if (target.quirks.has("replyAfterTools")) addRepliesAfterTools(prompt)
   // Enables Anthropic's prompt caching up to these messages. Other providers ignore it.
@@ -156,3 +159,21 @@ function addRepliesAfterTools(prompt: Prompt) {
       prompt.splice(index, 0, { role: "assistant", content: [{ type: "text", text: "I see." }] })
   }
 }
+
+/** Gives each call a message of its own, followed by its result. */
+const splitCalls = (prompt: Prompt): Prompt =>
+  prompt.flatMap((message, index): Prompt => {
+    if (message.role === "tool") return []
+    const next = prompt[index + 1]
+    if (message.role !== "assistant" || next?.role !== "tool") return [message]
+    const others = message.content.filter(part => part.type !== "tool-call")
+    const calls = message.content.filter(part => part.type === "tool-call")
+    return calls.flatMap((call, position): Prompt => {
+      const { toolCallId } = call
+      const results = next.content.filter(part => "toolCallId" in part && part.toolCallId === toolCallId)
+      return [
+        { role: "assistant", content: position ? [call] : [...others, call] },
+        { role: "tool", content: results },
+      ]
+    })
+  })

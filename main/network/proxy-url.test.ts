@@ -8,7 +8,7 @@ test.each([
   ["HTTP://Proxy.Example:80/", "http://proxy.example"],
   ["http://proxy.example/path/", "http://proxy.example/path/"],
   ["me:100%@p%40ss@proxy.example:3128", "http://me:100%25%40p%40ss@proxy.example:3128"],
-  ["COMPANY\\me:p/a#s?s@proxy.example:3128", "http://COMPANY%5Cme:p%2Fa%23s%3Fs@proxy.example:3128"],
+  ["COMPANY\\me:p/a#s?s%b5@proxy.example:3128", "http://COMPANY%5Cme:p%2Fa%23s%3Fs%25b5@proxy.example:3128"],
   ["  ", ""],
 ])("the proxy URL %s is normalised to %s", (text, url) => {
   expect(normaliseProxyUrl(text)).toBe(url)

@@ -1,8 +1,5 @@
-/** Finds the "%" of `100%`, but not that of `p%40ss`. Programs that decode the login fail at such a stray one. */
-const strayPercent = /%(?![\da-f]{2})/gi
-
-/** Finds the characters of a login such as `COMPANY\me:pa#ss` that `URL` would take for the end of the host. */
-const loginDelimiter = /(?<=:\/\/.*)[\\/?#](?=.*@)/g
+/** Finds the login in a complete URL. Its password can contain an "@", too. */
+const login = /(?<=:\/\/).*(?=@)/
 
 /** The default ports, which `URL` drops. */
 const defaultPorts: Record<string, number> = { "http:": 80, "https:": 443 }
@@ -15,12 +12,26 @@ export function normaliseProxyUrl(text: string): string {
   const trimmed = text.trim()
   if (!trimmed) return ""
   const complete = withScheme(trimmed.replace(/^(https?|socks5?):(?=[^/])/i, "$1://"))
-  const url = URL.parse(complete.replace(loginDelimiter, encodeURIComponent))
+  const url = URL.parse(complete.replace(login, encodeLogin))
   if (!url?.hostname || !["http:", "https:", "socks:", "socks5:"].includes(url.protocol)) {
     throw new Error("Invalid proxy URL")
   }
-  for (const part of ["username", "password"] as const) url[part] = url[part].replace(strayPercent, "%25")
   return url.pathname === "/" && !url.search && !url.hash ? url.href.replace(/\/$/, "") : url.href
+}
+
+/**
+ * Encodes the characters of a login such as `COMPANY\me:pa#ss` that `URL` would take for the end of the host, and the "%"
+ * of `100%` or `a%b5`, at which programs that decode the login fail. That of `p%40ss` stays.
+ */
+const encodeLogin = (text: string) =>
+  text.replace(/(%[\da-f]{2})+|[%\\/?#]/gi, part => (isEncoded(part) ? part : encodeURIComponent(part)))
+
+function isEncoded(text: string): boolean {
+  try {
+    return decodeURIComponent(text) !== text
+  } catch {
+    return false
+  }
 }
 
 /** Completes "host:port" to an HTTP proxy's URL. An empty text stays empty. */

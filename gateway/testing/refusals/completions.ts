@@ -21,6 +21,7 @@ export const refusedCompletions: Refusals = function* ({ messages, ...options },
     if (role === "user") yield* refusedWords(content, service, index)
     if (role === "user" && before === "tool" && service === "mistral")
       yield "Unexpected role 'user' after role 'tool'"
+    yield* refusedByTemplate(message, calls.length, before, service)
     if (role !== "assistant") continue
     const resultIds = messages.slice(index + 1, index + 1 + calls.length).map((one: Sent) => one.tool_call_id)
     if (calls.some(({ id }: Sent) => !resultIds.includes(id)))
@@ -38,6 +39,17 @@ export const refusedCompletions: Refusals = function* ({ messages, ...options },
   for (const [part, message] of refusedSchemas) if (part.test(tools)) yield message
   if (service === "openai" && options.max_tokens)
     yield "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead."
+}
+
+/** Local servers such as llama.cpp's convert a conversation with the model's own template, which can reject it. */
+function* refusedByTemplate({ role, content }: Sent, callCount: number, before: string, service: string) {
+  if (service === "ministral" && content === null)
+    yield 'Error rendering prompt with jinja template: "Cannot apply filter "length" to type: NullValue"'
+  if (service === "ministral" && role === "user" && before === "tool")
+    yield "After the optional system message, conversation roles must alternate user/assistant/user/assistant/..."
+  if (service === "llama" && callCount > 1) yield "This model only supports single tool-calls at once!"
+  if (service === "gemma" && (role === "tool" || role === before))
+    yield "Conversation roles must alternate user/assistant/user/assistant/..."
 }
 
 /** Returns the ids of the calls that the tool result at `index` can belong to. */
