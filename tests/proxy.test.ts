@@ -41,7 +41,7 @@ const showImage = (page: Page, address: string) =>
     address,
   )
 
-const login = "me:very-secret"
+const login = "COMPANY\\me:very-secret#a/s?s@1%b5"
 
 test.each([
   ["an HTTP proxy that asks for a login", () => startHttpProxy({ targetUrl: server.url, login })],
