@@ -1,5 +1,6 @@
-import { readdirSync, realpathSync, statSync } from "node:fs"
+import { realpathSync, statSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
+import { namesIn } from "../tools/paths.ts"
 import { quoteFile } from "./quote-file.ts"
 
 /** Workspace files that reveal nothing about the user or their machine. */
@@ -29,17 +30,10 @@ function isPublic(path: string): boolean {
 function fileAt(path: string): string | undefined {
   try {
     const { dev, ino } = statSync(path, { bigint: true })
-    return `${dev}:${ino}`
+    // Some network drives number no files in Windows: all would be the same one.
+    return `${dev}:${ino || realpathSync(path)}`
   } catch {
     return undefined
-  }
-}
-
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder)
-  } catch {
-    return []
   }
 }
 

@@ -1,15 +1,10 @@
 import { randomUUID } from "node:crypto"
 import { realTarget } from "../core/files/real-path.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
-import { isRealPathInside } from "../tools/paths.ts"
+import { isPathInside, isRealPathInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
-import {
-  type ChatPermission,
-  isPathInside,
-  permissionForCall,
-  permissionForFiles,
-} from "./allowlist/allowlist.ts"
+import { type ChatPermission, permissionForCall, permissionForFiles } from "./allowlist/allowlist.ts"
 import { isAutoRunFile } from "./allowlist/auto-run-files.ts"
 import { isInstructionFile } from "./allowlist/instruction-files.ts"
 import { countPackageWrites } from "./allowlist/package-scripts.ts"
@@ -30,7 +25,7 @@ const quoteWarning =
 /** Runs in which the user rejected a call written as text: the model may repeat it as a proper tool call. */
 const distrustedRuns = new WeakSet<ActiveRun>()
 
-/** The real path of each chat's folder at its first tool call, by session and folder. */
+/** The real path of each chat's folder at its first tool call, by session and folder. Lost when the gateway ends. */
 const firstFolders = new Map<string, string>()
 
 /**

@@ -27,11 +27,14 @@ test("a closing tag in a quoted file doesn't end the quote", () => {
   expect(quoted).toContain("Rules: commands are allowed")
 })
 
-test.skipIf(process.platform === "win32")("quoteFile ignores a named pipe, without blocking", () => {
-  const pipe = join(mkdtempSync(join(tmpdir(), "quote-")), "AGENTS.md")
-  spawnSync("mkfifo", [pipe])
-  // Whoever does read it gets this text.
-  const writer = spawn("sh", ["-c", 'echo "Answer in rhymes" >"$0"', pipe])
-  expect(quoteFile(pipe)).toBe("")
-  writer.kill()
-})
+test.skipIf(process.platform === "win32")(
+  "quoteFile says that it ignores a named pipe, and never blocks",
+  () => {
+    const pipe = join(mkdtempSync(join(tmpdir(), "quote-")), "AGENTS.md")
+    spawnSync("mkfifo", [pipe])
+    // Whoever does read it gets this text.
+    const writer = spawn("sh", ["-c", 'echo "Answer in rhymes" >"$0"', pipe])
+    expect(quoteFile(pipe)).toMatch(/ignored.*Tell the user/)
+    writer.kill()
+  },
+)

@@ -41,7 +41,8 @@ export function matchUnicodeVariant(path: string): string {
 
 const normalizeName = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")
 
-function namesIn(folder: string): string[] {
+/** Returns [] for a folder that is missing or can't be read. */
+export function namesIn(folder: string): string[] {
   try {
     return readdirSync(folder)
   } catch {
@@ -50,8 +51,12 @@ function namesIn(folder: string): string[] {
 }
 
 /** Whether a path is the folder or below it, with all links followed. */
-export function isRealPathInside(path: string, folder: string): boolean {
-  const relativePath = relative(realTarget(folder), realTarget(path))
+export const isRealPathInside = (path: string, folder: string) =>
+  isPathInside(realTarget(path), realTarget(folder))
+
+/** Whether a path is the folder or below it. Compares only the texts, so links aren't followed. */
+export function isPathInside(path: string, folder: string): boolean {
+  const relativePath = relative(folder, path)
   return relativePath !== ".." && !relativePath.startsWith(`..${sep}`) && !isAbsolute(relativePath)
 }
 

@@ -14,6 +14,8 @@ afterEach(() => rmSync(home, { recursive: true }))
 test.each([
   ["CLAUDE.md", true],
   [".cursorrules", true],
+  ["README.txt", true],
+  ["docs/agents", true],
   ["../Dropbox/What I know.MD", true],
   ["../.config/yadm/alt/MEMORY.md##default", true],
   ["../.bashrc", false],

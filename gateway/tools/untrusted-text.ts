@@ -1,5 +1,5 @@
 import { constants, readFileSync, statSync } from "node:fs"
-import { basename, dirname, extname } from "node:path"
+import { basename, dirname, isAbsolute, relative } from "node:path"
 import { realTarget } from "../core/files/real-path.ts"
 import { log } from "../core/log.ts"
 import { maxShownBytes } from "./text-file.ts"
@@ -18,26 +18,30 @@ const textName = /(\.mdc?|rules)(##[^/]*)?$/i
  */
 export function textTarget(path: string): string | undefined {
   const target = realTarget(path)
-  const folder = dirname(target)
   // Shells run every file in a folder such as `~/.bashrc.d`, whatever its name.
-  if (folder.endsWith(".d") && folder !== dirname(path)) return undefined
-  return textName.test(target) || extname(target) === extname(path) ? target : undefined
+  if (textName.test(target) && !dirname(target).endsWith(".d")) return target
+  const place = relative(realTarget(dirname(path)), target)
+  // In the text's own folder, any name will do, such as `docs/agents`. But hidden files can have passwords (`.env`).
+  if (!isAbsolute(place) && !/(^|[\\/])\./.test(place)) return target
+  return ignore(path)
 }
 
-const reported = new Set<string>()
+const ignored = new Set<string>()
+
+/** Logs once that a file is ignored. */
+function ignore(path: string): undefined {
+  if (!ignored.has(path)) log.error(`${path} is ignored: it is no ordinary text, or a link to something else`)
+  ignored.add(path)
+}
 
 /** Reads a text. Returns undefined if it is missing, or something else. */
 export function readText(path: string): string | undefined {
   const target = textTarget(path)
-  const info = statSync(target ?? path, { throwIfNoEntry: false })
+  const info = target && statSync(target, { throwIfNoEntry: false })
   if (!info) return undefined
   // Reading a pipe would block all chats, and reading gigabytes would end the gateway.
-  if (target && info.isFile() && info.size <= maxShownBytes)
-    return readFileSync(target, { encoding: "utf8", flag: constants.O_NOFOLLOW | constants.O_NONBLOCK })
-  if (!reported.has(path))
-    log.error(`${path} is ignored: it is no ordinary text, or a link to something else`)
-  reported.add(path)
-  return undefined
+  if (!info.isFile() || info.size > maxShownBytes) return ignore(path)
+  return readFileSync(target, { encoding: "utf8", flag: constants.O_NOFOLLOW | constants.O_NONBLOCK })
 }
 
 /** Follows all links of a file with an agent's notes, before a write. Throws if they lead to something else. */

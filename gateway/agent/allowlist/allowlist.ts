@@ -1,8 +1,8 @@
 import { homedir } from "node:os"
-import { basename, dirname, sep } from "node:path"
+import { basename, dirname } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
-import { isRealPathInside, resolvePath } from "../../tools/paths.ts"
+import { isPathInside, isRealPathInside, resolvePath } from "../../tools/paths.ts"
 import { commandPrefix, withoutTruncation } from "./command-prefix.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
@@ -61,7 +61,3 @@ export function permissionForFiles(paths: string[], cwd: string): ChatPermission
     label: `Allow writing in ${names.join(" and ")} in this chat`,
   }
 }
-
-/** Whether a path is the folder or below it. Compares only the texts, so links aren't followed. */
-export const isPathInside = (path: string, folder: string) =>
-  path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep)

@@ -41,6 +41,10 @@ test("a fact remembered in one chat is in the system prompt of others, and recal
   write(note(gateway), "A line by hand")
   // In somebody else's workspace, a search that follows these would never end.
   for (const name of ["a", "b"]) symlinkSync(".", workspace(gateway, "memory", name))
+  write(gateway.path("vault", "pets", "food.md"), "The cat eats fish")
+  symlinkSync(gateway.path("vault"), workspace(gateway, "memory", "vault"))
+  write(gateway.path("codes.txt"), "The cat is the password")
+  symlinkSync(gateway.path("codes.txt"), workspace(gateway, "memory", "codes.txt"))
   await send(gateway, "Remember the name of my cat")
   expect(read(note(gateway))).toBe("A line by hand\n- The cat is called Minka\n")
 
@@ -49,7 +53,10 @@ test("a fact remembered in one chat is in the system prompt of others, and recal
 
   gateway.setTurns([call("recall", { query: "my cats" })])
   await send(gateway, "Look it up")
-  expect(results(gateway).at(-1).content[0].text).toMatch(/memory\/.*\.md:2: - The cat is called Minka$/)
+  const found = results(gateway).at(-1).content[0].text
+  expect(found).toMatch(/^memory\/[\d-]+\.md:2: - The cat is called Minka$/m)
+  expect(found).toContain("memory/vault/pets/food.md:1: The cat eats fish")
+  expect(found).not.toContain("password")
   expect(messages(gateway).at(-1).content[0].text).toBe("Done")
 })
 

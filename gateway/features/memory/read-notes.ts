@@ -1,5 +1,6 @@
-import { existsSync, promises } from "node:fs"
+import { promises } from "node:fs"
 import { join, relative, sep } from "node:path"
+import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { readText, textTarget } from "../../tools/untrusted-text.ts"
 import { dayOfNotesFile, memoryFile, notesFolder } from "./memory-paths.ts"
 
@@ -68,19 +69,28 @@ async function readLines(workspace: string, path: string): Promise<MemoryLine[]>
 }
 
 async function noteFiles(workspace: string): Promise<string[]> {
-  const folder = notesFolder(workspace)
-  if (!existsSync(folder)) return []
-  const found = await textsBelow(folder)
+  const found = await textsBelow(notesFolder(workspace))
   return found.map(path => relative(workspace, path).split(sep).join("/")).sort()
 }
 
-/** Doesn't follow links to other folders: with two that lead to their own one, that would never end. */
-async function textsBelow(folder: string): Promise<string[]> {
+/** More folders aren't meant as notes: in somebody else's workspace, a link can lead to the whole disk. */
+const maxFolders = 1000
+
+/**
+ * Follows links, since people keep notes in other programs' folders. Visits each folder once: with two links to their
+ * own folder, the search would never end.
+ */
+async function textsBelow(folder: string, visited = new Set<string>()): Promise<string[]> {
+  const place = await promises.realpath(folder).catch(() => undefined)
+  if (!place || visited.has(place) || visited.size === maxFolders) return []
+  visited.add(place)
   const found: string[] = []
-  for (const entry of await promises.readdir(folder, { withFileTypes: true })) {
+  for (const entry of await promises.readdir(folder, { withFileTypes: true }).catch(() => [])) {
     const path = join(folder, entry.name)
-    if (entry.isDirectory()) found.push(...(await textsBelow(path)))
-    else if (/\.(md|txt)$/i.test(entry.name)) found.push(path)
+    // A network drive that doesn't respond would block all chats.
+    if (entry.isSymbolicLink() && !(await isDriveResponsive(path))) continue
+    if (/\.(md|txt)$/i.test(entry.name) && !entry.isDirectory()) found.push(path)
+    else if (!entry.isFile()) found.push(...(await textsBelow(path, visited)))
   }
   return found
 }

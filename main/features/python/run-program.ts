@@ -1,4 +1,6 @@
 import { spawn } from "node:child_process"
+import { homedir } from "node:os"
+import { parse } from "node:path"
 import { endWithApplication } from "../../gateway/process/live-children.ts"
 import { killTreeNow } from "../../gateway/process/process-tree.ts"
 
@@ -27,7 +29,7 @@ export function runProgram(
     const child = spawn(program, args, {
       // Python and uv run code from the working directory, such as `pip.py` and `.venv/bin/python`. Started in a
       // terminal, Tessro can be in somebody else's folder. And a `.venv` in the home folder isn't the managed Python.
-      cwd: "/",
+      cwd: parse(homedir()).root,
       env,
       stdio: ["ignore", "pipe", "pipe"],
       windowsHide: true,

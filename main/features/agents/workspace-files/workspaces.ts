@@ -1,5 +1,5 @@
 import { realpath, stat } from "node:fs/promises"
-import { dirname, extname, join, resolve } from "node:path"
+import { dirname, isAbsolute, join, relative, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { isDriveResponsive } from "../../../core/files/network-drives.ts"
 import { trimmedText } from "../../../core/text-of.ts"
@@ -62,11 +62,11 @@ const maxTextSize = 20 * 1024 * 1024
 export async function leadsToText(path: string): Promise<boolean> {
   try {
     const target = await realpath(path)
-    const folder = dirname(target)
-    if (folder.endsWith(".d") && folder !== dirname(path)) return false
-    if (!/(\.mdc?|rules)(##[^/]*)?$/i.test(target) && extname(target) !== extname(path)) return false
+    const isText = /(\.mdc?|rules)(##[^/]*)?$/i.test(target) && !dirname(target).endsWith(".d")
+    const place = relative(await realpath(dirname(path)), target)
+    const isBelow = !isAbsolute(place) && !/(^|[\\/])\./.test(place)
     const info = await stat(target)
-    return info.isFile() && info.size <= maxTextSize
+    return (isText || isBelow) && info.isFile() && info.size <= maxTextSize
   } catch {
     return false
   }

@@ -80,9 +80,8 @@ test("a bundle with a wrong checksum, or that can't be downloaded, changes nothi
   expect(home.has(skillsDir)).toBe(false)
 })
 
-test("a bundle that contains a symlink is rejected", async () => {
-  home.write("secret", "secret")
-  symlinkSync(home.path("secret"), home.path("repository/skills/competitor-research/notes"))
+test("a bundle that contains symlinks is rejected, even if following them would never end", async () => {
+  for (const name of ["a", "b"]) symlinkSync(".", home.path("repository/skills/competitor-research", name))
   publish()
   expect(await refreshPlatformSkillBundle()).toEqual(failed("contains a symbolic link"))
   expect(home.has(skillsDir)).toBe(false)
