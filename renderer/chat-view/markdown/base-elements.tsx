@@ -7,7 +7,7 @@ import "./markdown.css"
 /** Inline code, formulas, and the text of a code block. */
 function Code({ className = "", children }: { className?: string; children?: ReactNode }) {
   if (className.includes("language-math")) {
-    return <Formula source={String(children).trim()} display={className.includes("math-display")} />
+    return <Formula source={String(children ?? "").trim()} display={className.includes("math-display")} />
   }
   return <code className={className}>{children}</code>
 }

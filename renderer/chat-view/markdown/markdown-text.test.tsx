@@ -29,6 +29,10 @@ test.each([
   ["\\( \\) is for formulas", "( ) is for formulas"],
   ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
   ["It is old.[\\[1\\]](/a) So", 'It is old.<a href="/a">[1]</a> So'],
+  [
+    "- $$ is `sh`'s ID\n- b\n\nc",
+    `<li>$$ is <code class="">sh</code>&#x27;s ID</li>\n<li>b</li>\n</ul>\n<p>c</p>`,
+  ],
   ["From $1,000 see `$MAX`", 'From $1,000 see <code class="">$MAX</code>'],
 ])("%j contains no formula", (text, html) => {
   expect(render(text)).toContain(html)
@@ -63,6 +67,9 @@ test.each([
   ["1. a\n   - b `c`:\n     \\[ x \\]\n     d\n2. e", "<p>d</p>\n</li>\n</ul>\n</li>\n<li>e</li>"],
   ["> \\[\n> x = 1\n> \\]", ">x = 1</annotation>"],
   ["1. $$\\begin{aligned}\n   x\n   \\end{aligned}$$.\n2. e", "</li>\n<li>e</li>"],
+  ["$$\nx\n$$, where $x$ is", "<p>where <span>"],
+  ["$$\\frac{1}{2}\nx$$ is", "<p>is</p>"],
+  ["$$\na\n\nb\n$$\nThus $$c$$ is", "<p>Thus <span>"],
   ["$\\ce{H2O}$", '<mi mathvariant="normal">H</mi>'],
   ["| p | n |\n|---|---|\n| $P(|x|>1)$ | 3 |", "<td>3</td>"],
   ["| p | n |\n|---|---|\n| $|\\psi\\rangle$ | 3 |", "<td>3</td>"],

@@ -31,7 +31,7 @@ export function separateOpenFormula(text: string): string {
   const start = text.length - formula.length - 2
   const isOpen = parts.length % 2 === 0 && beginningOfLine.test(parts.at(-2)!) && !isInCode(text, start)
   if (!isOpen) return text
-  return `${text.slice(0, start)}\n\n$$${formula.replace(/^[ \t]*>[ \t>]*/gm, "")}`
+  return `${text.slice(0, start)}\n\n$$\n${formula.replace(/^[ \t]*>[ \t>]*/gm, "")}`
 }
 
 /** Both kinds of brackets count as the same: an interval can be "[0, 1)". */

@@ -46,17 +46,33 @@ const protectAmounts = (piece: string) =>
     (whole, formula: string) => (formula.includes("\\$") ? `$$ ${formula} $$` : whole),
   )
 
+/** Finds a formula of several lines, but not "\nThus ", the text between the ends of two formulas. */
+const severalLines = /^[ \t]*\S.*\n|\n[ \t>]*$/
+
 /**
- * Puts the double dollars of a formula on lines of their own if no other text is on its lines. Otherwise, Markdown would
- * typeset "$$x$$" like a formula within a sentence, and take all that follows "$$\begin{aligned}" for the formula.
+ * Puts the double dollars of a formula on lines of their own if it has several lines, or one without other text.
+ * Otherwise, Markdown would typeset "$$x$$" like a formula within a sentence, and take all that follows
+ * "$$\begin{aligned}" or "$$, where x is" for the formula.
  */
 const displayOnOwnLine = (piece: string) =>
   piece.replace(
-    /^([ \t>]*)((?:[-+*]|\d{1,9}[.)])[ \t]+)?\$\$((?:[^$\n]|\n(?![ \t>]*\n))+)\$\$([.,;:]?)[ \t]*$/gm,
-    (_, start: string, marker = "", formula: string, mark: string) => {
+    /^([ \t>]*)((?:[-+*]|\d{1,9}[.)])[ \t]+)?\$\$((?:[^$\n]|\n(?![ \t>]*\n))+)\$\$([.,;:]?)[ \t]*(.*)$/gm,
+    (found, start: string, marker = "", formula: string, mark: string, rest: string) => {
+      if (rest && !severalLines.test(formula)) return found
       const newLine = `\n${start}${" ".repeat(marker.length)}`
-      return `${start}${marker}$$${newLine}${formula.replace(/^[\s>]+|[\s>]+$/g, "")}${mark}${newLine}$$`
+      const lines = ["$$", formula.replace(/^[\s>]+|[\s>]+$/g, "") + mark, "$$"]
+      return start + marker + (rest ? [...lines, rest] : lines).join(newLine)
     },
+  )
+
+/**
+ * Escapes dollars that only begin a line of text, as in "$$ is the shell's process ID". Markdown would lose that line,
+ * and take all that follows for a formula.
+ */
+const escapeOpenDollars = (piece: string) =>
+  piece.replace(
+    /^([ \t>]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?)\$\$(?=[ \t]*[^\s$][^$\n]*$)/gm,
+    (_, start: string) => `${start}\\$\\$`,
   )
 
 /**
@@ -78,4 +94,4 @@ const protectBars = (piece: string) =>
  * that precedes the piece.
  */
 export const writeFormulas = (piece: string, before: string) =>
-  displayOnOwnLine(protectAmounts(protectBars(withDollars(piece, before))))
+  escapeOpenDollars(displayOnOwnLine(protectAmounts(protectBars(withDollars(piece, before)))))
