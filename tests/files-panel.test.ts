@@ -150,20 +150,25 @@ test("the preview of a long text is copied whole, and follows the agent's edits 
   await page.getByRole("heading", { name: "File not found" }).waitFor()
 })
 
-test("a report that the agent hands over shows the chart beside it, and later the new chart", async () => {
+test("a report shows its images, and later the new ones, in the Preview and the Workspace tab", async () => {
   const { page } = application
   const write = (path: string, content: string): ScriptStep => ({
     tool: { name: "write", input: { path, content } },
   })
   const draw = (width: number) =>
     write("chart.svg", `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="30"/>`)
-  const report = join(home, ".brantlix/workspace/report.md")
-  await askAndWait("Report", draw(60), write("report.md", "![Chart](chart.svg)"), {
-    text: `MEDIA:${report}\n\n`,
-  })
+  const report = "![Chart](chart.svg) ![Chart](~/.brantlix/workspace/chart.svg)"
+  await askAndWait("Report", draw(60), write("a-report.md", report), { text: "MEDIA:a-report.md\n\n" })
   await page.getByTestId("acp-attachment-path").last().click()
-  const width = () => page.getByAltText("Chart").evaluate(image => (image as HTMLImageElement).naturalWidth)
-  await expect.poll(width).toBe(60)
+  const widths = () =>
+    page
+      .getByAltText("Chart")
+      .evaluateAll(images => images.map(image => (image as HTMLImageElement).naturalWidth))
+  await expect.poll(widths).toEqual([60, 60])
+  await page.getByRole("tab", { name: "Workspace" }).click()
+  await page.getByRole("tree").evaluate(element => element.scrollTo({ top: 0 }))
+  await page.getByRole("treeitem", { name: "a-report.md" }).click()
+  await expect.poll(widths).toEqual([60, 60, 60, 60])
   await askAndWait("Redraw", draw(90))
-  await expect.poll(width).toBe(90)
+  await expect.poll(widths).toEqual([90, 90, 90, 90])
 })

@@ -1,6 +1,9 @@
 import i18next from "i18next"
 
-/** Returns the locale for dates: for English the system's, since countries that use English write dates differently. */
+/**
+ * Returns the locale for dates without words: for English the system's, since countries that use English write dates
+ * differently. Those with the names of months need `formatTime`.
+ */
 export const dateLocale = () => (i18next.language === "en" ? undefined : i18next.language)
 
 /** The formatter for the last language. Cached, since creating one takes longer than rendering the rest of a card. */

@@ -28,6 +28,13 @@ export function fileUrlOf(file: PreviewFile): string | undefined {
   return pathToFileUrl(pathOnDisk(file)!)
 }
 
+/**
+ * Returns the URL to which a file refers by "chart.png", for example. "~/chart.png" is in the user's home, as in chats.
+ * Returns undefined if the URL is relative, and that of the file unknown.
+ */
+export const resolveUrl = (url: string, fileUrl: string | undefined): string | undefined =>
+  URL.parse(url.replace(/^(?=~\/)/, "/"), fileUrl)?.href
+
 function localFileUrl(uri: string): string | undefined {
   // A URL parser would take a drive letter for the protocol.
   if (/^(?:~?[\\/]|[a-z]:[\\/])/i.test(uri)) return pathToFileUrl(uri)

@@ -203,7 +203,7 @@ test("a rejected prompt isn't shown as failed, even if its run was reported as l
   expect(page.shown()).toEqual([])
 })
 
-test("a prompt that timed out can be retried with the same message id", async () => {
+test("a prompt that timed out can be retried with the same message id, and dismissed with its error", async () => {
   const { call } = await page.send(a, "one")
   await call.respond({ success: false, error: "x", errorCode: "upstream_timeout" })
   expect(page.shown()).toEqual(["> one (failed)"])
@@ -214,6 +214,9 @@ test("a prompt that timed out can be retried with the same message id", async ()
   expect(again.payload.promptAttemptId).not.toBe(call.payload.promptAttemptId)
   await again.respond({ success: false, error: "unreachable" })
   expect(page.shown()).toEqual(["> one (failed)"])
+  page.session().dismissPrompt("one")
+  expect(page.shown()).toEqual([])
+  expect(page.session().error).toBeNull()
 })
 
 describe("if the agent's process has ended while idle", () => {

@@ -36,6 +36,8 @@ export function dismissPrompt(messageId: string): void {
   // Without a time, the chat doesn't count as unanswered.
   changePrompt(messageId, { sentAt: undefined })
   withdrawPrompt(prompt, getSession().generation)
+  // The banner above the chat may report the same failure.
+  if (getSession().error === prompt.error) setSession({ error: null })
 }
 
 /**

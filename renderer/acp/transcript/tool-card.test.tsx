@@ -38,3 +38,10 @@ test.each([
   expect(draw("pending")).toContain(text)
   expect(draw("completed")).toContain('aria-expanded="false"')
 })
+
+test("a long text that would be written is shown whole", () => {
+  const content = `${"x\n\n".repeat(130)}end`
+  const item = { ...call, title: "write: a", status: "pending" as const, input: { content } }
+  const shown = renderToStaticMarkup(<AcpToolCallCard item={item} />).replace(/<[^>]*>/g, "")
+  expect(shown).toContain(content)
+})

@@ -93,7 +93,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
             isGlimpse ? "max-h-[12rem]" : "max-h-[24rem]",
           )}
         >
-          {escapeHidden(text)}
+          <LongText text={escapeHidden(text)} />
           {folder && <span className="text-faint select-none">{`\n(in ${escapeHidden(folder)})`}</span>}
         </pre>
       )}
@@ -108,6 +108,18 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
       ))}
     </div>
   )
+}
+
+/** Shows a text of which the browser lays out only the lines in view: a megabyte would block the page. */
+function LongText({ text }: { text: string }) {
+  const sections = text.match(/(?:[^\n]*\n){100}|[\s\S]+/g) ?? []
+  if (sections.length < 2) return text
+  return sections.map((section, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a section has no other identity.
+    <span key={index} className="block [contain-intrinsic-height:auto_1860px] [content-visibility:auto]">
+      {section}
+    </span>
+  ))
 }
 
 interface ToolOutputProps {

@@ -37,7 +37,8 @@ export function ArtifactPanel({
   const tab = useArtifactPanelStore(panel => panel.tab)
   const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
   useEffect(loadEditorAhead, [])
-  useFileReload(workspace.refreshSignal)
+  const { setFocusedFile } = useArtifactPanelStore.getState()
+  useFileReload(focusedFile, workspace.refreshSignal, setFocusedFile)
   const documentOnDisk = focusedFile && isDocumentOnDisk(focusedFile) ? focusedFile : undefined
   const shown = documentOnDisk && tab === "changes" ? "preview" : tab
   return (

@@ -5,10 +5,10 @@ import { fileVersion } from "./file-version.ts"
 
 afterEach(() => vi.unstubAllGlobals())
 
-const report = `![1](chart.svg) ![2](<my map.svg> "Map") ![3](plan%20(1).svg) ![4][tree] ![5](https://web/x.svg)
+const report = `![1](chart.svg) ![2](<my map.svg> "Map") ![3](plan%20(1).svg) ![4][tree] ![5](https://web/x.svg) ![6](~/map.svg)
 
 [tree]: sub/tree.svg`
-const images = ["/w/chart.svg", "/w/my map.svg", "/w/plan (1).svg", "/w/sub/tree.svg"]
+const images = ["/w/chart.svg", "/w/my map.svg", "/w/plan (1).svg", "~/map.svg", "/w/sub/tree.svg"]
 const page = `<link href=style.css?v=2><img src="my map.svg"><img src='data:,'><a href="https://web/">`
 
 test.each([

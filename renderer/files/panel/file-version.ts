@@ -1,7 +1,7 @@
 import { fileUrlToPath } from "../../core/file-urls.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { isHtmlExtension, isMarkdownExtension } from "../file-types.ts"
-import { pathToFileUrl } from "../html-url.ts"
+import { pathToFileUrl, resolveUrl } from "../html-url.ts"
 import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
 
 /** Finds "style.css" in `href="style.css"`. */
@@ -28,6 +28,6 @@ async function pathsIn(path: string, pattern: RegExp): Promise<string[]> {
   const file = await hostApi.files.readText(path)
   const matches = file.ok ? [...file.content.matchAll(pattern)] : []
   const urls = matches.map(([, ...forms]) => forms.find(url => url !== undefined)!)
-  const paths = urls.flatMap(url => fileUrlToPath(URL.parse(url, pathToFileUrl(path))?.href ?? "") ?? [])
+  const paths = urls.flatMap(url => fileUrlToPath(resolveUrl(url, pathToFileUrl(path)) ?? "") ?? [])
   return [...new Set(paths)].slice(0, 50)
 }

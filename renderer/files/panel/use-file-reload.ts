@@ -1,15 +1,17 @@
 import { useEffect, useRef } from "react"
-import { useArtifactPanelStore } from "../artifact-panel-store.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { fileVersion } from "./file-version.ts"
 
 /**
- * Reloads the file in the Preview tab if an agent's reply has changed it: beside that reply, the old version would pass
- * for the new one. An unchanged file isn't reloaded, and keeps its scroll position. A new `refreshSignal` means that a
- * reply may have written files.
+ * Calls `reload` with a new object for the file if an agent's reply has changed it, or an image in it: beside that
+ * reply, the old version would pass for the new one. An unchanged file isn't reloaded, and keeps its scroll position. A
+ * new `refreshSignal` means that a reply may have written files.
  */
-export function useFileReload(refreshSignal: unknown): void {
-  const file = useArtifactPanelStore(panel => panel.focusedFile)
+export function useFileReload(
+  file: PreviewFile | null,
+  refreshSignal: unknown,
+  reload: (file: PreviewFile) => void,
+): void {
   const known = useRef<{ file: PreviewFile; version: string; refreshSignal: unknown }>(undefined)
   useEffect(() => {
     // Checks only once for each reply: a log that a program is still writing would be reloaded again and again.
@@ -18,16 +20,16 @@ export function useFileReload(refreshSignal: unknown): void {
     const checkVersion = async () => {
       const version = await fileVersion(file)
       // The user may have selected another file meanwhile.
-      if (!isCurrent || useArtifactPanelStore.getState().focusedFile !== file) return
+      if (!isCurrent) return
       const hasChanged = known.current?.file === file && known.current.version !== version
       // A new object makes the preview reload the file. The old size may be wrong.
       const record = hasChanged ? { ...file, size: undefined } : file
       known.current = { file: record, version, refreshSignal }
-      if (hasChanged) useArtifactPanelStore.getState().setFocusedFile(record)
+      if (hasChanged) reload(record)
     }
     checkVersion().catch(() => {})
     return () => {
       isCurrent = false
     }
-  }, [file, refreshSignal])
+  }, [file, refreshSignal, reload])
 }

@@ -1,3 +1,4 @@
+import { resolveToolFilePath } from "../../../files/writing-tools.ts"
 import { createAttachmentPart, withResolution } from "../../timeline/attachments.ts"
 import { partsOf } from "../../timeline/item-parts.ts"
 import { upsertTranscriptMediaSegment } from "../../timeline/synthetic-segments.ts"
@@ -44,7 +45,9 @@ export async function projectMedia(reading: TranscriptReading, files: readonly N
 async function resolveFile({ sessionKey, generation }: TranscriptReading, { turnId, candidate }: NamedFile) {
   const { evidenceId, uri, order, transcriptMessageId } = candidate
   const name = sanitizeAttachmentName(uri)
-  const result = await resolveAttachment({ sessionKey, generation, uri, transcriptMessageId }, { name })
+  // The files panel can't resolve a relative path: a web page would stay blank, and a report would lack its images.
+  const path = URL.canParse(uri) ? uri : resolveToolFilePath(uri, getSession().cwd ?? "")
+  const result = await resolveAttachment({ sessionKey, generation, uri: path, transcriptMessageId }, { name })
   const source = "brantlix-media" as const
   const part = createAttachmentPart({
     messageId: `compat:brantlix-media:${evidenceId}`,
