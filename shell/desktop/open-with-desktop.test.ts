@@ -15,7 +15,8 @@ function opener(script: string): string {
 }
 
 test("opening a file fails with a reason, and doesn't wait for the program's end", async () => {
-  await openWithDesktop("https://example.org/", opener('[ "$1" = https://example.org/ ]'))
+  vi.stubEnv("NODE_COMPILE_CACHE", folder)
+  await openWithDesktop("https://example.org/", opener('[ "$1$NODE_COMPILE_CACHE" = https://example.org/ ]'))
   const noProgram = openWithDesktop("/a.xyz", opener("exit 3"))
   await expect(noProgram).rejects.toThrow("/a.xyz could not be opened. No program for it was found.")
   await expect(openWithDesktop("/a.xyz", join(folder, "none"))).rejects.toThrow("installed?")

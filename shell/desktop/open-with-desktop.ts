@@ -21,8 +21,10 @@ export function openWithDesktop(target: string, opener = "xdg-open"): Promise<vo
   return new Promise((resolve, reject) => {
     const fail = (reason: string) => reject(new Error(`${target} could not be opened. ${reason}`))
     if (startsProgram(target)) return fail("It would start a program. Look at it in your file manager.")
-    // The opened program may outlive the application.
-    const child = spawn(opener, [target], { detached: true, stdio: "ignore" })
+    // The opened program may outlive the application, and even this version. What is run in an editor's terminal must not
+    // fill Tessro's folder with its compile cache.
+    const env = { ...process.env, NODE_COMPILE_CACHE: undefined }
+    const child = spawn(opener, [target], { detached: true, stdio: "ignore", env })
     child.unref()
     child.once("error", () => fail(`Is "${opener}" installed?`))
     child.once("exit", code => {

@@ -23,8 +23,11 @@ export function startingPoint(defaultPath: string, usualFolder: string): { folde
   return { folder: kindOf(folder) === "folder" ? folder : usualFolder, name: basename(path) }
 }
 
-/** Adds the first extension of the selected filter to a name that has none. An extension has a letter: not "v1.2". */
+/**
+ * Adds the first extension of the selected filter to a name that has none. An extension has a letter, and no
+ * whitespace: not "v1.2" or "Mr. Smith". A dot at the end asks for no extension, one at the beginning hides the file.
+ */
 export function withExtension(path: string, extensions: string[]): string {
   const [extension = "*"] = extensions
-  return extension === "*" || /\.\w*[a-z]\w*$/i.test(path) ? path : `${path}.${extension}`
+  return extension === "*" || /[^/]\.(\w*[a-z]\w*)?$/i.test(path) ? path : `${path}.${extension}`
 }

@@ -21,6 +21,8 @@ test.each([
   ["folders", { folder: "nowhere" }, { missing: at("nowhere") }],
   ["save", { paths: ["new"] }, { paths: [at("new.png")] }],
   ["save", { paths: ["chart 2.5"] }, { paths: [at("chart 2.5.png")] }],
+  ["save", { paths: [".hidden"] }, { paths: [at(".hidden.png")] }],
+  ["save", { paths: ["plain."] }, { paths: [at("plain.")] }],
   ["save", { paths: ["a"] }, { existing: at("a.png") }],
   ["save", { paths: ["a.png"], replace: true }, { paths: [at("a.png")] }],
   ["save", { paths: ["photos"], extensions: ["*"] }, { enter: at("photos") }],
