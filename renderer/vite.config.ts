@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto"
-import { globSync, readFileSync } from "node:fs"
+import { appendFileSync, globSync, readFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import tailwindcss from "@tailwindcss/vite"
@@ -56,9 +56,23 @@ const pdfResources: Plugin = {
   },
 }
 
+const licenseFile = "licenses.md"
+
+/** Vite's list of licenses lacks fonts, and packages that run only in workers. */
+const furtherLicenses: Plugin = {
+  name: "further-licenses",
+  apply: "build",
+  writeBundle({ dir }) {
+    for (const name of ["@e965/xlsx", "@fontsource-variable/inter"]) {
+      const file = join(import.meta.dirname, "../node_modules", name, "LICENSE")
+      appendFileSync(join(dir!, licenseFile), `\n## ${name}\n\n${readFileSync(file, "utf8")}`)
+    }
+  },
+}
+
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
-  plugins: [react(), tailwindcss(), fakeBridge, scriptPolicy, pdfResources],
+  plugins: [react(), tailwindcss(), fakeBridge, scriptPolicy, pdfResources, furtherLicenses],
   // The only format in which workers can load a part of their code on demand.
   worker: { format: "es" },
   build: {
@@ -67,6 +81,6 @@ export default defineConfig({
     target: "chrome120",
     chunkSizeWarningLimit: 4000,
     // Most packages may only be passed on with their license, and bundling removes it.
-    license: { fileName: "licenses.md" },
+    license: { fileName: licenseFile },
   },
 })

@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process"
-import { cpSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from "node:fs"
+import { cpSync, existsSync, globSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
-import { inProject } from "../project.ts"
+import { inProject, projectFolder } from "../project.ts"
 import { shippedPackages } from "./shipped-packages.ts"
 
 /** Writes the content of the archive into `folder`: the script that starts Tessro, and one version beside it. */
@@ -13,6 +13,8 @@ export function gatherRelease(version: string, parts: string[], folder: string):
 
   copy("node_modules/node/bin/node", join(versionFolder, "bin/node"))
   dropSymbols(join(versionFolder, "bin/node"))
+  const [nodeLicense] = globSync("node_modules/node/node_modules/*/LICENSE", { cwd: projectFolder })
+  if (nodeLicense) copy(nodeLicense, join(versionFolder, "bin/LICENSE"))
   copy("scripts/release/start", join(versionFolder, "start"))
   copy("scripts/release/brantlix", join(versionFolder, "cli/brantlix"))
   // Node runs no TypeScript below "node_modules", so the gateway is a link there, too.
@@ -40,7 +42,9 @@ const isShipped = (path: string) => !/\.test\.tsx?$|\/testing$/.test(path) && !i
  */
 function copyPackage(path: string, to: string): void {
   const inner = inProject(path, "node_modules")
-  const filter = (file: string) => file !== inner && (!onlyForDevelopers.test(file) || license.test(file))
+  // Some packages, such as that of libvips, state their license only in their description.
+  const kept = readdirSync(inProject(path)).some(name => license.test(name)) ? license : /readme/i
+  const filter = (file: string) => file !== inner && (!onlyForDevelopers.test(file) || kept.test(file))
   mkdirSync(dirname(to), { recursive: true })
   cpSync(inProject(path), to, { recursive: true, filter, verbatimSymlinks: true })
 }
