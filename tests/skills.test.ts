@@ -151,6 +151,22 @@ test("uninstalling a skill asks first, and then focuses a neighbouring row", asy
   await expect.poll(focused).toBe("skill-creator")
 })
 
+test("uninstalling a skill focuses a neighbouring row on a busy page, too", async () => {
+  write(".brantlix/skills/monthly/SKILL.md", "---\ndescription: Ends a month\n---\n")
+  await page.reload()
+  await page.getByRole("button", { name: "monthly", exact: true }).press("Enter")
+  await page.getByRole("button", { name: "Uninstall", exact: true }).press("Enter")
+  // Closed dialogs return the focus in a timer, which can fire after the row has disappeared.
+  await page.evaluate(() => {
+    const timer = setTimeout
+    Object.assign(window, { setTimeout: (run: () => void, ms = 0) => timer(run, ms + 300) })
+  })
+  await page.getByTestId("confirm-dialog-confirm-button").press("Enter")
+  await expect.poll(names).toEqual(["knowledge-base", "skill-creator"])
+  await expect.poll(focused).toBe("skill-creator")
+  await page.reload()
+})
+
 test("the agent needs no permission to write a skill, but asks before it quarantines one", async () => {
   const workshop = (input: object) => callTool("skill_workshop", { skill: "planning", ...input })
   const planning = inHome(".brantlix/skills/planning/SKILL.md")

@@ -23,9 +23,10 @@ export function useFocusAfterRemoval(rows: readonly unknown[]) {
       const row = [...currentTarget.children].findIndex(child => child.contains(target))
       focusedRow.current = { row, isSwitch: target.role === "switch" }
     },
-    // React doesn't call this if it removes the focused element itself.
-    onBlur() {
-      focusedRow.current = null
+    // React doesn't call this if it removes the focused element itself. A dialog that the row has opened may return the
+    // focus only after the row has disappeared.
+    onBlur({ relatedTarget }: FocusEvent) {
+      if (!relatedTarget?.closest("[role=dialog]")) focusedRow.current = null
     },
   }
 }
