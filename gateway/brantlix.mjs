@@ -3,8 +3,13 @@
 process.on("SIGUSR1", () => {})
 
 // Hides the token: all users of the machine can read a process's arguments, and could run commands with it.
-const command = `node ${process.argv.slice(1).join(" ")}`
-if (command.includes("--token")) process.title = command.replace(/(--token[ =])\S+/, "$1[hidden]")
+const { argv } = process
+const shown = argv
+  .slice(1)
+  .map((word, index) =>
+    argv[index] === "--token" ? "[hidden]" : word.replace(/^(--token=).*/s, "$1[hidden]"),
+  )
+if (argv.some(word => word.startsWith("--token"))) process.title = `node ${shown.join(" ")}`
 
 const [major] = process.versions.node.split(".").map(Number)
 

@@ -45,15 +45,17 @@ export function recoverRun(sessionKey: string, runId: string): RecoverResponse {
   if (!position) return notFound
   if (position === "earlier") return alreadyTerminal
   if (interruptedCalls(sessionKey).some(hasUnknownEffect)) return { accepted: false, state: "unsafe" }
-  afterResponse(() =>
-    acceptRun({
+  afterResponse(() => {
+    const run = acceptRun({
       sessionKey,
       runId: randomUUID(),
       origin: record.origin,
       resumedFromRunId: runId,
       resumedPromptId: promptId,
-    }),
-  )
+    })
+    // The application waits only 90 seconds for the event, and other chats can occupy all slots for longer.
+    if (run.admission.state === "queued") repeatStartedEvent(run)
+  })
   return recovering
 }
 

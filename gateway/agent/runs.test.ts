@@ -171,9 +171,12 @@ test("chat.recover continues a reply that reached the output limit in a new run"
   await gateway.event("agent", payload => payload.runId === id && payload.data.phase === "completed")
 })
 
-test("a resumed run can be stopped by the id of the interrupted one", async () => {
-  const gateway = await start({ turns: [[{ text: "Once" }, { stop: "length" }], [{ stall: true }]] })
+test("a resumed run is reported and can be stopped by the interrupted one's id, also while it is queued", async () => {
+  const config = { agents: { defaults: { maxConcurrent: 1 } } }
+  const gateway = await start({ config, turns: [[{ text: "Once" }, { stop: "length" }], [{ stall: true }]] })
   await prompt(gateway, "Tell", "cut")
+  const other = { sessionKey: "agent:main:session-2", message: "Me first", idempotencyKey: "other" }
+  await gateway.call("chat.send", other)
   await gateway.call("chat.recover", { sessionKey: chatKey, runId: "cut" })
   const next = await gateway.event("agent", payload => payload.resumedFromRunId === "cut")
   await gateway.call("chat.abort", { sessionKey: chatKey, runId: "cut" })
