@@ -83,3 +83,17 @@ test.each(["the gateway", "the agent's process"] as const)(
     expect((await shown()).split(prompt)).toHaveLength(2)
   },
 )
+
+test("while the gateway restarts, Stop doesn't stop the chat that was open before", async () => {
+  play({ repeat: 60, steps: [{ text: "Line {n}, ", waitMs: 50 }] }, { text: "The end." })
+  for (const prompt of ["The first one?", "The second one?"]) {
+    await find("sidebar-new-chat").click()
+    await ask(application.page, prompt)
+    await soon(shown).toContain("Line 5")
+  }
+  kill("the gateway")
+  await find("session-history").getByText("The first one?").click()
+  await application.page.getByRole("button", { name: "Stop" }).click()
+  await find("session-history").getByText("The second one?").click()
+  await soon(shown).toContain("The end.")
+})

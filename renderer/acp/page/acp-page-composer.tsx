@@ -20,10 +20,11 @@ const stop = () =>
 
 export function AcpPageComposer({ page, onTurnStart }: PageComposerProps) {
   const { sessionKey, session, workspacePath, workspaceStatus, readOnly, isLoading } = page
-  const isCancelling = useAcpSessionStore(acp => acp.cancelling)
-  const isSending = useAcpSessionStore(acp => acp.sending)
-  const openKey = useAcpSessionStore(acp => acp.activeSessionKey)
-  useAnnouncedEnd(openKey, isSending || isCancelling)
+  // While the gateway restarts, the store still holds the previous chat. The Stop button must not stop that one.
+  const isOpen = useAcpSessionStore(acp => acp.activeSessionKey === sessionKey)
+  const isCancelling = useAcpSessionStore(acp => acp.cancelling) && isOpen
+  const isSending = useAcpSessionStore(acp => acp.sending) && isOpen
+  useAnnouncedEnd(sessionKey, isSending || isCancelling)
   const hasList = useChatStore(chat => chat.sessionsListed)
   const { label, options, select } = useWorkspaceChoices(workspacePath)
   return (
