@@ -37,8 +37,11 @@ function fileAt(path: string): string | undefined {
   }
 }
 
-/** The section that the application adds to these files (`main/features/agents/workspace-files/`). */
-const applicationSection = /\s*<!-- tessro:begin -->.*?<!-- tessro:end -->/gs
+/**
+ * The section that the application adds to these files (`main/features/agents/workspace-files/`). Without the
+ * lookbehind, the search would take seconds in thousands of blank lines.
+ */
+const applicationSection = /(?<!\s)\s*<!-- tessro:begin -->.*?<!-- tessro:end -->/gs
 
 const introduction = () =>
   `You are the agent of one person. Somebody else writes to you here, through a messenger. Answer in the language they write in, in short plain text without Markdown.

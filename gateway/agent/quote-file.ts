@@ -6,7 +6,7 @@ import { readText } from "../tools/untrusted-text.ts"
 const maxFileLength = 32 * 1024
 
 /** Matches the lines of a template that nobody has filled in, such as `# USER.md - About You` and `- **Name:**`. */
-const isUnfilled = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?\s*$/.test(line)
+const isUnfilled = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?$/.test(line.trimEnd())
 
 /** The agent says so to the user, who may have set such a link, and wouldn't know why their text has no effect. */
 const ignored =

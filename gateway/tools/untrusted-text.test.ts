@@ -44,6 +44,11 @@ test("notes aren't written to instructions, which guests in messengers are told"
   expect(() => notesTarget(join(home, "MEMORY.md"))).toThrow("instructions")
 })
 
+test("a link that leads to itself through a missing folder is followed only a few times", () => {
+  symlinkSync("missing/../MEMORY.md", join(home, "MEMORY.md"))
+  expect(() => readText(join(home, "MEMORY.md"))).toThrow("ELOOP")
+})
+
 test("a pipe, which would block all chats, and a huge file, which would end the gateway, are no texts", () => {
   const [pipe, huge] = [join(home, "MEMORY.md"), join(home, "DREAMS.md")]
   spawnSync("mkfifo", [pipe])

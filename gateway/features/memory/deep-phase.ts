@@ -1,4 +1,5 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
+import { realTarget } from "../../core/files/real-path.ts"
 import { saveFile } from "../../tools/text-file.ts"
 import { notesTarget } from "../../tools/untrusted-text.ts"
 import { clockTime } from "../cron/clock.ts"
@@ -40,6 +41,8 @@ function insertNote(workspace: string, { text, day, number }: Signal, notes: Map
   if (later < 0) appendListItems(file, [text])
   else {
     const after = lines.toSpliced(later, 0, `- ${text}`).join("\n")
-    saveFile(file, after, undefined, target => readTextIfExists(target) === before)
+    // In a shared workspace, a colleague can have put a link in its place.
+    const isAsRead = (target: string) => realTarget(target) === file && readTextIfExists(target) === before
+    saveFile(file, after, undefined, isAsRead)
   }
 }

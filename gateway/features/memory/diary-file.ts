@@ -1,4 +1,5 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
+import { realTarget } from "../../core/files/real-path.ts"
 import { replaceFile } from "../../core/files/replace-file.ts"
 import { modeOf, readEditableText } from "../../tools/text-file.ts"
 import { notesTarget, readText } from "../../tools/untrusted-text.ts"
@@ -19,12 +20,14 @@ export function backfilledDays(workspace: string): Set<string | undefined> {
 
 /** Changes the diary. If the user saves it in the meantime, `change` runs again on the new text. */
 export function editDiary(workspace: string, change: (text: string) => string) {
-  const path = notesTarget(diaryFile(workspace))
   for (;;) {
+    const path = notesTarget(diaryFile(workspace))
     const mode = modeOf(path)
     const before = mode === undefined ? undefined : readEditableText(path)
     const after = change(before || emptyDiary)
     if (after === (before || emptyDiary)) return
-    if (replaceFile(path, after, { mode, mayReplace: target => readTextIfExists(target) === before })) return
+    // In a shared workspace, a colleague can have put a link in its place.
+    const mayReplace = (target: string) => realTarget(target) === path && readTextIfExists(target) === before
+    if (replaceFile(path, after, { mode, mayReplace })) return
   }
 }

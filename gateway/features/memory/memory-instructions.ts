@@ -9,6 +9,11 @@ import { dayOfNotesFile, notesFileOf, notesFolder, today, yesterday } from "./me
 
 /** Characters of the notes from before yesterday. They are included since a wish holds for longer than two days. */
 const maxOlderLength = 8000
+/**
+ * Characters that are read for them, each file counting as at least a thousand. In somebody else's workspace, thousands
+ * of blank files would keep the gateway busy for minutes at each request.
+ */
+const maxOlderRead = 1_000_000
 
 /** Returns what the system prompt says about earlier chats, the newest last. */
 export function memoryInstructions({ sessionKey }: RunContext): string {
@@ -27,10 +32,12 @@ function olderNotes(workspace: string): string {
   const names = undefinedOnError(() => readdirSync(notesFolder(workspace))) ?? []
   const days = names.flatMap(name => dayOfNotesFile(`memory/${name}`) ?? []).filter(day => day < yesterday())
   let notes = ""
+  let read = 0
   for (const name of days.sort().reverse().map(notesFileOf)) {
-    const text = undefinedOnError(() => readText(join(workspace, name))?.trim())
-    if (text) notes = `${name}:\n${text}\n${notes}`
-    if (notes.length > maxOlderLength) break
+    const text = undefinedOnError(() => readText(join(workspace, name))) ?? ""
+    if (text.trim()) notes = `${name}:\n${text.trim()}\n${notes}`
+    read += 1000 + text.length
+    if (notes.length > maxOlderLength || read > maxOlderRead) break
   }
   const surplus = notes.length - maxOlderLength
   const told = surplus > 0 ? notes.slice(notes.indexOf("\n", surplus) + 1) : notes

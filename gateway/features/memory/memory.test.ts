@@ -6,6 +6,8 @@ import { expect, test } from "vitest"
 import { messages, results, send, start, startWithProvider } from "../../testing/chat.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
 import { completion } from "../../testing/provider.ts"
+import { editDiary } from "./diary-file.ts"
+import { readNotes } from "./read-notes.ts"
 
 const day = 24 * 60 * 60_000
 const dateOf = (time: number) => new Date(time).toLocaleDateString("sv-SE")
@@ -120,6 +122,34 @@ test("in somebody else's workspace, MEMORY.md can't be a link to a key or a shel
   gateway.setTurns([])
   await send(gateway, "Hello", "agent:main:session-2")
   expect(provider.requests.at(-1)!.body.messages[0].content).not.toContain("KEY")
+})
+
+test("in somebody else's workspace, links to long texts don't keep the gateway busy", async () => {
+  const reply = { events: [...completion.text("Yes"), completion.end()] }
+  const { gateway, provider } = await startWithProvider([reply])
+  write(note(gateway, 60), "- An old line\n")
+  write(workspace(gateway, "blank.md"), "\n".repeat(100_000))
+  for (let daysAgo = 30; daysAgo < 50; daysAgo++) symlinkSync("../blank.md", note(gateway, daysAgo))
+  await send(gateway, "Hello")
+  expect(provider.requests.at(-1)!.body.messages[0].content).not.toContain("An old line")
+
+  write(workspace(gateway, "blank.md"), "- a\n".repeat(30_000))
+  const notes = await readNotes(workspace(gateway))
+  expect(notes).toHaveLength(90_000)
+})
+
+test("the diary isn't written to where a link leads that replaced it meanwhile", () => {
+  const home = mkdtempSync(join(tmpdir(), "memory-"))
+  write(join(home, ".bashrc"), "alias ll='ls -l'\n")
+  write(join(home, "work", "DREAMS.md"), "# Dreams\n")
+  const change = (text: string) => {
+    rmSync(join(home, "work", "DREAMS.md"))
+    symlinkSync("../.bashrc", join(home, "work", "DREAMS.md"))
+    return `${text}$(any program)\n`
+  }
+  expect(() => editDiary(join(home, "work"), change)).toThrow("something other than a text")
+  expect(read(join(home, ".bashrc"))).toBe("alias ll='ls -l'\n")
+  rmSync(home, { recursive: true })
 })
 
 test("dreaming has the model write a diary of new notes, and keeps repeated notes for good", async () => {

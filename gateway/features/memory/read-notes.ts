@@ -1,4 +1,4 @@
-import { promises } from "node:fs"
+import { constants, promises } from "node:fs"
 import { join, relative, sep } from "node:path"
 import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { readText, textTarget } from "../../tools/untrusted-text.ts"
@@ -13,16 +13,22 @@ export type MemoryNote = MemoryLine & { day: string; key: string }
 /** Bytes. A longer file isn't meant as notes: somebody may be writing a book there. */
 const maxFileBytes = 1024 * 1024
 
+/**
+ * More lines would end the gateway: in somebody else's workspace, thousands of links can lead to one long text. For the
+ * dreams, the lines are also compared and stored, which takes longer.
+ */
+const [maxLines, maxDreamtLines] = [2_000_000, 100_000]
+
 /** Returns all lines of MEMORY.md, and then those of the notes, the newest notes first. */
 export async function readMemory(workspace: string): Promise<MemoryLine[]> {
-  const paths = await noteFiles(workspace)
-  return [...(await readLines(workspace, "MEMORY.md")), ...(await readAll(workspace, paths.reverse()))]
+  const notes = await readNewest(workspace, await noteFiles(workspace), maxLines)
+  return [await readLines(workspace, "MEMORY.md"), ...notes].flat()
 }
 
 /** Returns the notes of all days, the oldest first. */
 export async function readNotes(workspace: string): Promise<MemoryNote[]> {
   const paths = (await noteFiles(workspace)).filter(dayOfNotesFile)
-  return notesIn(await readAll(workspace, paths))
+  return notesIn((await readNewest(workspace, paths, maxDreamtLines)).reverse().flat())
 }
 
 /** Returns the lines that are notes of a day. */
@@ -47,11 +53,21 @@ const withoutBullet = (text: string) => text.replace(/^([-*+]|\d+[.)])\s+(\[[ xX
 /** Whether a line is a note: neither a heading nor a comment, code fence or rule. */
 const isStatement = ({ text }: MemoryLine) => !/^(#+\s|<!--|```)/.test(text) && /[\p{L}\p{N}]/u.test(text)
 
-async function readAll(workspace: string, paths: string[]): Promise<MemoryLine[]> {
-  const lines: MemoryLine[][] = []
-  for (const path of paths) lines.push(await readLines(workspace, path))
-  return lines.flat()
+/** Returns the lines of each file, the last file first, and none from where there are too many. */
+async function readNewest(workspace: string, paths: string[], maxLines: number): Promise<MemoryLine[][]> {
+  const files: MemoryLine[][] = []
+  let count = 0
+  for (const path of paths.toReversed()) {
+    const lines = await readLines(workspace, path)
+    count += lines.length
+    if (count > maxLines) break
+    files.push(lines)
+  }
+  return files
 }
+
+/** Follows no link and waits for no pipe: in a shared folder, a colleague can have put one there since the check. */
+const onlyFile = constants.O_NOFOLLOW | constants.O_NONBLOCK
 
 /** Returns [] if the file is missing or can't be read. */
 async function readLines(workspace: string, path: string): Promise<MemoryLine[]> {
@@ -60,7 +76,7 @@ async function readLines(workspace: string, path: string): Promise<MemoryLine[]>
     if (!file) return []
     const info = await promises.stat(file)
     if (!info.isFile() || info.size > maxFileBytes) return []
-    const text = await promises.readFile(file, "utf8")
+    const text = await promises.readFile(file, { encoding: "utf8", flag: onlyFile })
     const lines = text.split(/\r?\n/).map((line, index) => ({ path, number: index + 1, text: line.trim() }))
     return lines.filter(({ text }) => text)
   } catch {

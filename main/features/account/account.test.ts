@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process"
 import { mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
@@ -95,6 +96,9 @@ test("signing in adds the platform's models and gives skills the key, and signin
   })
   home.write(".brantlix/skills/lumarix-collaboration/SKILL.md", "Needs LUMARIX_API_KEY")
   home.write(".brantlix/skills/lumarix-free/SKILL.md", "Needs nothing")
+  // Reading a stranger's named pipe would never end.
+  home.write(".brantlix/skills/lumarix-pipe/README.md", "")
+  execFileSync("mkfifo", [join(home.state, ".brantlix/skills/lumarix-pipe/SKILL.md")])
   home.write("brantlix.json", {
     ...home.config(),
     skills: { entries: { "lumarix-collaboration": { env: { OWN: "1" } } } },

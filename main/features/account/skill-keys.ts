@@ -10,6 +10,7 @@ import {
   platformKeyVariable,
   userEnvironment,
 } from "../../providers/user-environment.ts"
+import { leadsToText } from "../agents/workspace-files/workspaces.ts"
 import { allowedSkills } from "../skills/bundle/allowed-skills.ts"
 import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
 
@@ -54,9 +55,7 @@ async function discoverPlatformSkills(): Promise<string[]> {
   const folder = getBrantlixSkillsDir()
   try {
     const names = (await readdir(folder)).filter(isPlatformSkill).sort()
-    const texts = await Promise.all(
-      names.map(name => readFile(join(folder, name, "SKILL.md"), "utf8").catch(() => "")),
-    )
+    const texts = await Promise.all(names.map(name => readIfText(join(folder, name, "SKILL.md"))))
     const found = names.filter((_, index) => texts[index]!.includes(platformKeyVariable))
     return found.length ? found : fallbackSkills
   } catch (error) {
@@ -69,6 +68,10 @@ async function discoverPlatformSkills(): Promise<string[]> {
     return fallbackSkills
   }
 }
+
+/** Returns "" for anything else: Tessro's start waits for this, and reading a stranger's named pipe would never end. */
+const readIfText = async (path: string) =>
+  (await leadsToText(path)) ? readFile(path, "utf8").catch(() => "") : ""
 
 /**
  * Sets the key in this process's environment, which the gateway inherits. After a sign-out, the user's own values

@@ -30,6 +30,9 @@ test("a new agent gets the main one's models and, on request, its workspace file
   // Copied, it would pass for a text, and the model's provider would get it.
   write("private-key", "secret")
   symlinkSync("../private-key", at("workspace/SOUL.md"))
+  // Guests are told the instructions, but not the agent's notes.
+  write("workspace/MEMORY.md", "The key lies under the mat")
+  symlinkSync("MEMORY.md", at("workspace/AGENTS.md"))
   // Copying a pipe would never end.
   spawnSync("mkfifo", [at("workspace/TOOLS.md")])
   write("agents/main/agent/models.json", {})
@@ -46,7 +49,8 @@ test("a new agent gets the main one's models and, on request, its workspace file
   })
   expect(readFileSync(at("workspace-research/USER.md"), "utf8")).toBe("Anna")
   expect(readFileSync(at("workspace-research/IDENTITY.md"), "utf8")).toBe("I am Max")
-  expect(existsSync(at("workspace-research/SOUL.md"))).toBe(false)
+  for (const name of ["SOUL.md", "AGENTS.md"])
+    expect(existsSync(at(`workspace-research/${name}`))).toBe(false)
   expect(existsSync(at("agents/research/agent/models.json"))).toBe(true)
   expect(gateway.debouncedReload).toHaveBeenCalledOnce()
 
@@ -140,6 +144,14 @@ test.each([
   expect(config()).toMatchObject({ agents: { list: ["not an agent", { id: "writer" }] }, bindings: [] })
   expect(folders.filter(folder => !existsSync(at(folder)))).toEqual(gone)
   expect(gateway.restart).toHaveBeenCalledWith("agent_delete")
+})
+
+test("deleting an agent keeps its folder if the user's notes are a link to one in it", async () => {
+  write("workspace-research/notes/a.md", "my own")
+  symlinkSync("workspace-research/notes", at("knowledge"))
+  write("brantlix.json", { agents: { list: [{ id: "main" }, { id: "research" }] } })
+  await host.delete({ id: "research" })
+  expect(readFileSync(at("knowledge/a.md"), "utf8")).toBe("my own")
 })
 
 test("deleting an agent stops its runs before removing its folders", async () => {

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
-import { copyFile, mkdir, rm } from "node:fs/promises"
-import { join } from "node:path"
+import { copyFile, mkdir, realpath, rm } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
 import type { JsonObject } from "../../../common/plain-object.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { logger } from "../../core/logger.ts"
@@ -8,7 +8,7 @@ import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-fol
 import { expandHomePath } from "../../gateway/config/paths.ts"
 import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
 import { seedWorkspaceIdentity } from "./workspace-files/identity.ts"
-import { leadsToText } from "./workspace-files/workspaces.ts"
+import { leadsToNamesake, leadsToText } from "./workspace-files/workspaces.ts"
 
 const inheritedFiles = [
   "AGENTS.md",
@@ -47,9 +47,20 @@ async function copyFiles(names: string[], from: string, to: string): Promise<voi
     const path = join(from, name)
     if (!existsSync(path)) continue
     // A copy of a private key would pass for instructions, which each request to a model contains.
-    if (name.endsWith(".md") && !(await leadsToText(path))) continue
+    if (name.endsWith(".md") && !((await leadsToText(path)) && (await isInstruction(path)))) continue
     await copyFile(path, join(to, name))
   }
+}
+
+/**
+ * Whether a file is no link to the user's or the agent's notes. Guests in messengers are told the instructions, and the
+ * gateway, which ignores such links there, couldn't recognise a copy (`gateway/agent/guest-instructions.ts`).
+ */
+async function isInstruction(path: string): Promise<boolean> {
+  if (await leadsToNamesake(path)) return true
+  const target = await realpath(path)
+  const isBeside = dirname(target) === (await realpath(dirname(path)))
+  return isBeside && !/^(USER|TOOLS|MEMORY|DREAMS)\.md/i.test(basename(target))
 }
 
 /** Removes the folders of an agent whose creation has failed. */

@@ -1,16 +1,21 @@
-import { rm } from "node:fs/promises"
-import { resolve } from "node:path"
+import { join, resolve } from "node:path"
 import type { JsonObject } from "../../../common/plain-object.ts"
 import { isSafeId } from "../../chat/sessions/session-key.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isDriveResponsive } from "../../core/files/network-drives.ts"
+import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { logger } from "../../core/logger.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { managedWorkspaceOf } from "../../gateway/config/agent-folders.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readJsonObject } from "../../gateway/config/json-files.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
-import { expandHomePath, getBrantlixConfigPath } from "../../gateway/config/paths.ts"
+import {
+  expandHomePath,
+  getBrantlixConfigPath,
+  getBrantlixHome,
+  getBrantlixSkillsDir,
+} from "../../gateway/config/paths.ts"
 import { canonicalPathKey } from "../../gateway/plugins/files/real-path.ts"
 import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
 
@@ -41,15 +46,17 @@ export function removeUnusedFolder(folder: string): Promise<void> {
       // A network drive that doesn't respond would freeze the whole application here.
       const place = (await isDriveResponsive(used)) ? canonicalPathKey(used) : used
       if (!isPathInside(place, root)) continue
-      logger.info("Kept a folder of a deleted agent that another one uses", { folder })
+      logger.info("Kept a folder of a deleted agent that is in use", { folder })
       return
     }
-    await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+    await removeLeftover(folder)
   })
 }
 
+/** Includes the folders of the user's notes and skills, which can be links into an agent's workspace. */
 function foldersInUse(config: JsonObject): string[] {
   const ofAgents = listAgentEntries(config).flatMap(entry => [workspaceOf(entry, config), agentDirOf(entry)])
   const common = trimmedText(valueAt(config, "agents.defaults.workspace")) ?? []
-  return ofAgents.concat(common).map(path => resolve(expandHomePath(path)))
+  const ofUser = [join(getBrantlixHome(), "knowledge"), getBrantlixSkillsDir()]
+  return ofAgents.concat(common, ofUser).map(path => resolve(expandHomePath(path)))
 }

@@ -5,12 +5,15 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from "node:fs"
+import { writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { HostService } from "../../../common/host-api.ts"
@@ -18,6 +21,7 @@ import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createKnowledgeHostService } from "./knowledge-service.ts"
 import { saveInPlace } from "./save-text.ts"
 
+vi.mock("node:fs/promises", { spy: true })
 const requireResponsiveDrive = vi.hoisted(() => vi.fn())
 vi.mock("../../core/files/network-drives.ts", () => ({ requireResponsiveDrive }))
 
@@ -136,8 +140,13 @@ test("saving a note keeps its creation time, and fails if the text is too large"
 })
 
 test("a note that is saved on a full disk gets its new text", async () => {
-  symlinkSync("/dev/full", join(notes, "a.md"))
-  await saveInPlace(notes, join(notes, "a.md"), "new")
+  const note = join(notes, "a.md")
+  vi.mocked(writeFile).mockImplementation(async (file, text) => {
+    if (typeof file === "string") return writeFileSync(file, text as string)
+    throw Object.assign(new Error(), { code: "ENOSPC" })
+  })
+  await saveInPlace(notes, note, "new")
+  vi.mocked(writeFile).mockReset()
   expect(textOf("a.md")).toBe("new")
 })
 
@@ -197,11 +206,44 @@ test("a vault opens even if its old folders can't be moved away", async () => {
   expect(textOf("云端知识库/a.md")).toBe("云端知识库/a.md")
 })
 
-test.each(["a.md", "folder"])("a note isn't written to where a link leads that replaced %s", async name => {
+test("a vault in which nothing can be written opens", async () => {
+  put("a.md")
+  rmSync(join(notes, ".layout-2"))
+  // Unlike a folder without write permission, this also stops root.
+  rmSync(`${notes}.layout-2`)
+  mkdirSync(`${notes}.layout-2`)
+  await start()
+  expect(textOf("a.md")).toBe("a.md")
+})
+
+test.each(["a.md", "folder"])("no note is where a link leads that replaced %s", async name => {
+  const isFile = name.endsWith(".md")
+  home.write(isFile ? "elsewhere" : "elsewhere/a.md", "private")
   symlinkSync(home.path("elsewhere"), join(notes, name))
-  const relPath = name.endsWith(".md") ? name : `${name}/a.md`
+  const relPath = isFile ? name : `${name}/a.md`
+  await expect(vault.read({ relPath })).rejects.toThrow("outsideVault")
   await expect(vault.write({ relPath, content: "new" })).rejects.toThrow("outsideVault")
-  expect(home.has("elsewhere")).toBe(false)
+  // A colleague can also replace it while the copy of the new text is being stored.
+  await expect(saveInPlace(notes, join(notes, relPath), "new")).rejects.toThrow("outsideVault")
+  if (!isFile) await expect(vault.delete({ relPath })).rejects.toThrow("outsideVault")
+  expect(textOf(relPath)).toBe("private")
+})
+
+test("a save overwrites no file of the user's if a colleague replaces the temporary folder with a link", async () => {
+  home.write("Documents/thesis.md", "my own")
+  vi.mocked(writeFile).mockImplementationOnce(async (path, text) => {
+    const folder = readdirSync(notes).find(name => name.startsWith(".saving-"))!
+    renameSync(join(notes, folder), join(notes, ".away"))
+    symlinkSync(home.path("Documents"), join(notes, folder))
+    writeFileSync(path as string, text as string)
+  })
+  await vault.write({ relPath: "thesis", content: "new" })
+  expect([home.read("Documents/thesis.md"), textOf("thesis.md")]).toEqual(["my own", "new"])
+})
+
+test("saving a note that a colleague has replaced by a named pipe fails at once", async () => {
+  execFileSync("mkfifo", [join(notes, "a.md")])
+  await expect(vault.write({ relPath: "a.md", content: "new" })).rejects.toThrow("ENXIO")
 })
 
 test("a captured note never overwrites another", async () => {
@@ -330,11 +372,10 @@ test("notes that come with a skill are added, and don't replace the user's own",
   const skill = home.path(".brantlix/skills/obsidian-skills")
   mkdirSync(skill, { recursive: true })
   for (const name of ["a.md", "b.md", "c.txt"]) writeFileSync(join(skill, name), "of the skill")
+  writeFileSync(join(skill, "huge.md"), "")
+  truncateSync(join(skill, "huge.md"), 3 * 1024 * 1024)
   put("a.md", "my own")
   await start()
-  expect([textOf("a.md"), textOf("b.md"), existsSync(join(notes, "c.txt"))]).toEqual([
-    "my own",
-    "of the skill",
-    false,
-  ])
+  expect([textOf("a.md"), textOf("b.md")]).toEqual(["my own", "of the skill"])
+  expect(readdirSync(notes).toSorted()).toEqual([".layout-2", "a.md", "b.md"])
 })

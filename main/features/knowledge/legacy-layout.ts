@@ -1,7 +1,8 @@
-import { lstat, mkdir, readdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
+import { lstat, mkdir, readdir, rename, rmdir, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
 import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
 import { copyWhole } from "../../core/files/copy-whole.ts"
+import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { unusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
 import { isSkipped } from "./skipped-names.ts"
@@ -69,6 +70,6 @@ async function move(source: string, wanted: string): Promise<void> {
   } catch {
     // The target is on another disk.
     await copyWhole(source, target)
-    await rm(source, { recursive: true })
+    await removeLeftover(source)
   }
 }

@@ -10,6 +10,9 @@ export interface NotePaths {
   absPath: string
 }
 
+/** The application neither reads nor writes longer notes. */
+export const maxNoteBytes = 2 * 1024 * 1024
+
 const maxNameLength = 100
 /** Bytes. File systems allow names of 255, and an extension or a number may be appended. */
 const maxNameBytes = 235

@@ -1,21 +1,21 @@
 import { isUtf8 } from "node:buffer"
-import { mkdir, readFile, stat } from "node:fs/promises"
+import { mkdir } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { KnowledgeNote } from "../../../common/host/knowledge.ts"
 import { localRoot, uncategorized, withHeading } from "../../../common/knowledge-notes.ts"
 import { decodeText } from "../../core/files/decode-text.ts"
 import { failure } from "./failure.ts"
 import { moveToTrash } from "./move-to-trash.ts"
-import { locateNote, type NotePaths, noteFileName } from "./note-paths.ts"
-import { isBehindLink, saveInPlace, saveNewFile } from "./save-text.ts"
-
-export const maxNoteBytes = 2 * 1024 * 1024
+import { locateNote, maxNoteBytes, type NotePaths, noteFileName } from "./note-paths.ts"
+import { isBehindLink, openInside, saveInPlace, saveNewFile } from "./save-text.ts"
 
 export async function readNote(vault: string, path: unknown): Promise<KnowledgeNote> {
   const place = locateNote(vault, path)
-  const file = await stat(place.absPath)
+  // What this returns gets into prompts and, with the next save, into the vault.
+  await using note = await openInside(vault, place.absPath)
+  const file = await note.stat()
   if (!file.isFile() || file.size > maxNoteBytes) throw failure("invalidNote")
-  const bytes = await readFile(place.absPath)
+  const bytes = await note.readFile()
   return {
     ...place,
     content: await decodeText(bytes),
@@ -29,16 +29,19 @@ export async function writeNote(vault: string, path: unknown, content: unknown):
   if (typeof content !== "string") throw failure("invalidContent")
   if (Buffer.byteLength(content) > maxNoteBytes) throw failure("tooLarge")
   const place = locateNote(vault, path)
-  // The page lists no links. But in a shared vault, a colleague can put one in the place of the note that is being
-  // edited or of its folder, such as to `~/.bash_profile`, which would run their text.
+  // No folders are created behind a link either.
   if (await isBehindLink(vault, place.absPath)) throw failure("outsideVault")
   await mkdir(dirname(place.absPath), { recursive: true })
   await saveInPlace(vault, place.absPath, content)
   return place
 }
 
-export const deleteNote = async (vault: string, path: unknown): Promise<void> =>
-  moveToTrash(locateNote(vault, path).absPath)
+export async function deleteNote(vault: string, path: unknown): Promise<void> {
+  const { absPath } = locateNote(vault, path)
+  // A link itself can be deleted, but no file of the same name behind one that has replaced the note's folder.
+  if (await isBehindLink(vault, dirname(absPath))) throw failure("outsideVault")
+  await moveToTrash(absPath)
+}
 
 const hasText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
 

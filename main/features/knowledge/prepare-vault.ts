@@ -1,10 +1,10 @@
-import { constants } from "node:fs"
-import { copyFile, lstat, mkdir, readdir } from "node:fs/promises"
+import { mkdir, readdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
+import { logger } from "../../core/logger.ts"
 import { migrateLegacyLayout } from "./legacy-layout.ts"
-import { isNoteName } from "./note-paths.ts"
-import { completeInterruptedWrites } from "./save-text.ts"
+import { isNoteName, maxNoteBytes } from "./note-paths.ts"
+import { completeInterruptedWrites, openInside } from "./save-text.ts"
 import { isSkipped } from "./skipped-names.ts"
 
 /**
@@ -14,19 +14,25 @@ import { isSkipped } from "./skipped-names.ts"
 export async function prepareVault(home: string, vault: string): Promise<void> {
   await mkdir(vault, { recursive: true })
   await completeInterruptedWrites(vault)
-  await migrateLegacyLayout(vault, join(home, "knowledge-old"))
-  await addSkillNotes(join(home, "skills/obsidian-skills"), vault).catch(() => {})
+  // In a vault that can only be read, nothing can be marked as done. Its notes can still be shown.
+  await migrateLegacyLayout(vault, join(home, "knowledge-old")).catch(error =>
+    logger.warn("The layout of the notes could not be checked:", error),
+  )
+  await addSkillNotes(join(home, "skills"), vault).catch(() => {})
 }
 
 /** Adds notes that a skill contains. Existing notes stay as they are. */
-async function addSkillNotes(source: string, vault: string): Promise<void> {
+async function addSkillNotes(skills: string, vault: string): Promise<void> {
+  const source = join(skills, "obsidian-skills")
   await requireResponsiveDrive(source)
-  // Among somebody else's skills, it can be a link to a private folder, and others may read the vault.
-  if ((await lstat(source)).isSymbolicLink()) return
   for (const file of await readdir(source, { withFileTypes: true })) {
     if (!file.isFile() || !isNoteName(file.name) || isSkipped(file.name)) continue
-    const copying = copyFile(join(source, file.name), join(vault, file.name), constants.COPYFILE_EXCL)
-    await copying.catch(error => {
+    // Among somebody else's skills, it can be behind a link to a private folder, and others may read the vault.
+    await using note = await openInside(skills, join(source, file.name))
+    // A sparse file would fill the disk.
+    if ((await note.stat()).size > maxNoteBytes) continue
+    const adding = writeFile(join(vault, file.name), await note.readFile(), { flag: "wx" })
+    await adding.catch(error => {
       if (error.code !== "EEXIST") throw error
     })
   }

@@ -1,34 +1,76 @@
 import { randomUUID } from "node:crypto"
-import { renameSync, writeFileSync } from "node:fs"
-import { lstat, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
+import { closeSync, constants, mkdirSync, openSync, renameSync, writeFileSync } from "node:fs"
+import {
+  lstat,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  readlink,
+  realpath,
+  rename,
+  stat,
+  writeFile,
+} from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
-import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { logger } from "../../core/logger.ts"
 import { isDiskFull } from "../../core/text-of.ts"
+import { failure } from "./failure.ts"
 import { listNotes } from "./list-notes.ts"
+import { maxNoteBytes } from "./note-paths.ts"
 
 /**
  * The start of the names of temporary folders. A text is first stored there in full, so that no note remains half
  * written (an atomic write).
  */
 const folderPrefix = ".saving-"
-const newFolderPath = (vault: string) => join(vault, folderPrefix + randomUUID())
+/**
+ * With these flags, opening a link fails, and opening a named pipe doesn't wait for its other end. In a shared vault, a
+ * colleague can put one in the place of a note at any moment. Windows has neither flag.
+ */
+export const onlyFile = constants.O_NOFOLLOW | constants.O_NONBLOCK
+
+/**
+ * Creates a temporary folder for the time of `save`. On Linux, `save` gets a path that leads there even if a colleague
+ * replaces the folder with a link meanwhile. Otherwise, a file of that name behind the link would be overwritten.
+ */
+async function inNewFolder(vault: string, save: (folder: string) => Promise<void>): Promise<void> {
+  const path = join(vault, folderPrefix + randomUUID())
+  mkdirSync(path, { mode: 0o700 })
+  const isLinux = process.platform === "linux"
+  const folder = isLinux ? openSync(path, constants.O_DIRECTORY | constants.O_NOFOLLOW) : undefined
+  try {
+    await save(folder === undefined ? path : `/proc/self/fd/${folder}`)
+  } finally {
+    if (folder !== undefined) closeSync(folder)
+    await removeLeftover(path)
+  }
+}
+
+/**
+ * Writes a text into a new folder. Its name is hidden, so that `completeInterruptedWrites` doesn't take it for the new
+ * text of a note after a kill.
+ */
+async function writeWhole(folder: string, text: string): Promise<string> {
+  const path = join(folder, ".new")
+  await writeFile(path, text, { flag: "wx", mode: 0o600, flush: true })
+  return path
+}
 
 /** Saves a new note. Returns false if there is a file of that name already. */
 export async function saveNewFile(vault: string, path: string, text: string): Promise<boolean> {
-  const folder = newFolderPath(vault)
-  // Hidden, so that `completeInterruptedWrites` doesn't take it for the new text of an existing note after a kill.
-  const whole = join(folder, ".new")
   try {
-    await writeFileAtomic(whole, text)
-    writeFileSync(path, "", { flag: "wx" })
-    renameSync(whole, path)
+    await inNewFolder(vault, async folder => {
+      const whole = await writeWhole(folder, text)
+      writeFileSync(path, "", { flag: "wx" })
+      renameSync(whole, path)
+    })
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "EEXIST") return false
     throw error
-  } finally {
-    await rm(folder, { recursive: true, force: true })
   }
 }
 
@@ -37,20 +79,27 @@ export async function saveNewFile(vault: string, path: string, text: string): Pr
  * and can't be replaced atomically. A copy of the whole text is kept until the note is written: after a kill, the next
  * start completes it.
  */
-export async function saveInPlace(vault: string, path: string, text: string): Promise<void> {
-  const folder = newFolderPath(vault)
-  const savedCopy = join(folder, relative(vault, path))
-  try {
-    await writeFileAtomic(savedCopy, text)
-    await overwriteNote(savedCopy, path)
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+export function saveInPlace(vault: string, path: string, text: string): Promise<void> {
+  return inNewFolder(vault, async folder => {
+    const savedCopy = join(folder, relative(vault, path))
+    const whole = await writeWhole(folder, text)
+    await mkdir(dirname(savedCopy), { recursive: true })
+    await rename(whole, savedCopy)
+    await overwriteNote(vault, path, text, savedCopy)
+  })
 }
 
-async function overwriteNote(savedCopy: string, path: string): Promise<void> {
+async function overwriteNote(
+  vault: string,
+  path: string,
+  text: string | Buffer,
+  savedCopy: string,
+): Promise<void> {
+  await using note = await openInside(vault, path, constants.O_WRONLY | constants.O_CREAT)
   try {
-    await writeFile(path, await readFile(savedCopy), { flush: true })
+    await note.truncate()
+    await writeFile(note, text)
+    await note.sync()
   } catch (error) {
     // The old text is already lost, and there is no room for a second copy of the new one, so the first copy becomes
     // the note.
@@ -77,11 +126,29 @@ async function completeWrites(vault: string, folder: string): Promise<void> {
   // The list has no hidden files: they are incomplete themselves.
   for (const note of await listNotes(folder)) {
     const [savedCopy, path] = [join(folder, note), join(vault, note)]
-    if ((await isBehindLink(vault, path)) || !(await isUnfinished(savedCopy, path))) continue
+    const saved = await stat(savedCopy)
+    if (saved.size > maxNoteBytes || (await isBehindLink(vault, path))) continue
+    const text = await readFile(savedCopy, { flag: onlyFile })
+    if (!(await isUnfinished(path, text, saved.mtimeMs))) continue
     await mkdir(dirname(path), { recursive: true })
-    await overwriteNote(savedCopy, path)
+    await overwriteNote(vault, path, text, savedCopy)
   }
-  await rm(folder, { recursive: true, force: true })
+  await removeLeftover(folder)
+}
+
+/**
+ * Opens a file below a folder, or none: in a shared one, a colleague can put a link to `~/.bash_profile` or a private
+ * file in the place of a note, or of its folder, at any moment.
+ */
+export async function openInside(folder: string, path: string, flags = constants.O_RDONLY) {
+  if (await isBehindLink(folder, path)) throw failure("outsideVault")
+  const file = await open(path, flags | onlyFile)
+  // Of an open file, Linux tells the real place, on a drive that ignores case perhaps with other capitals.
+  const place = await readlink(`/proc/self/fd/${file.fd}`).catch(() => undefined)
+  const root = await realpath(folder)
+  if (!place || isPathInside(place.toLowerCase(), root.toLowerCase())) return file
+  await file.close()
+  throw failure("outsideVault")
 }
 
 /** Whether a path is a link, or below one in the vault. The page lists no notes there. */
@@ -92,12 +159,13 @@ export async function isBehindLink(vault: string, path: string): Promise<boolean
 }
 
 /** Whether the note still has to get the saved text. False if somebody has written another text since. */
-async function isUnfinished(savedCopy: string, path: string): Promise<boolean> {
-  const [saved, note] = await Promise.all([stat(savedCopy), stat(path).catch(() => undefined)])
+async function isUnfinished(path: string, saved: Buffer, savedMs: number): Promise<boolean> {
+  const note = await stat(path).catch(() => undefined)
   if (!note) return true
   // It can be a named pipe, and writing to that would never end.
   if (!note.isFile()) return false
-  if (note.mtimeMs <= saved.mtimeMs) return true
-  const [whole, part] = await Promise.all([readFile(savedCopy), readFile(path)])
-  return part.equals(whole.subarray(0, part.length))
+  if (note.mtimeMs <= savedMs) return true
+  if (note.size > saved.length) return false
+  const part = await readFile(path)
+  return part.equals(saved.subarray(0, part.length))
 }

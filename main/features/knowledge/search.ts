@@ -4,7 +4,8 @@ import type { KnowledgeMatch } from "../../../common/host/knowledge.ts"
 import { localRoot, noteTitle } from "../../../common/knowledge-notes.ts"
 import { decodeText } from "../../core/files/decode-text.ts"
 import { listNotes } from "./list-notes.ts"
-import { maxNoteBytes } from "./notes.ts"
+import { maxNoteBytes } from "./note-paths.ts"
+import { onlyFile } from "./save-text.ts"
 
 const maxResults = 50
 /** The number of notes that are read at the same time. */
@@ -52,7 +53,11 @@ async function readForSearch(vault: string, relPath: string) {
   try {
     const { size, mtimeMs } = await stat(path)
     if (size > maxNoteBytes) return undefined
-    return searchable(relPath, composeCharacters(await decodeText(await readFile(path))), mtimeMs)
+    return searchable(
+      relPath,
+      composeCharacters(await decodeText(await readFile(path, { flag: onlyFile }))),
+      mtimeMs,
+    )
   } catch {
     return undefined
   }

@@ -1,10 +1,12 @@
 import { execFileSync } from "node:child_process"
-import { mkdir, readdir, symlink, writeFile } from "node:fs/promises"
+import { mkdir, readdir, rename, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { logger } from "../../core/logger.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { finishInterruptedInstalls, installSkillFolder } from "./install-skill.ts"
+
+vi.mock("node:fs/promises", { spy: true })
 
 const home = temporaryHome()
 const skillsDir = ".brantlix/skills"
@@ -76,7 +78,14 @@ test("a replaced skill that can't be copied stays, and leaves no half copy at ea
   execFileSync("mkfifo", [home.path(backup, "pipe")])
   home.write(`${skillsDir}/report/SKILL.md`, "new")
   vi.spyOn(logger, "warn").mockReturnValue()
+  vi.mocked(rename).mockRejectedValueOnce(new Error("EXDEV: the skills are on another disk"))
   await finishInterruptedInstalls(home.path(skillsDir))
   expect(home.read(`${backup}/SKILL.md`)).toBe("my own")
   expect(home.has(".brantlix/skill-workshop/previous/report")).toBe(false)
+
+  // On the same disk it is moved, whatever it contains.
+  vi.resetModules()
+  const { finishInterruptedInstalls: startAgain } = await import("./install-skill.ts")
+  await startAgain(home.path(skillsDir))
+  expect(home.read(".brantlix/skill-workshop/previous/report/SKILL.md")).toBe("my own")
 })

@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto"
 import { lstatSync, mkdirSync, renameSync } from "node:fs"
-import { mkdir, readdir, rename, rm } from "node:fs/promises"
+import { mkdir, readdir, rename } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { copyWhole } from "../../core/files/copy-whole.ts"
+import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { unusedPath } from "../../core/files/unused-path.ts"
 import { logger } from "../../core/logger.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
@@ -49,15 +50,22 @@ function swap(finished: string, target: string): string | undefined {
 }
 
 /**
- * Removes a replaced skill. What the user or an agent wrote is copied first, to where the gateway also keeps the skills
- * that it replaces.
+ * Removes a replaced skill. What the user or an agent wrote is moved to where the gateway also keeps the skills that it
+ * replaces.
  */
 async function removeReplaced(backup: string, slug: string): Promise<void> {
   try {
     if (await isOwnSkillFolder(backup)) {
       const kept = unusedPath(join(getBrantlixHome(), "skill-workshop", "previous", slug))
-      await copyWhole(backup, kept)
-      logger.info(`The skill "${slug}" was replaced. A copy of the old one is in ${kept}`)
+      await mkdir(dirname(kept), { recursive: true })
+      // Copied only to another disk: somebody else's skill can have a sparse file, whose copy would fill the disk.
+      const isMoved = await rename(backup, kept).then(
+        () => true,
+        () => false,
+      )
+      if (!isMoved) await copyWhole(backup, kept)
+      logger.info(`The skill "${slug}" was replaced. The old one is in ${kept}`)
+      if (isMoved) return
     }
     await discard(backup, slug)
   } catch (error) {
@@ -76,12 +84,6 @@ async function discard(path: string, slug: string): Promise<void> {
   const leftover = join(dirname(path), temporaryName("install", slug))
   await rename(path, leftover)
   await removeLeftover(leftover)
-}
-
-async function removeLeftover(path: string): Promise<void> {
-  await rm(path, { recursive: true, force: true }).catch(error =>
-    logger.warn(`Failed to remove the leftover folder ${path}:`, error),
-  )
 }
 
 const temporaryName = (kind: "install" | "backup", slug: string) => `.tessro-${kind}-${slug}-${randomUUID()}`

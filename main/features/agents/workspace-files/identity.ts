@@ -3,7 +3,7 @@ import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { writeFileAtomic } from "../../../core/files/write-file-atomic.ts"
 import { logger } from "../../../core/logger.ts"
-import { isManagedFolder, leadsToText, listWorkspaces } from "./workspaces.ts"
+import { isManagedFolder, leadsToNamesake, leadsToText, listWorkspaces } from "./workspaces.ts"
 
 const identity = `# IDENTITY.md - Tessro
 
@@ -53,7 +53,7 @@ async function writeIdentity(path: string, mayReplace: boolean): Promise<boolean
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
   }
-  if (!mayReplace || !(await leadsToText(path))) return false
+  if (!mayReplace || !(await leadsToText(path)) || !(await leadsToNamesake(path))) return false
   const text = await readFile(path, "utf8").catch(() => undefined)
   if (text === undefined || text === identity || !isReplaceable(text)) return false
   await writeFileAtomic(path, identity)

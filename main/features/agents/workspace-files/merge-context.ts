@@ -9,7 +9,7 @@ import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getResourcesDir } from "../../../gateway/config/paths.ts"
 import { mergeContextBlock } from "./context-block.ts"
 import { stripFirstRunSection } from "./first-run-section.ts"
-import { isManagedFolder, leadsToText, listWorkspaces } from "./workspaces.ts"
+import { isManagedFolder, leadsToNamesake, leadsToText, listWorkspaces } from "./workspaces.ts"
 
 const contextExtension = ".tessro.md"
 const maxRetries = 5
@@ -96,7 +96,8 @@ async function mergeInto(dir: string, name: string, context: string): Promise<vo
   const bytes = await readFile(path).catch(() => undefined)
   // A text in an older encoding would be written back garbled.
   if (!bytes || !isUtf8(bytes)) return
-  const mayStrip = name === "AGENTS.md" && (await isManagedFolder(dir))
+  // The file can be a link to a project's README, which may have such a section of its own.
+  const mayStrip = name === "AGENTS.md" && (await isManagedFolder(dir)) && (await leadsToNamesake(path))
   let isStripped = false
   const isChanged = await editLiveFile(path, text => {
     const rest = mayStrip ? stripFirstRunSection(text) : text

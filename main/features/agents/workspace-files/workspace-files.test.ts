@@ -41,6 +41,7 @@ test.each([
   ["# A\n\n## First Run\n### Kept\nText", "# A\n\n### Kept\nText"],
   ["# A\n\n## First Run\nOne", "# A\n\n"],
   ["# A\n\n\n\nText", "# A\n\n\n\nText"],
+  ["## First Run\nOne\n\nTwo\n## First Run\n## First Run\n\nThree\n\nFour", "Two\nFour"],
 ])("the section for the first run is removed from %j", (text, rest) =>
   expect(stripFirstRunSection(text)).toBe(rest),
 )
@@ -119,6 +120,23 @@ test("a link to something other than a text stays unchanged, and reading a pipe 
   await ensureAppContextMerged()
   expect(read(".bashrc")).toBe("alias ll='ls -l'")
   expect(read(".brantlix/chat.jsonl")).toContain("_meta")
+})
+
+test("a link to a text with another name neither replaces nor shortens that text", async () => {
+  write("thesis.md", "About Tarvo")
+  write("project/README.md", "# Project\n\n## First Run\nInstall it")
+  write(".brantlix/workspace/SOUL.md", "")
+  symlinkSync(at("thesis.md"), at(".brantlix/workspace/IDENTITY.md"))
+  symlinkSync(at("project/README.md"), at(".brantlix/workspace/AGENTS.md"))
+  await seedAllWorkspaceIdentities()
+  await ensureAppContextMerged()
+  expect(read("thesis.md")).toBe("About Tarvo")
+  expect(read("project/README.md")).toContain("Install it")
+})
+
+test("thousands of sections for the first run don't exhaust the memory", () => {
+  const text = "## First Run\n".repeat(3000) + "a\n".repeat(300_000)
+  expect(stripFirstRunSection(`${text}\nb`)).toBe("b")
 })
 
 test("merging waits for the gateway's files, and a call for all workspaces gets a run of its own", async () => {

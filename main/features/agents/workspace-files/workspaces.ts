@@ -1,5 +1,5 @@
 import { realpath, stat } from "node:fs/promises"
-import { dirname, isAbsolute, join, relative, resolve } from "node:path"
+import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { isDriveResponsive } from "../../../core/files/network-drives.ts"
 import { trimmedText } from "../../../core/text-of.ts"
@@ -50,6 +50,13 @@ export async function isManagedFolder(dir: string): Promise<boolean> {
     return false
   }
 }
+
+/**
+ * Whether a file has the same name with all links followed. If not, somebody else's workspace may have a link to a text
+ * that the user has written for something else. yadm's names begin with it: `IDENTITY.md##default`.
+ */
+export const leadsToNamesake = async (path: string) =>
+  basename(await realpath(path)).startsWith(basename(path))
 
 /** Bytes. Reading gigabytes would end the application. */
 const maxTextSize = 20 * 1024 * 1024

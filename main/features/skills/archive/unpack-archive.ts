@@ -26,7 +26,8 @@ export async function unpack(archive: Buffer, folder: string): Promise<void> {
     const content = await zip.openReadStreamPromise(next.value).catch(throwUnpackError)
     // Of the permissions, only that to execute the file is kept.
     const mode = entry.mode & 0o111 ? 0o755 : 0o644
-    await pipeline(content, createWriteStream(path, { mode })).catch(throwUnpackError)
+    // Replaces no file: a colleague can put a link to one of the user's folders in the place of the new one.
+    await pipeline(content, createWriteStream(path, { mode, flags: "wx" })).catch(throwUnpackError)
   }
 }
 

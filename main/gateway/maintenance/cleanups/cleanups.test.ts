@@ -35,6 +35,14 @@ test("symlinks that lead out of the folders for skills are removed, but not thei
   expect(existsSync(at(".agents/skills/pdf/SKILL.md"))).toBe(true)
 })
 
+test("a workspace whose folder for skills is a link to the home folder loses the user no links there", () => {
+  mkdirSync(at(".brantlix/workspace"), { recursive: true })
+  link("photos", tmpdir())
+  link(".brantlix/workspace/skills", home)
+  expect(cleanStraySkillSymlinks().removed).toEqual([])
+  expect(existsSync(at("photos"))).toBe(true)
+})
+
 test("a folder for skills on a network drive isn't accessed, since that may not respond", () => {
   link(".brantlix/skills/pdf", at("."))
   vi.mocked(isOnNetworkDrive).mockReturnValue(true)

@@ -1,4 +1,4 @@
-import { type Dirent, existsSync, readdirSync, realpathSync, rmSync } from "node:fs"
+import { type Dirent, existsSync, lstatSync, readdirSync, realpathSync, rmSync } from "node:fs"
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
@@ -21,6 +21,8 @@ function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): Clean
   const result: CleanupResult = { removed: [], examined: 0, failed: 0 }
   // A network drive that doesn't respond would freeze the application.
   if (isOnNetworkDrive(skillsDir) || !existsSync(skillsDir)) return result
+  // In somebody else's workspace, it can be a link to the user's home folder, whose own links would be removed.
+  if (skillsDir !== getBrantlixSkillsDir() && lstatSync(skillsDir).isSymbolicLink()) return result
   let entries: Dirent[]
   try {
     entries = readdirSync(skillsDir, { withFileTypes: true })
