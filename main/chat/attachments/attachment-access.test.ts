@@ -209,6 +209,17 @@ test("attachments open with the desktop's program, and are traced without their 
   expect(JSON.stringify(entries)).not.toContain("a.md")
 })
 
+test("a link opens the file behind it, but not if its name hides a program", async () => {
+  const openPath = vi.spyOn(shell, "openPath")
+  const links = { "report.docx": "tool.jar", "photo.jpg": "photo.jpeg", latest: "data.odt" }
+  for (const [name, target] of Object.entries(links))
+    symlinkSync(make(`work/${target}`), join(home, "work/sub", name))
+  expect(await access.openAttachment(ref("report.docx"))).toEqual({ ok: false, error: "operationFailed" })
+  expect(openPath).not.toHaveBeenCalled()
+  for (const name of ["photo.jpg", "latest"])
+    expect(await access.openAttachment(ref(name))).toEqual({ ok: true })
+})
+
 test("on Linux, there is no choice of programs for an attachment", async () => {
   expect(await access.listAttachmentOpenHandlers(ref("a.md"))).toEqual({
     ok: true,

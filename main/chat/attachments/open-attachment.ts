@@ -33,8 +33,9 @@ export async function openAttachment(sources: ReferenceSources, ref: unknown): P
     } else {
       source = { sourceKind: "local", identity: identityOf(found.canonicalPath) }
       // Resolves the reference again, right before opening: something else may have taken the file's place (a race).
-      const { canonicalPath } = await resolveLocal(sources, ref)
+      const { canonicalPath, isDisguised } = await resolveLocal(sources, ref)
       source = { sourceKind: "local", identity: identityOf(canonicalPath) }
+      if (isDisguised) throw new AttachmentError("operationFailed")
       if (await shell.openPath(await pathToOpen(canonicalPath))) throw new AttachmentError("operationFailed")
     }
     traceOutcome(true, "success")

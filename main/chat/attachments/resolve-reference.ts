@@ -1,9 +1,10 @@
 import { stat } from "node:fs/promises"
+import { extname } from "node:path"
 import { isPlainObject } from "../../../common/plain-object.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"
-import { attachmentTypeOf } from "../mime-types.ts"
+import { attachmentTypeOf, fileTypeOf, unknownMimeType } from "../mime-types.ts"
 import { AttachmentError } from "./attachment-error.ts"
 import { findPossiblyMovedFile, isInMediaRoots } from "./find-possibly-moved-file.ts"
 import { readOutgoingMediaRecord } from "./outgoing-media.ts"
@@ -17,6 +18,8 @@ interface LocalAttachment {
   scope: "staging" | "workspace" | "brantlix-media"
   mimeType: string
   size: number
+  /** Whether the name promises another type: "report.docx" can be a link to a program. */
+  isDisguised?: boolean
 }
 
 interface RemoteAttachment {
@@ -64,10 +67,8 @@ export async function resolveReference(
   }
   if (/^https?:/i.test(uri)) return resolveRemote(uri, hints)
 
-  const canonicalPath = await findPossiblyMovedFile(
-    referenceToPath(uri, grant.executionCwd),
-    sources.mediaRoots,
-  )
+  const namedPath = referenceToPath(uri, grant.executionCwd)
+  const canonicalPath = await findPossiblyMovedFile(namedPath, sources.mediaRoots)
   if (grant.withoutFolder && !(await isInMediaRoots(canonicalPath, sources.mediaRoots))) {
     throw new AttachmentError("unavailable")
   }
@@ -78,7 +79,15 @@ export async function resolveReference(
   const isInWorkspace = isPathInside(canonicalPath, grant.workspaceRoot)
   const scope = stagedPath ? "staging" : isInWorkspace ? "workspace" : "brantlix-media"
   const mimeType = trimmedText(hints.mimeType) ?? attachmentTypeOf(canonicalPath)
-  return { kind: "local", canonicalPath, scope, mimeType, size: file.size }
+  const isDisguised = hidesType(namedPath, canonicalPath)
+  return { kind: "local", canonicalPath, scope, mimeType, size: file.size, isDisguised }
+}
+
+/** Returns false for known types, none of which a desktop runs, and for a name without an extension. */
+function hidesType(namedPath: string, realPath: string): boolean {
+  const [named, real] = [extname(namedPath).toLowerCase(), extname(realPath).toLowerCase()]
+  // What follows the dot in "10.30 at home" is no extension.
+  return named !== "" && named !== real && /^\.\w+$/.test(real) && fileTypeOf(realPath) === unknownMimeType
 }
 
 /** Finds a file, and throws for a URL. The chat is still the shown one when this resolves. */

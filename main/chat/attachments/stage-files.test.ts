@@ -11,6 +11,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs"
+import { statfs } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, extname, join } from "node:path"
 import sharp from "sharp"
@@ -24,6 +25,11 @@ vi.mock("#shell", async importDouble => ({
   ...(await importDouble<object>()),
   nativeImage: (await import("../../../shell/image/native-image.ts")).nativeImage,
 }))
+
+vi.mock("node:fs/promises", async original => {
+  const actual = await original<typeof import("node:fs/promises")>()
+  return { ...actual, statfs: vi.fn(actual.statfs) }
+})
 
 let home: string
 const make = (name: string, content: string | Buffer) => {
@@ -115,6 +121,13 @@ test("staging a pipe or a device fails", async () => {
       "neither a file nor a folder",
     )
   }
+})
+
+test("a file that doesn't fit on the disk isn't even begun", async () => {
+  const disk = await statfs(home)
+  vi.mocked(statfs).mockResolvedValueOnce({ ...disk, bavail: 0 })
+  const copies = start().files.stagePaths({ filePaths: [make("film.mp4", "a")] })
+  await expect(copies).rejects.toThrow("The disk is full")
 })
 
 test("staging fails if its folder was replaced with a symlink", async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { type FileHandle, stat } from "node:fs/promises"
+import { type FileHandle, stat, statfs } from "node:fs/promises"
 import { basename, extname } from "node:path"
 import type { StagedAttachment } from "../../../common/file-refs.ts"
 import type { HostService } from "../../../common/host-api.ts"
@@ -98,7 +98,11 @@ async function copyFile(path: string, staged: FileHandle): Promise<void> {
   const source = await openForReading(path)
   try {
     // Since the last check, a pipe may have taken the file's place, which never ends.
-    if (!(await source.stat()).isFile()) throw notAFile(path)
+    const found = await source.stat()
+    if (!found.isFile()) throw notAFile(path)
+    // A copy that doesn't fit would fill the disk until it fails. A sparse file can have any size without taking space.
+    const disk = await statfs(getBrantlixStateDir())
+    if (disk.blocks && found.size > disk.bavail * disk.bsize) throw new Error(`The disk is full: ${path}`)
     await staged.writeFile(source.createReadStream({ autoClose: false }))
   } finally {
     await source.close()

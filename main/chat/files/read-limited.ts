@@ -2,6 +2,7 @@ import { isUtf8 } from "node:buffer"
 import type { FileHandle } from "node:fs/promises"
 import type { BinaryFile, FileFailure, TextFile } from "../../../common/host/files.ts"
 import { decodeText } from "../../core/files/decode-text.ts"
+import { isHeavySvg } from "./is-heavy-svg.ts"
 
 export const maxTextBytes = 2 * 1024 * 1024
 const maxBinaryBytes = 50 * 1024 * 1024
@@ -44,7 +45,9 @@ export async function readBinary(
   const limit = Math.floor(Math.min(maxBinaryBytes, Math.max(1, wanted)))
   const data = await readLimited(file, facts.size, limit)
   if (!Buffer.isBuffer(data)) return data
-  return { ok: true, data, mimeType: facts.mimeType, size: data.length, readOnly: facts.readOnly }
+  const { length: size } = data
+  if (facts.mimeType === "image/svg+xml" && isHeavySvg(data)) return { ok: false, error: "noPreview", size }
+  return { ok: true, data, mimeType: facts.mimeType, size, readOnly: facts.readOnly }
 }
 
 async function readLimited(file: FileHandle, size: number, limit: number): Promise<Buffer | FileFailure> {

@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import sharp from "sharp"
@@ -58,6 +66,14 @@ test("files get scaled-down thumbnails, or the original if only the page can dra
   make("own/in/small.png", small)
   make("secret.png", small)
   const svg = make("a.svg", "<svg/>")
+  // Each group draws the one before it ten times.
+  const groups = Array.from(
+    { length: 9 },
+    (_, at) => `<g id="g${at + 1}">${`<use href="#g${at}"/>`.repeat(10)}</g>`,
+  )
+  const endless = make("endless.svg", `<svg><g id="g0"><path/></g>${groups.join("")}</svg>`)
+  const sparse = make("sparse.svg", "<svg/>")
+  truncateSync(sparse, 2 ** 27)
   const odd = make("a.heic", "no decoder")
   const request = (filePath: string, mimeType = "image/png") => ({ filePath, mimeType })
   const response = await thumbnails({
@@ -66,6 +82,8 @@ test("files get scaled-down thumbnails, or the original if only the page can dra
       request("in/small.png"),
       request("../secret.png"),
       request(svg, "image/svg+xml"),
+      request(endless, "image/svg+xml"),
+      request(sparse, "image/svg+xml"),
       request(odd, "image/heic"),
       request("~/a.svg", "text/plain"),
       request("in/gone.png"),
@@ -80,6 +98,8 @@ test("files get scaled-down thumbnails, or the original if only the page can dra
     "in/small.png": { preview: dataUrl("image/png", small), fileSize: small.length },
     "../secret.png": { preview: null, fileSize: 0 },
     [svg]: { preview: dataUrl("image/svg+xml", Buffer.from("<svg/>")), fileSize: 6 },
+    [endless]: { preview: null, fileSize: expect.any(Number) },
+    [sparse]: { preview: null, fileSize: 2 ** 27 },
     [odd]: { preview: dataUrl("image/heic", Buffer.from("no decoder")), fileSize: 10 },
     "~/a.svg": { preview: null, fileSize: 6 },
     "in/gone.png": { preview: null, fileSize: 0 },
@@ -136,12 +156,8 @@ test("an image can be saved from a file, data or a URL, with a suggested name", 
 test("a save that fails has an error, and leaves the older image intact", async () => {
   const target = make("old/to.png", "older")
   chooseInDialog(target)
-  expect(await saveImage({ filePath: join(home, "gone") })).toEqual({
-    success: false,
-    error: "Source file not found",
-  })
-  // A folder can't be copied as a file.
-  expect(await saveImage({ filePath: home })).toMatchObject({ success: false, error: expect.any(String) })
+  for (const filePath of [join(home, "gone"), home, "/dev/null"])
+    expect(await saveImage({ filePath })).toEqual({ success: false, error: "Source file not found" })
   expect(await saveImage({})).toEqual({ success: false, error: "No image data provided" })
   chooseInDialog(join(home, "missing/to.png"))
   await expect(saveImage({ base64: btoa("new") })).rejects.toThrow("no such file or directory")

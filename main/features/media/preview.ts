@@ -1,15 +1,6 @@
-import { readFile } from "node:fs/promises"
-import { imageBufferToDataUrl } from "../../chat/attachments/image-preview.ts"
+import { imageBufferToDataUrl, readImageFile } from "../../chat/attachments/image-preview.ts"
 
 const maxRawBytes = 5 * 1024 * 1024
-
-const dataUrl = (bytes: Buffer, mimeType: string) => `data:${mimeType};base64,${bytes.toString("base64")}`
-
-/** Returns a data URL of a small image, or null if the bytes are no image. */
-export async function previewFromImageBuffer(bytes: Buffer, mimeType: string): Promise<string | null> {
-  if (mimeType === "image/svg+xml") return dataUrl(bytes, mimeType)
-  return imageBufferToDataUrl(bytes, mimeType)
-}
 
 /**
  * Returns a data URL of a small image. If only the page can draw the format, it gets the file as it is, unless that is
@@ -17,9 +8,10 @@ export async function previewFromImageBuffer(bytes: Buffer, mimeType: string): P
  */
 export async function previewFromImageFile(path: string, mimeType: string): Promise<string | null> {
   try {
-    const bytes = await readFile(path)
-    const preview = await previewFromImageBuffer(bytes, mimeType)
-    return preview ?? (bytes.length <= maxRawBytes ? dataUrl(bytes, mimeType) : null)
+    const bytes = await readImageFile(path)
+    const preview = await imageBufferToDataUrl(bytes, mimeType)
+    if (preview || mimeType === "image/svg+xml" || bytes.length > maxRawBytes) return preview
+    return `data:${mimeType};base64,${bytes.toString("base64")}`
   } catch {
     return null
   }

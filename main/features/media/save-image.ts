@@ -1,4 +1,4 @@
-import { access, copyFile, writeFile } from "node:fs/promises"
+import { copyFile, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { app, dialog } from "#shell"
 import type { SaveImageRequest, SaveImageResult } from "../../../common/host/media.ts"
@@ -49,7 +49,8 @@ async function askForPath({ mimeType, defaultFileName }: SaveImageRequest): Prom
 /** Returns an error message for the user, or undefined on success. */
 async function copyTo(path: string, source: string): Promise<string | undefined> {
   try {
-    await access(source)
+    // Copying a pipe would never end.
+    if (!(await stat(source)).isFile()) return "Source file not found"
   } catch (error) {
     const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT"
     return isMissing ? "Source file not found" : systemReason(error)
