@@ -9,11 +9,14 @@ test("guestInstructions has the owner's rules, but not the section about the app
   const window = "<!-- tessro:begin -->\nThe sidebar has these pages\n<!-- tessro:end -->"
   symlinkSync("RULES.md", join(workspace, "AGENTS.md"))
   writeFileSync(join(workspace, "RULES.md"), `We open at nine.\n\n${window}\n\nNo discounts.\n`)
-  writeFileSync(join(workspace, "SOUL.md"), `${window}\n`)
+  const soul = join(mkdtempSync(join(tmpdir(), "notes-")), "soul.md")
+  writeFileSync(soul, `${window}\n\nBe kind.`)
+  symlinkSync(soul, join(workspace, "SOUL.md"))
   writeFileSync(join(workspace, "MEMORY.md"), "The key lies under the mat.")
   symlinkSync("MEMORY.md", join(workspace, "IDENTITY.md"))
   const instructions = guestInstructions(workspace)
   expect(instructions).toContain("We open at nine.\n\nNo discounts.")
+  expect(instructions).toContain("Be kind.")
   expect(instructions).not.toMatch(/sidebar|key/)
 })
 

@@ -18,9 +18,10 @@ function isPublic(path: string): boolean {
   const file = fileAt(path)
   if (!file) return false
   const folder = dirname(path)
-  // yadm calls its files `SOUL.md##default`.
-  const target = realpathSync(path).replace(/##.*$/, "")
-  if (!target.endsWith(basename(path)) && dirname(target) !== realpathSync(folder)) return false
+  const target = realpathSync(path)
+  // People also call it `soul.md`, and yadm `SOUL.md##default`.
+  const name = target.replace(/##.*$/, "").toLowerCase()
+  if (!name.endsWith(basename(path).toLowerCase()) && dirname(target) !== realpathSync(folder)) return false
   // The notes can also be a link to this file, or the same file under a second name (a hard link).
   const notes = namesIn(join(folder, notesFolder)).map(name => join(notesFolder, name))
   return [...privateFiles, ...notes].every(name => fileAt(join(folder, name)) !== file)

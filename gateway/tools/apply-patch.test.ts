@@ -184,6 +184,17 @@ describe("apply_patch", () => {
     expect(readdirSync(join(cwd, "moved")).sort()).toEqual(["a", "b"])
   })
 
+  test("names the path of a file that a colleague deletes on the way", async () => {
+    put("a.txt", "a")
+    const mayChange = () => {
+      rmSync(join(cwd, "a.txt"))
+      return true
+    }
+    const input = patch("*** Delete File: a.txt")
+    const error = { path: join(cwd, "a.txt") }
+    await expect(applyPatch.run({ input }, { ...toolContext(cwd), mayChange })).rejects.toMatchObject(error)
+  })
+
   test.each([
     ["a missing passage", ["*** Update File: a.txt", "-nowhere"]],
     ["a new file that exists", ["*** Add File: a.txt", "+b"]],

@@ -18,6 +18,7 @@ test.each([
   ["docs/agents", true],
   ["../Dropbox/What I know.MD", true],
   ["../.config/yadm/alt/MEMORY.md##default", true],
+  ["../notes/agents.markdown", true],
   ["../.bashrc", false],
   // Fedora's `~/.bashrc` runs all files in this folder.
   ["../.bashrc.d/notes.md", false],

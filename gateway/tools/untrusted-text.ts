@@ -10,7 +10,7 @@ import { maxShownBytes } from "./text-file.ts"
  */
 
 /** Matches texts, among them other programs' instructions (`.cursorrules`) and yadm's files (`SOUL.md##default`). */
-const textName = /(\.mdc?|rules)(##[^/]*)?$/i
+const textName = /(\.mdc?|\.markdown|rules)(##[^/]*)?$/i
 
 /**
  * Follows all links of a text. Returns undefined if they lead to something else. The caller uses the returned path, not

@@ -41,8 +41,9 @@ export function inSameFolder<T>(folder: string, work: (folder: string) => T): T 
     return work(lstatSync(place, { throwIfNoEntry: false }) ? place : folder)
   } catch (error) {
     // Names the folder's own path in errors: the other one means nothing to the user.
-    const { message } = error as Error
-    throw Object.assign(error as Error, { message: message.replaceAll(place, folder) })
+    const { message, path } = error as NodeJS.ErrnoException
+    const ownPath = path && { path: path.replace(place, folder) }
+    throw Object.assign(error as Error, { message: message.replaceAll(place, folder), ...ownPath })
   } finally {
     closeSync(descriptor)
   }

@@ -69,7 +69,7 @@ const maxTextSize = 20 * 1024 * 1024
 export async function leadsToText(path: string): Promise<boolean> {
   try {
     const target = await realpath(path)
-    const isText = /(\.mdc?|rules)(##[^/]*)?$/i.test(target) && !dirname(target).endsWith(".d")
+    const isText = /(\.mdc?|\.markdown|rules)(##[^/]*)?$/i.test(target) && !dirname(target).endsWith(".d")
     const place = relative(await realpath(dirname(path)), target)
     const isBelow = !isAbsolute(place) && !/(^|[\\/])\./.test(place)
     const info = await stat(target)
