@@ -12,6 +12,8 @@ import { userParts } from "./user-parts.ts"
 const folder = mkdtempSync(join(tmpdir(), "pictures-"))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
+const svgLoader = { operation: ["VipsForeignLoadSvg"] }
+
 const noise = (width: number, height: number) =>
   sharp(randomBytes(width * height * 3), { raw: { width, height, channels: 3 } })
     .png()
@@ -69,6 +71,7 @@ test.each([
 ])("a transparent image with %s gets a contrasting background", async (name, width, drawing, isDark) => {
   const path = join(folder, `${name}.png`)
   const svg = `<svg width="${width}" height="200">${drawing}</svg>`
+  sharp.unblock(svgLoader)
   writeFileSync(path, await sharp(Buffer.from(svg)).png().toBuffer())
   const { data, mediaType } = (await readImage(path))!
   const { width: w = 0, height: h = 0 } = await sharp(data).metadata()
@@ -77,6 +80,16 @@ test.each([
     .raw()
     .toBuffer()
   expect([mediaType, ground[0]! < 128]).toEqual(["image/jpeg", isDark])
+})
+
+test("an SVG is converted, but never in the gateway's own process, which it could block", async () => {
+  const path = join(folder, "drawing.png")
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="200">${diagram}</svg>`
+  writeFileSync(path, svg)
+  sharp.unblock(svgLoader)
+  const { data } = (await readImage(path))!
+  expect(await sharp(data).metadata()).toMatchObject({ format: "jpeg", width: 600, height: 200 })
+  await expect(sharp(Buffer.from(svg)).toBuffer()).rejects.toThrow("unsupported image format")
 })
 
 test("the model is told if a long screenshot was scaled down too much to be read", async () => {

@@ -1,4 +1,6 @@
+import { execFile } from "node:child_process"
 import { readFile, stat } from "node:fs/promises"
+import { promisify } from "node:util"
 import { imageSize } from "image-size"
 
 /**
@@ -43,14 +45,15 @@ export async function readImage(path: string, sideLimit = maxSide): Promise<Imag
       !isTurned &&
       commonTypes.includes(mediaType) &&
       (mediaType === "image/jpeg" || !(await backgroundFor(data).catch(() => undefined))))
-  const small = isUsable ? undefined : await convertToJpeg(data, sideLimit).catch(() => undefined)
+  const toJpeg = async () => convertToJpeg(mediaType === "image/svg" ? await drawSvg(path) : data, sideLimit)
+  const small = isUsable ? undefined : await toJpeg().catch(() => undefined)
   const image = small && {
     data: small,
     mediaType: "image/jpeg",
     originalSize: side > sideLimit ? originalSize : undefined,
   }
-  if (isUsable) cache.set(version, "original")
-  else if (image) cache.set(version, image)
+  // An image that can't be converted isn't tried again at each step.
+  cache.set(version, image ?? "original")
   if (cache.size > maxCached) cache.delete(cache.keys().next().value!)
   return image ?? (mediaType ? { data, mediaType } : undefined)
 }
@@ -76,7 +79,29 @@ function inspectImage(data: Uint8Array): {
 
 // Many phones write an invalid number into a JPEG's scan header, which viewers tolerate. `sharp` is loaded on first
 // use, since that takes a while.
-const decode = async (data: Uint8Array) => (await import("sharp")).default(data, { failOn: "none" })
+async function decode(data: Uint8Array) {
+  const { default: sharp } = await import("sharp")
+  sharp.block({ operation: ["VipsForeignLoadSvg"] })
+  return sharp(data, { failOn: "none" })
+}
+
+const drawTimeoutMs = 10_000
+
+/**
+ * Converts an SVG to a PNG, in a process of its own: an SVG of a few lines can take hours to draw, and blocks a thread
+ * until then. With all threads blocked, no file could be read any more.
+ */
+async function drawSvg(path: string): Promise<Uint8Array> {
+  const script = `import(${JSON.stringify(import.meta.resolve("sharp"))}).then(async ({ default: sharp }) =>
+    process.stdout.write(await sharp(process.argv[1]).png().toBuffer()))`
+  const { stdout } = await promisify(execFile)(process.execPath, ["-e", script, path], {
+    encoding: "buffer",
+    maxBuffer: 64 * 1024 * 1024,
+    timeout: drawTimeoutMs,
+    killSignal: "SIGKILL",
+  })
+  return stdout
+}
 
 /**
  * Returns a background colour for a transparent image. Some servers drop the transparency, and the model then sees a

@@ -27,7 +27,9 @@ test("an image that can't be decoded is empty", async () => {
   const whole = await sharp(await photo(600, 400).toBuffer())
     .png({ compressionLevel: 0 })
     .toBuffer()
-  for (const bytes of [Buffer.alloc(0), Buffer.from("no image"), whole.subarray(0, 1000)]) {
+  // A drawing can be endless work, so none is decoded.
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  for (const bytes of [Buffer.alloc(0), Buffer.from("no image"), Buffer.from(svg), whole.subarray(0, 1000)]) {
     const image = await nativeImage.createFromBuffer(bytes)
     expect(image.isEmpty()).toBe(true)
     expect(await image.toDataURL()).toBe("data:image/png;base64,")

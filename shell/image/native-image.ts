@@ -8,9 +8,14 @@ interface Size {
 
 /**
  * Loads `sharp` on first use, since that takes a while and not every start needs it. Ignores warnings: many phones
- * write an invalid number into a photo that every program shows.
+ * write an invalid number into a photo that every program shows. An SVG counts as damaged, whatever its extension: it
+ * can be endless work, and with all threads busy, no file could be read any more.
  */
-const decode = async (bytes: Buffer) => (await import("sharp")).default(bytes, { failOn: "error" })
+async function decode(bytes: Buffer) {
+  const { default: sharp } = await import("sharp")
+  sharp.block({ operation: ["VipsForeignLoadSvg"] })
+  return sharp(bytes, { failOn: "error" })
+}
 
 class NativeImage implements NativeImageShape {
   #bytes: Buffer
