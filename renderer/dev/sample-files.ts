@@ -1,4 +1,4 @@
-import { samplePdf } from "./sample-pdf.ts"
+import { endlessPdf, samplePdf } from "./sample-pdf.ts"
 import { sampleTexts } from "./sample-texts.ts"
 
 type Content = string | Uint8Array
@@ -74,6 +74,7 @@ export const sampleFiles: Record<string, () => Content | Promise<Content>> = {
   "problems/damaged.pdf": () => samplePdf(["Lost"]).slice(0, 60),
   "problems/damaged.png": () => "PNG",
   "problems/damaged.xlsx": () => new Uint8Array(3000),
+  "problems/endless.pdf": endlessPdf,
   "problems/locked.pdf": () => samplePdf(["Secret"]).replace("/Root", `${encryption}/Root`),
   "problems/program.bin": () => "\0\0",
   "styles/pricing.css": () => css,

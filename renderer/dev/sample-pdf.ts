@@ -18,6 +18,18 @@ export function samplePdf(lines: string[]): string {
     link,
     ...pages,
   ]
+  return pdfOf(objects)
+}
+
+/** Returns a small PDF with 100,000 pages: each part of its list of pages names the next part ten times. */
+export function endlessPdf(): string {
+  const lists = [100_000, 10_000, 1000, 100, 10].map(
+    (count, depth) => `<</Type/Pages/Count ${count}/Kids[${`${depth + 3} 0 R `.repeat(10)}]>>`,
+  )
+  return pdfOf(["<</Type/Catalog/Pages 2 0 R>>", ...lists, "<</Type/Page/Parent 6 0 R/MediaBox[0 0 9 9]>>"])
+}
+
+function pdfOf(objects: string[]): string {
   let text = "%PDF-1.4\n"
   const offsets = objects.map((object, index) => {
     const offset = text.length

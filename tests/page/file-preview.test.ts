@@ -54,6 +54,7 @@ test("after many quick clicks the last file is shown, and no worker or editor is
 test("a file that can't be shown says why, and the next file opens", async () => {
   for (const [name, text] of [
     ["damaged.pdf", "Failed to load PDF: Invalid PDF structure."],
+    ["endless.pdf", "Failed to load PDF: The file is too large to be shown."],
     ["damaged.xlsx", "Failed to load spreadsheet: The file is damaged or no spreadsheet."],
     ["damaged.png", "Image failed to load: The file is damaged."],
     ["locked.pdf", "This file is protected with a password"],

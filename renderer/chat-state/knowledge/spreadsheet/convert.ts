@@ -1,5 +1,6 @@
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
+import { maxReadingMs } from "../../../files/preview/kinds/spreadsheet/sheet-reader.ts"
 import type { WorkerResponse } from "./worker.ts"
 
 const maxBytes = 5 * 1024 * 1024
@@ -20,6 +21,7 @@ async function convertInWorker(bytes: Uint8Array): Promise<string> {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<WorkerResponse>) =>
         "markdown" in data ? resolve(data.markdown) : reject(new Error(data.error))
+      setTimeout(() => reject(new Error("The file is too large to be shown.")), maxReadingMs(bytes))
       worker.onerror = ({ message }) => reject(new Error(message || "The reader stopped."))
       worker.postMessage(bytes)
     })

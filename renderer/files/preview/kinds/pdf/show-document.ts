@@ -3,6 +3,9 @@ import { EventBus, LinkTarget, PDFLinkService, PDFViewer } from "pdfjs-dist/lega
 import "pdfjs-dist/legacy/web/pdf_viewer.css"
 import { acquireWorker, releaseWorker } from "./workers.ts"
 
+/** A file of 1 KB can name millions of pages. The viewer creates an element for each at once, and blocks the window. */
+const maxPages = 50_000
+
 type PDFViewerOptions = ConstructorParameters<typeof PDFViewer>[0]
 
 /** The folder with the fonts and decoders for texts without embedded fonts, and for images in rare formats. */
@@ -50,6 +53,7 @@ export function showDocument(bytes: Uint8Array, viewOptions: PdfViewOptions): ()
 
 function draw(pages: PDFDocumentProxy, viewOptions: PdfViewOptions, signal: AbortSignal): void {
   const { container, top, pageWidth, onShown } = viewOptions
+  if (pages.numPages > maxPages) throw new Error("The file is too large to be shown.")
   const eventBus = new EventBus()
   const linkService = new PDFLinkService({ eventBus, externalLinkTarget: LinkTarget.BLANK })
   const options: PDFViewerOptions & { abortSignal: AbortSignal } = {

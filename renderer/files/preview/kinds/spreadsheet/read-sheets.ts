@@ -43,10 +43,14 @@ export async function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): 
 }
 
 function rowsOf(sheet: WorkSheet, readCell: (cell: CellObject | undefined) => unknown): ReadRow[] {
-  return (sheet["!data"] ?? []).flatMap((cells, index) => {
-    const values = Array.from(cells ?? [], readCell)
-    const last = values.findLastIndex(value => value != null)
-    return last < 0 ? [] : [{ number: index + 1, values: values.slice(0, last + 1) }]
+  return (sheet["!data"] ?? []).flatMap((cells = [], index) => {
+    const values: unknown[] = []
+    // Skips missing cells: with one cell in the last of 16,384 columns, a million rows would take all memory.
+    for (const column in cells) {
+      const value = readCell(cells[column])
+      if (value != null) values[Number(column)] = value
+    }
+    return values.length ? [{ number: index + 1, values }] : []
   })
 }
 

@@ -1,6 +1,12 @@
 import type { SheetRow, SheetSummary } from "./workbook.ts"
 import type { SheetRequest, SheetResponse } from "./worker.ts"
 
+/**
+ * Returns the milliseconds after which reading a workbook is ended. A file of 1 KB can name a billion cells, which would
+ * take all memory and crash the page. Honest ones of 50 MB take a minute or more on a slow computer.
+ */
+export const maxReadingMs = ({ length }: Uint8Array) => 15_000 + length / 200
+
 export interface SheetReader {
   open(bytes: Uint8Array): Promise<SheetSummary[]>
   page(sheet: number, page: number): Promise<SheetRow[]>
@@ -31,7 +37,13 @@ export function startSheetReader(): SheetReader {
     return response.promise as Promise<T>
   }
   return {
-    open: bytes => sendRequest({ bytes }),
+    async open(bytes) {
+      const timer = setTimeout(() => {
+        worker.terminate()
+        waiting.shift()?.reject(new Error("The file is too large to be shown."))
+      }, maxReadingMs(bytes))
+      return sendRequest<SheetSummary[]>({ bytes }).finally(() => clearTimeout(timer))
+    },
     page: (sheet, page) => sendRequest({ sheet, page }),
     end: () => worker.terminate(),
   }

@@ -1,6 +1,7 @@
 import { utils, write } from "@e965/xlsx"
 import { expect, test, vi } from "vitest"
 import { cellText, columnLetters } from "./cell-text.ts"
+import { readSheets } from "./read-sheets.ts"
 import { openWorkbook } from "./workbook.ts"
 
 function workbookOf(...sheets: unknown[][][]): Uint8Array {
@@ -56,6 +57,13 @@ test("cells keep their columns, durations their hours, and formulas without a re
     { number: 3, texts: ["", "Hours", "Sum"] },
     { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)", "-6:00", "2026-03-12", "0"] },
   ])
+})
+
+test("a cell in the last column takes no memory for the cells before it", async () => {
+  const sheet = utils.sheet_add_aoa(utils.aoa_to_sheet([]), [["far"]], { origin: "XFD1" })
+  const bytes = write({ SheetNames: ["a"], Sheets: { a: sheet } }, { type: "buffer", bookType: "xlsx" })
+  const [read] = await readSheets(bytes)
+  expect(Object.entries(read!.rows[0]!.values)).toEqual([["16383", "far"]])
 })
 
 test("corrupt files are rejected", async () => {
