@@ -20,6 +20,11 @@ const ignoredFiles = ["**/node_modules/**", "build/**"]
 /** Inherited by all processes that the tests start: with uv installed, each new home would download its own Python. */
 process.env.UV_OFFLINE = "1"
 
+// Several windows are open at once. On a display, moving the mouse, or closing one of them, moves the pointer in the
+// others, too: a list that a test has just opened would close again.
+delete process.env.DISPLAY
+delete process.env.WAYLAND_DISPLAY
+
 export default defineConfig({
   test: {
     // Logs are worth reading only where a test has failed.
