@@ -45,15 +45,16 @@ export async function readImage(path: string, sideLimit = maxSide): Promise<Imag
       !isTurned &&
       commonTypes.includes(mediaType) &&
       (mediaType === "image/jpeg" || !(await backgroundFor(data).catch(() => undefined))))
-  const toJpeg = async () => convertToJpeg(mediaType === "image/svg" ? await drawSvg(path) : data, sideLimit)
+  const toJpeg = async () =>
+    convertToJpeg(mediaType === "image/svg" ? await drawSvg(path, sideLimit) : data, sideLimit)
   const small = isUsable ? undefined : await toJpeg().catch(() => undefined)
   const image = small && {
     data: small,
     mediaType: "image/jpeg",
     originalSize: side > sideLimit ? originalSize : undefined,
   }
-  // An image that can't be converted isn't tried again at each step.
-  cache.set(version, image ?? "original")
+  // A drawing that can't be converted isn't tried again at each step: each time could take until the timeout.
+  if (image || isUsable || mediaType === "image/svg") cache.set(version, image ?? "original")
   if (cache.size > maxCached) cache.delete(cache.keys().next().value!)
   return image ?? (mediaType ? { data, mediaType } : undefined)
 }
@@ -85,15 +86,20 @@ async function decode(data: Uint8Array) {
   return sharp(data, { failOn: "none" })
 }
 
+/** Returns `sharp`'s options for an image that isn't larger than this. */
+const within = (side: number) =>
+  ({ width: side, height: side, fit: "inside", withoutEnlargement: true }) as const
+
 const drawTimeoutMs = 10_000
 
 /**
  * Converts an SVG to a PNG, in a process of its own: an SVG of a few lines can take hours to draw, and blocks a thread
  * until then. With all threads blocked, no file could be read any more.
  */
-async function drawSvg(path: string): Promise<Uint8Array> {
+async function drawSvg(path: string, sideLimit: number): Promise<Uint8Array> {
+  const size = JSON.stringify(within(sideLimit))
   const script = `import(${JSON.stringify(import.meta.resolve("sharp"))}).then(async ({ default: sharp }) =>
-    process.stdout.write(await sharp(process.argv[1]).png().toBuffer()))`
+    process.stdout.write(await sharp(process.argv[1]).resize(${size}).png().toBuffer()))`
   const { stdout } = await promisify(execFile)(process.execPath, ["-e", script, path], {
     encoding: "buffer",
     maxBuffer: 64 * 1024 * 1024,
@@ -131,7 +137,7 @@ async function backgroundFor(data: Uint8Array): Promise<string | undefined> {
 async function convertToJpeg(data: Uint8Array, sideLimit: number): Promise<Uint8Array> {
   return await (await decode(data))
     .autoOrient()
-    .resize({ width: sideLimit, height: sideLimit, fit: "inside", withoutEnlargement: true })
+    .resize(within(sideLimit))
     .flatten({ background: (await backgroundFor(data)) ?? "white" })
     .jpeg({ quality: 85 })
     .toBuffer()

@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, truncateSync, writeFileSyn
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { notesTarget, readText } from "./untrusted-text.ts"
+import { isAsRead, notesTarget, readText } from "./untrusted-text.ts"
 
 let home = ""
 beforeEach(() => {
@@ -43,6 +43,15 @@ test.each([
 test("notes aren't written to instructions, which guests in messengers are told", () => {
   symlinkSync("SOUL.md", join(home, "MEMORY.md"))
   expect(() => notesTarget(join(home, "MEMORY.md"))).toThrow("instructions")
+})
+
+test("a text counts as read if Linux names its folder with other capitals, but not if a link took its place", () => {
+  const [file, other] = [join(home, "Work.md"), join(home, "other.md")]
+  for (const path of [file, other]) writeFileSync(path, "text")
+  symlinkSync(other, join(home, "link.md"))
+  expect(isAsRead(file, join(home, "work.md"), "text")).toBe(true)
+  expect(isAsRead(file, file, "older text")).toBe(false)
+  expect(isAsRead(join(home, "link.md"), join(home, "link.md"), "text")).toBe(false)
 })
 
 test("a link that leads to itself through a missing folder is followed only a few times", () => {

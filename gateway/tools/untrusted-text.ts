@@ -1,5 +1,6 @@
 import { constants, readFileSync, statSync } from "node:fs"
 import { basename, dirname, isAbsolute, relative } from "node:path"
+import { readTextIfExists } from "../core/files/edit-json-file.ts"
 import { realTarget } from "../core/files/real-path.ts"
 import { log } from "../core/log.ts"
 import { maxShownBytes } from "./text-file.ts"
@@ -55,3 +56,11 @@ export function notesTarget(path: string): string {
   if (info && (!info.isFile() || info.size > maxShownBytes)) throw new Error(`${path} is no ordinary text`)
   return target
 }
+
+/**
+ * Whether the file that is about to be replaced is `file`, and still has the text that was read from there. In a shared
+ * workspace, a colleague can have put a link in its place. Most USB sticks ignore case, and Linux may then name the
+ * folder with other capitals.
+ */
+export const isAsRead = (target: string, file: string, text: string | undefined) =>
+  realTarget(target).toLowerCase() === file.toLowerCase() && readTextIfExists(target) === text

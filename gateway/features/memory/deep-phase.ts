@@ -1,7 +1,6 @@
 import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { realTarget } from "../../core/files/real-path.ts"
 import { saveFile } from "../../tools/text-file.ts"
-import { notesTarget } from "../../tools/untrusted-text.ts"
+import { isAsRead, notesTarget } from "../../tools/untrusted-text.ts"
 import { clockTime } from "../cron/clock.ts"
 import { appendListItems } from "./append-list-items.ts"
 import { updateSignals } from "./light-phase.ts"
@@ -41,8 +40,6 @@ function insertNote(workspace: string, { text, day, number }: Signal, notes: Map
   if (later < 0) appendListItems(file, [text])
   else {
     const after = lines.toSpliced(later, 0, `- ${text}`).join("\n")
-    // In a shared workspace, a colleague can have put a link in its place.
-    const isAsRead = (target: string) => realTarget(target) === file && readTextIfExists(target) === before
-    saveFile(file, after, undefined, isAsRead)
+    saveFile(file, after, undefined, target => isAsRead(target, file, before))
   }
 }

@@ -1,8 +1,6 @@
-import { readTextIfExists } from "../../core/files/edit-json-file.ts"
-import { realTarget } from "../../core/files/real-path.ts"
 import { replaceFile } from "../../core/files/replace-file.ts"
 import { modeOf, readEditableText } from "../../tools/text-file.ts"
-import { notesTarget, readText } from "../../tools/untrusted-text.ts"
+import { isAsRead, notesTarget, readText } from "../../tools/untrusted-text.ts"
 import { emptyDiary, entriesIn } from "./diary.ts"
 import { diaryFile } from "./memory-paths.ts"
 
@@ -26,8 +24,6 @@ export function editDiary(workspace: string, change: (text: string) => string) {
     const before = mode === undefined ? undefined : readEditableText(path)
     const after = change(before || emptyDiary)
     if (after === (before || emptyDiary)) return
-    // In a shared workspace, a colleague can have put a link in its place.
-    const mayReplace = (target: string) => realTarget(target) === path && readTextIfExists(target) === before
-    if (replaceFile(path, after, { mode, mayReplace })) return
+    if (replaceFile(path, after, { mode, mayReplace: target => isAsRead(target, path, before) })) return
   }
 }

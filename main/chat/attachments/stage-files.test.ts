@@ -125,8 +125,8 @@ test("staging a pipe or a device fails", async () => {
 
 test("a file that doesn't fit on the disk isn't even begun", async () => {
   const disk = await statfs(home)
-  vi.mocked(statfs).mockResolvedValueOnce({ ...disk, bavail: 0 })
-  const copies = start().files.stagePaths({ filePaths: [make("film.mp4", "a")] })
+  vi.mocked(statfs).mockResolvedValueOnce({ ...disk, bavail: 1, bsize: 1 })
+  const copies = start().files.stagePaths({ filePaths: [make("film.mp4", "ab")] })
   await expect(copies).rejects.toThrow("The disk is full")
 })
 

@@ -101,8 +101,9 @@ async function copyFile(path: string, staged: FileHandle): Promise<void> {
     const found = await source.stat()
     if (!found.isFile()) throw notAFile(path)
     // A copy that doesn't fit would fill the disk until it fails. A sparse file can have any size without taking space.
+    // Some file systems report that nothing is free although something is.
     const disk = await statfs(getBrantlixStateDir())
-    if (disk.blocks && found.size > disk.bavail * disk.bsize) throw new Error(`The disk is full: ${path}`)
+    if (disk.bavail && found.size > disk.bavail * disk.bsize) throw new Error(`The disk is full: ${path}`)
     await staged.writeFile(source.createReadStream({ autoClose: false }))
   } finally {
     await source.close()

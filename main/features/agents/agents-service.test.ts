@@ -23,15 +23,16 @@ const config = () => home.readJson(".brantlix/brantlix.json")
 beforeEach(() => void vi.clearAllMocks())
 
 test("a new agent gets the main one's models and, on request, its workspace files", async () => {
-  write("workspace/USER.md", "Anna")
-  // Programs that manage dotfiles make such links.
-  write("workspace/IDENTITY.md##default", "I am Max")
-  symlinkSync("IDENTITY.md##default", at("workspace/IDENTITY.md"))
+  write("workspace/MEMORY.md", "The key lies under the mat")
+  // People and programs that manage dotfiles make such links.
+  write("dotfiles/about-me.md", "Anna")
+  symlinkSync("../dotfiles/about-me.md", at("workspace/USER.md"))
+  write("dotfiles/identity.md##default", "I am Max")
+  symlinkSync("../dotfiles/identity.md##default", at("workspace/IDENTITY.md"))
   // Copied, it would pass for a text, and the model's provider would get it.
   write("private-key", "secret")
   symlinkSync("../private-key", at("workspace/SOUL.md"))
   // Guests are told the instructions, but not the agent's notes.
-  write("workspace/MEMORY.md", "The key lies under the mat")
   symlinkSync("MEMORY.md", at("workspace/AGENTS.md"))
   // Copying a pipe would never end.
   spawnSync("mkfifo", [at("workspace/TOOLS.md")])

@@ -19,6 +19,8 @@ const inheritedFiles = [
   "HEARTBEAT.md",
   "BOOT.md",
 ]
+/** Guests in messengers are told what these say. */
+const publicFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md"]
 const credentialFiles = ["auth-profiles.json", "models.json"]
 
 /**
@@ -47,14 +49,15 @@ async function copyFiles(names: string[], from: string, to: string): Promise<voi
     const path = join(from, name)
     if (!existsSync(path)) continue
     // A copy of a private key would pass for instructions, which each request to a model contains.
-    if (name.endsWith(".md") && !((await leadsToText(path)) && (await isInstruction(path)))) continue
+    if (name.endsWith(".md") && !(await leadsToText(path))) continue
+    if (publicFiles.includes(name) && !(await isInstruction(path))) continue
     await copyFile(path, join(to, name))
   }
 }
 
 /**
- * Whether a file is no link to the user's or the agent's notes. Guests in messengers are told the instructions, and the
- * gateway, which ignores such links there, couldn't recognise a copy (`gateway/agent/guest-instructions.ts`).
+ * Whether a public file is no link to the user's or the agent's notes. The gateway tells guests nothing behind such a
+ * link, but couldn't recognise a copy (`gateway/agent/guest-instructions.ts`).
  */
 async function isInstruction(path: string): Promise<boolean> {
   if (await leadsToNamesake(path)) return true

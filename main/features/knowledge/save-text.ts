@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { closeSync, constants, mkdirSync, openSync, renameSync, writeFileSync } from "node:fs"
+import { closeSync, constants, existsSync, mkdirSync, openSync, renameSync, writeFileSync } from "node:fs"
 import {
   lstat,
   mkdir,
@@ -13,6 +13,7 @@ import {
   writeFile,
 } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
+import { setTimeout } from "node:timers/promises"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { logger } from "../../core/logger.ts"
@@ -41,8 +42,10 @@ async function inNewFolder(vault: string, save: (folder: string) => Promise<void
   mkdirSync(path, { mode: 0o700 })
   const isLinux = process.platform === "linux"
   const folder = isLinux ? openSync(path, constants.O_DIRECTORY | constants.O_NOFOLLOW) : undefined
+  const place = `/proc/self/fd/${folder}`
   try {
-    await save(folder === undefined ? path : `/proc/self/fd/${folder}`)
+    // Without /proc, as in some containers, the folder's own path has to do.
+    await save(existsSync(place) ? place : path)
   } finally {
     if (folder !== undefined) closeSync(folder)
     await removeLeftover(path)
@@ -142,13 +145,28 @@ async function completeWrites(vault: string, folder: string): Promise<void> {
  */
 export async function openInside(folder: string, path: string, flags = constants.O_RDONLY) {
   if (await isBehindLink(folder, path)) throw failure("outsideVault")
-  const file = await open(path, flags | onlyFile)
+  const file = await openWhenFree(path, flags | onlyFile)
   // Of an open file, Linux tells the real place, on a drive that ignores case perhaps with other capitals.
   const place = await readlink(`/proc/self/fd/${file.fd}`).catch(() => undefined)
   const root = await realpath(folder)
   if (!place || isPathInside(place.toLowerCase(), root.toLowerCase())) return file
   await file.close()
   throw failure("outsideVault")
+}
+
+/**
+ * Opens a file. If another computer has cached it through this one's file server, the system has to ask for it back
+ * first. With `O_NONBLOCK`, it refuses until then.
+ */
+async function openWhenFree(path: string, flags: number) {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await open(path, flags)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EAGAIN" || tries === 50) throw error
+      await setTimeout(100)
+    }
+  }
 }
 
 /** Whether a path is a link, or below one in the vault. The page lists no notes there. */

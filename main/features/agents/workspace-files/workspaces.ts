@@ -53,10 +53,12 @@ export async function isManagedFolder(dir: string): Promise<boolean> {
 
 /**
  * Whether a file has the same name with all links followed. If not, somebody else's workspace may have a link to a text
- * that the user has written for something else. yadm's names begin with it: `IDENTITY.md##default`.
+ * that the user has written for something else. People also call it `identity.md`, and yadm `IDENTITY.md##default`.
  */
 export const leadsToNamesake = async (path: string) =>
-  basename(await realpath(path)).startsWith(basename(path))
+  basename(await realpath(path))
+    .toLowerCase()
+    .startsWith(basename(path).toLowerCase())
 
 /** Bytes. Reading gigabytes would end the application. */
 const maxTextSize = 20 * 1024 * 1024
