@@ -1,4 +1,5 @@
 import { Message, Variant } from "@jellybrick/dbus-next"
+import sharp from "sharp"
 import { expect, test } from "vitest"
 import { startPrivateBus } from "../desktop/testing/private-bus.ts"
 import { nativeImage } from "../image/native-image.ts"
@@ -20,9 +21,8 @@ class Watcher extends BusObject {
 Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: "s" } } })
 
 test.skipIf(!desktop)("the tray registers its icon, and handles a click in its menu", async () => {
-  const icon =
-    "<svg xmlns='http://www.w3.org/2000/svg' width='2' height='1'><path fill='#f00' d='M0 0h2v1H0z'/></svg>"
-  const tray = new Tray(await nativeImage.createFromBuffer(Buffer.from(icon)))
+  const icon = sharp({ create: { width: 2, height: 1, channels: 3, background: "#f00" } }).png()
+  const tray = new Tray(await nativeImage.createFromBuffer(await icon.toBuffer()))
   const settings = Promise.withResolvers<void>()
   const submenu = [{ label: "Open Settings", click: settings.resolve }]
   tray.setContextMenu({ items: [{ type: "separator" }, { label: "Quick Actions", submenu }] })
