@@ -35,6 +35,9 @@ function ignore(path: string): undefined {
   ignored.add(path)
 }
 
+/** Follows no link and waits for no pipe: in a shared folder, a colleague can have put one there since the check. */
+export const onlyFile = constants.O_NOFOLLOW | constants.O_NONBLOCK
+
 /** Reads a text. Returns undefined if it is missing, or something else. */
 export function readText(path: string): string | undefined {
   const target = textTarget(path)
@@ -42,7 +45,7 @@ export function readText(path: string): string | undefined {
   if (!info) return undefined
   // Reading a pipe would block all chats, and reading gigabytes would end the gateway.
   if (!info.isFile() || info.size > maxShownBytes) return ignore(path)
-  return readFileSync(target, { encoding: "utf8", flag: constants.O_NOFOLLOW | constants.O_NONBLOCK })
+  return readFileSync(target, { encoding: "utf8", flag: onlyFile })
 }
 
 /** Follows all links of a file with an agent's notes, before a write. Throws if they lead to something else. */

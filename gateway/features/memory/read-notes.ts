@@ -1,7 +1,7 @@
-import { constants, promises } from "node:fs"
+import { promises } from "node:fs"
 import { join, relative, sep } from "node:path"
 import { isDriveResponsive } from "../../core/files/network-drives.ts"
-import { readText, textTarget } from "../../tools/untrusted-text.ts"
+import { onlyFile, readText, textTarget } from "../../tools/untrusted-text.ts"
 import { dayOfNotesFile, memoryFile, notesFolder } from "./memory-paths.ts"
 
 /** A line of the memory. `path` is relative to the workspace. */
@@ -65,9 +65,6 @@ async function readNewest(workspace: string, paths: string[], maxLines: number):
   }
   return files
 }
-
-/** Follows no link and waits for no pipe: in a shared folder, a colleague can have put one there since the check. */
-const onlyFile = constants.O_NOFOLLOW | constants.O_NONBLOCK
 
 /** Returns [] if the file is missing or can't be read. */
 async function readLines(workspace: string, path: string): Promise<MemoryLine[]> {

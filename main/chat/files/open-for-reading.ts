@@ -12,6 +12,11 @@ const readFlags = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
  */
 export const openForReading = (path: string) => open(path, readFlags)
 
+/**
+ * With these flags, opening a symbolic link fails, and opening a named pipe doesn't wait for its other end. In a shared
+ * folder, a colleague can put one in the place of a file at any moment.
+ */
+export const onlyFile = readFlags | (constants.O_NOFOLLOW ?? 0)
+
 /** Opens a real path. Fails if a symbolic link has taken its place. */
-export const openRealPath = (path: string, openFile: Open = open) =>
-  openFile(path, readFlags | (constants.O_NOFOLLOW ?? 0))
+export const openRealPath = (path: string, openFile: Open = open) => openFile(path, onlyFile)

@@ -7,7 +7,8 @@ import { decodeText } from "../../core/files/decode-text.ts"
 import { failure } from "./failure.ts"
 import { moveToTrash } from "./move-to-trash.ts"
 import { locateNote, maxNoteBytes, type NotePaths, noteFileName } from "./note-paths.ts"
-import { isBehindLink, openInside, saveInPlace, saveNewFile } from "./save-text.ts"
+import { isBehindLink, openInside } from "./open-inside.ts"
+import { saveInPlace, saveNewFile } from "./save-text.ts"
 
 export async function readNote(vault: string, path: unknown): Promise<KnowledgeNote> {
   const place = locateNote(vault, path)

@@ -4,7 +4,8 @@ import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { logger } from "../../core/logger.ts"
 import { migrateLegacyLayout } from "./legacy-layout.ts"
 import { isNoteName, maxNoteBytes } from "./note-paths.ts"
-import { completeInterruptedWrites, openInside } from "./save-text.ts"
+import { openInside } from "./open-inside.ts"
+import { completeInterruptedWrites } from "./save-text.ts"
 import { isSkipped } from "./skipped-names.ts"
 
 /**

@@ -1,37 +1,20 @@
 import { randomUUID } from "node:crypto"
 import { closeSync, constants, existsSync, mkdirSync, openSync, renameSync, writeFileSync } from "node:fs"
-import {
-  lstat,
-  mkdir,
-  open,
-  readdir,
-  readFile,
-  readlink,
-  realpath,
-  rename,
-  stat,
-  writeFile,
-} from "node:fs/promises"
+import { mkdir, readdir, readFile, rename, stat, writeFile } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
-import { setTimeout } from "node:timers/promises"
-import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { onlyFile } from "../../chat/files/open-for-reading.ts"
 import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { logger } from "../../core/logger.ts"
 import { isDiskFull } from "../../core/text-of.ts"
-import { failure } from "./failure.ts"
 import { listNotes } from "./list-notes.ts"
 import { maxNoteBytes } from "./note-paths.ts"
+import { isBehindLink, openInside } from "./open-inside.ts"
 
 /**
  * The start of the names of temporary folders. A text is first stored there in full, so that no note remains half
  * written (an atomic write).
  */
 const folderPrefix = ".saving-"
-/**
- * With these flags, opening a link fails, and opening a named pipe doesn't wait for its other end. In a shared vault, a
- * colleague can put one in the place of a note at any moment. Windows has neither flag.
- */
-export const onlyFile = constants.O_NOFOLLOW | constants.O_NONBLOCK
 
 /**
  * Creates a temporary folder for the time of `save`. On Linux, `save` gets a path that leads there even if a colleague
@@ -98,8 +81,8 @@ async function overwriteNote(
   text: string | Buffer,
   savedCopy: string,
 ): Promise<void> {
-  await using note = await openInside(vault, path, constants.O_WRONLY | constants.O_CREAT)
   try {
+    await using note = await openInside(vault, path, constants.O_WRONLY | constants.O_CREAT)
     await note.truncate()
     await writeFile(note, text)
     await note.sync()
@@ -137,43 +120,6 @@ async function completeWrites(vault: string, folder: string): Promise<void> {
     await overwriteNote(vault, path, text, savedCopy)
   }
   await removeLeftover(folder)
-}
-
-/**
- * Opens a file below a folder, or none: in a shared one, a colleague can put a link to `~/.bash_profile` or a private
- * file in the place of a note, or of its folder, at any moment.
- */
-export async function openInside(folder: string, path: string, flags = constants.O_RDONLY) {
-  if (await isBehindLink(folder, path)) throw failure("outsideVault")
-  const file = await openWhenFree(path, flags | onlyFile)
-  // Of an open file, Linux tells the real place, on a drive that ignores case perhaps with other capitals.
-  const place = await readlink(`/proc/self/fd/${file.fd}`).catch(() => undefined)
-  const root = await realpath(folder)
-  if (!place || isPathInside(place.toLowerCase(), root.toLowerCase())) return file
-  await file.close()
-  throw failure("outsideVault")
-}
-
-/**
- * Opens a file. If another computer has cached it through this one's file server, the system has to ask for it back
- * first. With `O_NONBLOCK`, it refuses until then.
- */
-async function openWhenFree(path: string, flags: number) {
-  for (let tries = 1; ; tries++) {
-    try {
-      return await open(path, flags)
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EAGAIN" || tries === 50) throw error
-      await setTimeout(100)
-    }
-  }
-}
-
-/** Whether a path is a link, or below one in the vault. The page lists no notes there. */
-export async function isBehindLink(vault: string, path: string): Promise<boolean> {
-  if (path.length <= vault.length) return false
-  const entry = await lstat(path).catch(() => undefined)
-  return entry?.isSymbolicLink() || isBehindLink(vault, dirname(path))
 }
 
 /** Whether the note still has to get the saved text. False if somebody has written another text since. */

@@ -2,10 +2,10 @@ import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { KnowledgeMatch } from "../../../common/host/knowledge.ts"
 import { localRoot, noteTitle } from "../../../common/knowledge-notes.ts"
+import { onlyFile } from "../../chat/files/open-for-reading.ts"
 import { decodeText } from "../../core/files/decode-text.ts"
 import { listNotes } from "./list-notes.ts"
 import { maxNoteBytes } from "./note-paths.ts"
-import { onlyFile } from "./save-text.ts"
 
 const maxResults = 50
 /** The number of notes that are read at the same time. */
@@ -53,11 +53,8 @@ async function readForSearch(vault: string, relPath: string) {
   try {
     const { size, mtimeMs } = await stat(path)
     if (size > maxNoteBytes) return undefined
-    return searchable(
-      relPath,
-      composeCharacters(await decodeText(await readFile(path, { flag: onlyFile }))),
-      mtimeMs,
-    )
+    const text = await decodeText(await readFile(path, { flag: onlyFile }))
+    return searchable(relPath, composeCharacters(text), mtimeMs)
   } catch {
     return undefined
   }

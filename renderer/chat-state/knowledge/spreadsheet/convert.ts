@@ -17,15 +17,17 @@ export async function spreadsheetToMarkdown(file: StagedAttachment): Promise<str
 /** Uses a worker: reading a large workbook takes seconds, and would block the page. */
 async function convertInWorker(bytes: Uint8Array): Promise<string> {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { type: "module" })
+  let timer: ReturnType<typeof setTimeout> | undefined
   try {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<WorkerResponse>) =>
         "markdown" in data ? resolve(data.markdown) : reject(new Error(data.error))
-      setTimeout(() => reject(new Error("The file is too large to be shown.")), maxReadingMs(bytes))
+      timer = setTimeout(() => reject(new Error("The file is too large to be shown.")), maxReadingMs(bytes))
       worker.onerror = ({ message }) => reject(new Error(message || "The reader stopped."))
       worker.postMessage(bytes)
     })
   } finally {
+    clearTimeout(timer)
     worker.terminate()
   }
 }
