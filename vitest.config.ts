@@ -5,8 +5,8 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 const commonOptions = {
   // These are long, since the duration of a test on a busy machine says nothing about the code.
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
   expect: { poll: { timeout: 30_000 } },
   setupFiles: ["tests/own-folder.ts"],
 }
@@ -46,6 +46,8 @@ export default defineConfig({
           globalSetup: "tests/page/serve-pages.ts",
           // Each of these tests has a browser, which keeps a second core busy.
           maxWorkers: "50%",
+          // Without an order, Vitest refuses to run the groups together, as `npx vitest` and editors do.
+          sequence: { groupOrder: 1 },
           ...commonOptions,
         },
       },
@@ -56,6 +58,7 @@ export default defineConfig({
           include: applicationTests,
           exclude: ignoredFiles,
           maxWorkers: "50%",
+          sequence: { groupOrder: 2 },
           ...commonOptions,
           setupFiles: [...commonOptions.setupFiles, "tests/own-port.ts", "tests/print-logs.ts"],
         },

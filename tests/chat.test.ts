@@ -237,7 +237,7 @@ test("a restart keeps the messages and folders of the chats, which can be contin
 
 test("in a narrow window, the files panel has a button that leads to the agent's question", async () => {
   await page.setViewportSize({ width: 640, height: 400 })
-  play({ tool: { name: "exec", input: { command: "true" } } }, { text: "Not done." })
+  play({ tool: { name: "exec", input: { command: "sleep 0" } } }, { text: "Not done." })
   await typeAndSend("Do it")
   const reject = page.getByRole("button", { name: "Reject" })
   await reject.waitFor()

@@ -101,6 +101,8 @@ That is all.`
 
   await page.getByRole("button", { name: "Preview report.md" }).click()
   await page.getByRole("heading", { name: "All is well" }).waitFor()
+  await page.getByAltText("From here").click()
+  await page.getByRole("img", { name: "wide.png" }).waitFor()
 })
 
 test("an image can be copied, and saved to a chosen path; a failed save says why", async () => {

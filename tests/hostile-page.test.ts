@@ -31,7 +31,9 @@ const pages = {
       document.querySelector("p").textContent = localStorage.getItem("items")
     }</script>`,
   "picture.html": `<img src="../other/picture.png" onload="alt = 'shown'" onerror="alt = 'missing'">`,
-  "part.js": `export const text = "A part of the page"`,
+  // Built sites name their files from their own top folder.
+  "part.js": `export { text } from "/words.js"`,
+  "words.js": `export const text = "A part of the page"`,
   "parts.html": `<p></p><script type="module">
     import { text } from "./part.js"
     const read = await fetch("part.js").then(response => response.text(), () => "nothing")

@@ -115,7 +115,6 @@ beforeAll(async () => {
     env: {
       HOME: home,
       PATH: bareTools(),
-      DISPLAY: process.env.DISPLAY,
       TESSRO_BROWSER: findBrowser(),
       TESSRO_E2E_SKIP_SETUP: "1",
       TESSRO_REMOTE_DEBUGGING_PORT: "0",

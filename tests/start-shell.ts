@@ -8,7 +8,7 @@ import { endOldBrowser } from "../shell/browser/profile.ts"
 import { connectToWindow } from "./connect-to-window.ts"
 import type { ShellParts } from "./shell-main.ts"
 
-const { NODE_OPTIONS: _, DISPLAY: __, WAYLAND_DISPLAY: ___, ...env } = process.env
+const { NODE_OPTIONS: _, ...env } = process.env
 
 export interface RunningShell {
   home: string
@@ -29,7 +29,6 @@ export async function startShell(): Promise<RunningShell> {
   const child = fork(join(import.meta.dirname, "shell-main.ts"), {
     env: {
       ...env,
-      ...(process.env.TESSRO_TEST_DISPLAY && { DISPLAY: process.env.TESSRO_TEST_DISPLAY }),
       HOME: home,
       // A locale that is installed nowhere: file names must work without it.
       LANG: "en_XX.UTF-8",

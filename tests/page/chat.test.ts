@@ -189,3 +189,22 @@ test("double-clicking Allow answers one question, and the next one says that it 
   await allow.press("Enter")
   await expect.poll(answered).toBe(2)
 })
+
+test("a further button in a question takes neither the place of Allow nor that of Deny in the focus order", async () => {
+  await page.evaluate(`{
+    const { sendHostEvent } = window
+    window.sendHostEvent = (channel, sent) => {
+      const all = { optionId: "all", name: "Allow all commands ".repeat(9), kind: "allow_always" }
+      if (channel === "chat:acp-permission-request") sent.request.options.push(all)
+      sendHostEvent(channel, sent)
+    }
+  }`)
+  await input().fill("Hello")
+  await page.keyboard.press("Enter")
+  const question = page.getByTestId("acp-permission-card")
+  const topOf = async (name: string) => (await question.getByRole("button", { name }).boundingBox())!.y
+  // The question is at the end of the chat, so its last row is always in the same place.
+  expect(await topOf("Allow once")).toBeGreaterThan(await topOf("Allow all"))
+  await input().press("Shift+Tab")
+  expect(await page.locator(":focus").innerText()).toBe("Deny")
+})

@@ -197,8 +197,8 @@ test("a failed update shows its reason in an alert", async () => {
 })
 
 test("a toast doesn't cover the composer", async () => {
-  await developer().getByRole("switch", { name: "WS diagnostic mode" }).click()
-  await toast("WS diagnostic mode is on").waitFor()
+  // This toast stays. Most others would be gone before a busy machine has opened the chat.
+  await page.evaluate('sendHostEvent("key-ring", "closed")')
   await page.getByTestId("sidebar-new-chat").click()
   const composer = (await page.getByTestId("chat-composer").boundingBox())!
   const bottom = async () => {
