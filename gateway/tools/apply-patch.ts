@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, renameSync, rmSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
 import { z } from "zod"
-import { inSameFolder } from "../core/files/preserve-ownership.ts"
+import { inSameFolder } from "../core/files/in-same-folder.ts"
 import { parsePatch } from "./patch-grammar.ts"
 import { type Files, planPatch } from "./patch-plan.ts"
 import { storableText, unreadableReason } from "./replaced-text.ts"

@@ -1,5 +1,5 @@
-import { readdir } from "node:fs/promises"
 import { z } from "zod"
+import { readFolder } from "../core/files/read-folder.ts"
 import { resolvePath } from "./paths.ts"
 import { defineTool } from "./tool.ts"
 
@@ -12,7 +12,7 @@ export const list = defineTool({
   paths: input => [input.path ?? "."],
   async run({ path = "." }, { cwd }) {
     const folder = resolvePath(path, cwd)
-    const entries = await readdir(folder, { withFileTypes: true })
+    const entries = await readFolder(folder)
     const names = entries.map(entry => (entry.isDirectory() ? `${entry.name}/` : entry.name)).sort()
     return names.join("\n") || `${folder} is empty`
   },

@@ -11,6 +11,10 @@ test.each([
   ],
   [failure("EROFS: …", { code: "EROFS", path: "/mnt/a" }), "The disk can only be read: /mnt/a"],
   [
+    failure("EEXIST: …", { code: "EEXIST", syscall: "rename", path: "/mnt/a.csv" }),
+    "Somebody else has the file open: /mnt/a.csv",
+  ],
+  [
     failure("ENOSPC: System limit for number of file watchers reached", { code: "ENOSPC", syscall: "watch" }),
     "ENOSPC: System limit for number of file watchers reached",
   ],

@@ -25,6 +25,8 @@ export function messageOf(error: unknown): string {
   const inWords = (trouble: string) => [trouble, path].filter(Boolean).join(": ")
   // The limit for watched files has the same code as a full disk.
   if (isDiskFull(error) && syscall !== "watch") return inWords("The disk is full")
+  // A file server replaces no file that a colleague's program keeps open.
+  if (code === "EEXIST" && syscall === "rename") return inWords("Somebody else has the file open")
   return code === "EROFS" ? inWords("The disk can only be read") : textOf(error.message)
 }
 

@@ -23,33 +23,6 @@ import { basename, dirname } from "node:path"
 export type NewFile = { path: string; file: number; content: string | Buffer }
 
 /**
- * Linux's `O_PATH`, which Node's constants lack. It opens a folder without permission to read it, since one can have
- * permission to write there all the same.
- */
-const O_PATH = 0o10000000
-
-/**
- * Calls `work` with a path that leads to this same folder even if a colleague replaces the folder with a link in the
- * meantime. Only Linux has such paths. Elsewhere, `work` gets the path as it is.
- */
-export function inSameFolder<T>(folder: string, work: (folder: string) => T): T {
-  if (process.platform !== "linux") return work(folder)
-  const descriptor = openSync(folder, constants.O_DIRECTORY | O_PATH)
-  const place = `/proc/self/fd/${descriptor}`
-  try {
-    // Without /proc, as in some containers, the folder's own path has to do.
-    return work(lstatSync(place, { throwIfNoEntry: false }) ? place : folder)
-  } catch (error) {
-    // Names the folder's own path in errors: the other one means nothing to the user.
-    const { message, path } = error as NodeJS.ErrnoException
-    const ownPath = path && { path: path.replace(place, folder) }
-    throw Object.assign(error as Error, { message: message.replaceAll(place, folder), ...ownPath })
-  } finally {
-    closeSync(descriptor)
-  }
-}
-
-/**
  * Renames a new file over an old one, and keeps the old one's owner and group: in a shared folder, a colleague could
  * otherwise no longer write to their own file. If this user can't set them, the old file is overwritten in place. If
  * that fails as well, the new file replaces it and belongs to this user.
@@ -126,6 +99,8 @@ export function copyAccessList(from: string, { file }: NewFile) {
   if ((mode >> 3) & ~mode & 0o7)
     spawnSync("cp", ["--attributes-only", "--preserve=mode", `./${basename(from)}`, "/dev/fd/3"], {
       cwd: dirname(from),
+      // Without the user's LD_LIBRARY_PATH: an empty entry there stands for this folder, which others may have filled.
+      env: { PATH: `/bin:/usr/bin:${process.env.PATH}` },
       stdio: ["ignore", "ignore", "ignore", file],
       // A colleague can put a pipe in the file's place, and `cp` would wait for it.
       timeout: 1000,

@@ -1,7 +1,9 @@
 import { spawnSync } from "node:child_process"
 import {
+  chmodSync,
   chownSync,
   existsSync,
+  fchmodSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -14,9 +16,11 @@ import {
 } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { overwrite } from "./preserve-ownership.ts"
 import { replaceFile } from "./replace-file.ts"
+
+vi.mock("node:fs", { spy: true })
 
 test("neither replaceFile nor overwrite follows a link that is created during the write", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
@@ -72,12 +76,24 @@ test.runIf(process.platform === "linux")(
 test("the temporary file of replaceFile never has the setuid bit", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, "a")
+  writeFileSync(file, "old")
+  chmodSync(file, 0o4775)
   const mayReplace = () => {
     const modes = readdirSync(root).map(name => statSync(join(root, name)).mode & 0o7777)
-    expect(modes).toEqual([0o755])
+    expect(modes).toEqual([0o4775, 0o775])
     return true
   }
-  replaceFile(file, "new", { mode: 0o4755, mayReplace })
+  replaceFile(file, "new", { mode: 0o4775, mayReplace })
+  rmSync(root, { recursive: true })
+})
+
+test("replaceFile sets no mode that a file has anyway, since some network drives refuse it", () => {
+  const root = mkdtempSync(join(tmpdir(), "write-file-"))
+  const file = join(root, "a.txt")
+  writeFileSync(file, "old", { mode: 0o600 })
+  vi.mocked(fchmodSync).mockClear()
+  replaceFile(file, "new", { mode: 0o600 })
+  expect(fchmodSync).not.toHaveBeenCalled()
   rmSync(root, { recursive: true })
 })
 
@@ -133,6 +149,9 @@ test.runIf(hasAccessLists)("replaceFile keeps the access control list", () => {
   const file = join(root, "a.txt")
   writeFileSync(file, "old")
   spawnSync("setfacl", ["-m", "u:4710:rw", file])
+  // Must not be run: somebody else may have filled the folder.
+  writeFileSync(join(root, "cp"), "#!/bin/sh\n", { mode: 0o755 })
+  vi.stubEnv("PATH", `.:${process.env.PATH}`)
   replaceFile(file, "new", { mode: statSync(file).mode & 0o777 })
   expect(spawnSync("getfacl", ["-n", file], { encoding: "utf8" }).stdout).toContain("user:4710:rw-")
   expect(readFileSync(file, "utf8")).toBe("new")

@@ -1,12 +1,16 @@
-import { closeSync, fchmodSync, lstatSync, mkdirSync, openSync, rmSync, writeFileSync } from "node:fs"
-import { basename, dirname, join } from "node:path"
 import {
-  canCreateFilesIn,
-  copyAccessList,
-  inSameFolder,
-  overwrite,
-  replacePreservingOwner,
-} from "./preserve-ownership.ts"
+  closeSync,
+  fchmodSync,
+  fstatSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs"
+import { basename, dirname, join } from "node:path"
+import { inSameFolder } from "./in-same-folder.ts"
+import { canCreateFilesIn, copyAccessList, overwrite, replacePreservingOwner } from "./preserve-ownership.ts"
 import { realTarget } from "./real-path.ts"
 import { underWriteLock } from "./write-lock.ts"
 
@@ -33,6 +37,10 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   try {
     return inSameFolder(dirname(target), folder => replace(join(folder, basename(target)), content, options))
   } catch (error) {
+    // A rename replaces every file, except on a file server one that a colleague's program keeps open.
+    const { code, syscall } = error as NodeJS.ErrnoException
+    if (code === "EEXIST" && syscall === "rename")
+      throw new Error(`${target} was not changed: somebody else has it open.`)
     // Names the file itself: the temporary file means nothing to the user, and the error of a full disk has no path.
     throw Object.assign(error as Error, { path: target })
   }
@@ -61,7 +69,8 @@ function replace(target: string, content: string | Buffer, options: Options): bo
     const newFile = { path: temporary, file, content }
     writeFileSync(file, content, { flush: true })
     copyAccessList(target, newFile)
-    if (mode !== undefined) fchmodSync(file, mode)
+    // Only where it differs: some network drives have one mode for all files, and refuse to set any.
+    if (mode !== undefined && (fstatSync(file).mode & 0o7777) !== mode) fchmodSync(file, mode)
     const replaceTarget = () => {
       if (!mayReplace(target)) return false
       replacePreservingOwner(newFile, target)

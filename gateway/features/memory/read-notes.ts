@@ -1,6 +1,7 @@
 import { promises } from "node:fs"
 import { join, relative, sep } from "node:path"
 import { isDriveResponsive } from "../../core/files/network-drives.ts"
+import { readFolder } from "../../core/files/read-folder.ts"
 import { onlyFile, readText, textTarget } from "../../tools/untrusted-text.ts"
 import { dayOfNotesFile, memoryFile, notesFolder } from "./memory-paths.ts"
 
@@ -98,7 +99,7 @@ async function textsBelow(folder: string, visited = new Set<string>()): Promise<
   if (!place || visited.has(place) || visited.size === maxFolders) return []
   visited.add(place)
   const found: string[] = []
-  for (const entry of await promises.readdir(folder, { withFileTypes: true }).catch(() => [])) {
+  for (const entry of await readFolder(folder).catch(() => [])) {
     const path = join(folder, entry.name)
     // A network drive that doesn't respond would block all chats.
     if (entry.isSymbolicLink() && !(await isDriveResponsive(path))) continue

@@ -1,9 +1,14 @@
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from "node:fs"
+import { readdir } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
+import { isOnNetworkDrive } from "../../core/files/network-drives.ts"
 import { readFileTree } from "./file-tree.ts"
+
+vi.mock("node:fs/promises", { spy: true })
+vi.mock("../../core/files/network-drives.ts", { spy: true })
 
 function folderWith(...files: string[]) {
   const folder = mkdtempSync(join(tmpdir(), "tree-"))
@@ -59,4 +64,11 @@ test("the file tree stops at its limits for depth and number of files", async ()
   const { root, truncated } = await readFileTree(folderWith("a", "b"), { maxNodes: 0 })
   expect([root.children?.length, truncated]).toEqual([1, true])
   expect((await readFileTree(folderWith("a", "b"), { maxNodes: 2 })).truncated).toBe(false)
+})
+
+test("on a network drive, a file that a colleague deletes meanwhile hides no other", async () => {
+  vi.mocked(isOnNetworkDrive).mockReturnValueOnce(true)
+  vi.mocked(readdir).mockResolvedValueOnce(["deleted.tmp", ".env", "a.txt", "src"] as never)
+  const { root } = await readFileTree(folderWith(".env", "a.txt", "src/x.ts"), {})
+  expect(pathsIn(root)).toEqual(["", "src", "src/x.ts", "a.txt"])
 })

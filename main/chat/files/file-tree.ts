@@ -1,5 +1,5 @@
-import type { Dirent } from "node:fs"
-import { readdir, stat } from "node:fs/promises"
+import type { Dirent, Stats } from "node:fs"
+import { lstat, readdir, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { isOnNetworkDrive, unresponsiveDrivesBelow } from "../../core/files/network-drives.ts"
@@ -17,6 +17,9 @@ const skippedFolders = new Set([
   ".cache",
 ])
 
+/** The status is missing if it hasn't been queried yet. */
+type Entry = Pick<Dirent, "name" | "isDirectory" | "isFile"> & Partial<Pick<Stats, "size" | "mtimeMs">>
+
 interface TreeOptions {
   maxDepth?: unknown
   maxNodes?: unknown
@@ -32,37 +35,51 @@ export async function readFileTree(folder: string, options: TreeOptions) {
   let count = 0
   let truncated = false
 
-  const isShown = (entry: Dirent) => {
-    if (entry.isDirectory() ? skippedFolders.has(entry.name) : !entry.isFile()) return false
-    return showsHidden || !entry.name.startsWith(".")
+  const isVisible = (folder: string, name: string) =>
+    (showsHidden || !name.startsWith(".")) && !unresponsive.includes(join(folder, name))
+  const isShown = (entry: Entry) => (entry.isDirectory() ? !skippedFolders.has(entry.name) : entry.isFile())
+
+  /**
+   * Yields the entries of a folder on a network drive, which can be slow or hang. Queries only three at once: Node's
+   * pool has four threads, and one is left for others. GNOME's network folders don't tell types, so `withFileTypes`
+   * would query all entries at once, and throw if a colleague's program deletes one meanwhile, such as a lock file.
+   */
+  async function* querySlowly(folder: string): AsyncGenerator<Entry> {
+    const names = (await readdir(folder).catch(() => [])).filter(name => isVisible(folder, name))
+    while (names.length) {
+      const queries = names.splice(0, 3).map(async name => {
+        return Object.assign(await lstat(join(folder, name)), { name })
+      })
+      for (const query of await Promise.allSettled(queries))
+        if (query.status === "fulfilled") yield query.value
+    }
   }
 
   async function childrenOf(path: string, relPath: string, depth: number): Promise<FileTreeNode[]> {
     if (depth > maxDepth || truncated) return []
-    const entries = await readdir(path, { withFileTypes: true }).catch(() => [])
+    const entries = isSlow ? querySlowly(path) : await readdir(path, { withFileTypes: true }).catch(() => [])
     const children: (FileTreeNode | Promise<FileTreeNode>)[] = []
-    for (const entry of entries.filter(isShown)) {
-      if (unresponsive.includes(join(path, entry.name))) continue
+    for await (const entry of entries) {
+      if (!isVisible(path, entry.name) || !isShown(entry)) continue
       if (count >= maxNodes) {
         truncated = true
         break
       }
       count++
       const node = nodeOf(entry, path, relPath, depth)
-      // Folders are read one after another, so that the limit always truncates at the same place. On a network drive,
-      // which can be slow or hang, only about three files are queried at once: Node's pool has four threads, and one is
-      // left for others.
-      children.push(entry.isDirectory() || (isSlow && count % 3 === 0) ? await node : node)
+      // Folders are read one after another, so that the limit always truncates at the same place.
+      children.push(entry.isDirectory() ? await node : node)
     }
     const nodes = await Promise.all(children)
     return nodes.sort((a, b) => Number(b.isDir) - Number(a.isDir) || collator.compare(a.name, b.name))
   }
 
-  async function nodeOf(entry: Dirent, parent: string, parentRelPath: string, depth: number) {
+  async function nodeOf(entry: Entry, parent: string, parentRelPath: string, depth: number) {
     const { name } = entry
     const absPath = join(parent, name)
     const relPath = parentRelPath ? `${parentRelPath}/${name}` : name
-    const stats = await statusOf(absPath)
+    const { size, mtimeMs: mtime } = entry
+    const stats = size !== undefined && mtime !== undefined ? { size, mtime } : await statusOf(absPath)
     if (!entry.isDirectory()) return { name, relPath, absPath, isDir: false, ...stats }
     const children = await childrenOf(absPath, relPath, depth + 1)
     return { name, relPath, absPath, isDir: true, ...(stats && { mtime: stats.mtime }), children }

@@ -37,7 +37,8 @@ export async function writeFileAtomic(
   try {
     await writeFile(temporary, text, temporaryFileOptions)
     const mode = isPrivate ? undefined : statSync(target, { throwIfNoEntry: false })?.mode
-    if (mode !== undefined) chmodSync(temporary, mode & 0o777)
+    // Only where it differs: some network drives have one mode for all files, and refuse to set any.
+    if (mode !== undefined && mode !== statSync(temporary).mode) chmodSync(temporary, mode & 0o777)
     const replace = () => {
       if (isUnchanged?.() === false) return false
       renameSync(temporary, target)
