@@ -13,7 +13,7 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs"
-import { writeFile } from "node:fs/promises"
+import { open, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { HostService } from "../../../common/host-api.ts"
@@ -139,14 +139,21 @@ test("saving a note keeps its creation time, and fails if the text is too large"
   expect(textOf("a.md")).toBe("new")
 })
 
-test("a note that is saved on a full disk gets its new text", async () => {
-  const note = join(notes, "a.md")
+test("a note gets its new text even if the disk is full by then, or the drive has a fault", async () => {
+  put("a.md", "old")
   vi.mocked(writeFile).mockImplementation(async (file, text) => {
     if (typeof file === "string") return writeFileSync(file, text as string)
-    throw Object.assign(new Error(), { code: "ENOSPC" })
+    throw new Error("EIO")
   })
-  await saveInPlace(notes, note, "new")
+  await vault.write({ relPath: "a", content: "new" })
   vi.mocked(writeFile).mockReset()
+  expect(textOf("a.md")).toBe("new")
+})
+
+test("a note can be saved in GNOME's network folders, which open no file without emptying it", async () => {
+  put("a.md", "old")
+  vi.mocked(open).mockRejectedValueOnce(Object.assign(new Error(), { code: "ENOTSUP" }))
+  await vault.write({ relPath: "a", content: "new" })
   expect(textOf("a.md")).toBe("new")
 })
 
@@ -225,7 +232,12 @@ test.each(["a.md", "folder"])("no note is where a link leads that replaced %s", 
   await expect(vault.write({ relPath, content: "new" })).rejects.toThrow("outsideVault")
   // A colleague can also replace it while the copy of the new text is being stored.
   await expect(saveInPlace(notes, join(notes, relPath), "new")).rejects.toThrow("outsideVault")
-  if (!isFile) await expect(vault.delete({ relPath })).rejects.toThrow("outsideVault")
+  if (!isFile) {
+    await expect(vault.delete({ relPath })).rejects.toThrow("outsideVault")
+    const capture = { title: "b", category: name, content: "new" }
+    await expect(vault.ingest(capture)).rejects.toThrow("outsideVault")
+    expect(readdirSync(home.path("elsewhere"))).toEqual(["a.md"])
+  }
   expect(textOf(relPath)).toBe("private")
 })
 

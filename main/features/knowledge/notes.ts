@@ -56,6 +56,8 @@ export async function addNote(vault: string, fields: Record<string, unknown>): P
   const name = noteFileName(title.replace(/^[\s.]+/, "")).replace(/\s+/g, "-")
   const wanted = locateNote(vault, `${folder}/${name}`)
   const text = `${withHeading(title.trim(), content.trim())}\n`
+  // The page lists no notes behind a link, so the new one would seem to be lost.
+  if (await isBehindLink(vault, dirname(wanted.absPath))) throw failure("outsideVault")
   await mkdir(dirname(wanted.absPath), { recursive: true })
   for (let number = 1; ; number++) {
     const place = number === 1 ? wanted : numbered(wanted, number)

@@ -1,11 +1,10 @@
 import { randomUUID } from "node:crypto"
-import { closeSync, constants, existsSync, mkdirSync, openSync, renameSync, writeFileSync } from "node:fs"
+import { closeSync, constants, existsSync, mkdirSync, openSync, writeFileSync } from "node:fs"
 import { mkdir, readdir, readFile, rename, stat, writeFile } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { onlyFile } from "../../chat/files/open-for-reading.ts"
 import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { logger } from "../../core/logger.ts"
-import { isDiskFull } from "../../core/text-of.ts"
 import { listNotes } from "./list-notes.ts"
 import { maxNoteBytes } from "./note-paths.ts"
 import { isBehindLink, openInside } from "./open-inside.ts"
@@ -48,11 +47,7 @@ async function writeWhole(folder: string, text: string): Promise<string> {
 /** Saves a new note. Returns false if there is a file of that name already. */
 export async function saveNewFile(vault: string, path: string, text: string): Promise<boolean> {
   try {
-    await inNewFolder(vault, async folder => {
-      const whole = await writeWhole(folder, text)
-      writeFileSync(path, "", { flag: "wx" })
-      renameSync(whole, path)
-    })
+    await saveInPlace(vault, path, text, { isNew: true })
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "EEXIST") return false
@@ -63,13 +58,21 @@ export async function saveNewFile(vault: string, path: string, text: string): Pr
 /**
  * Changes a note. Notes are listed by the day on which they were created, so a changed one must remain the same file,
  * and can't be replaced atomically. A copy of the whole text is kept until the note is written: after a kill, the next
- * start completes it.
+ * start completes it. With `isNew`, throws EEXIST if there is a file of that name.
  */
-export function saveInPlace(vault: string, path: string, text: string): Promise<void> {
+export function saveInPlace(
+  vault: string,
+  path: string,
+  text: string,
+  { isNew = false } = {},
+): Promise<void> {
   return inNewFolder(vault, async folder => {
     const savedCopy = join(folder, relative(vault, path))
     const whole = await writeWhole(folder, text)
     await mkdir(dirname(savedCopy), { recursive: true })
+    // A new note is also written in place. If the copy replaced this empty file, some cloud drives would lose the text:
+    // they would still be uploading the empty one.
+    if (isNew) writeFileSync(path, "", { flag: "wx", mode: 0o600 })
     await rename(whole, savedCopy)
     await overwriteNote(vault, path, text, savedCopy)
   })
@@ -81,15 +84,17 @@ async function overwriteNote(
   text: string | Buffer,
   savedCopy: string,
 ): Promise<void> {
+  let isOpen = false
   try {
     await using note = await openInside(vault, path, constants.O_WRONLY | constants.O_CREAT)
+    isOpen = true
     await note.truncate()
     await writeFile(note, text)
     await note.sync()
   } catch (error) {
-    // The old text is already lost, and there is no room for a second copy of the new one, so the first copy becomes
-    // the note.
-    if (!isDiskFull(error)) throw error
+    // The old text may be lost by now, and there may be no room for a second copy of the new one. Files in GNOME's network
+    // folders can't be opened at all without being emptied. So the first copy becomes the note.
+    if (!isOpen && (error as NodeJS.ErrnoException).code !== "ENOTSUP") throw error
     await rename(savedCopy, path)
   }
 }
