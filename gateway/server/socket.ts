@@ -35,11 +35,12 @@ export function acceptSockets(server: Server) {
   })
 }
 
-function findRefusal({ url, headers: { origin } }: IncomingMessage) {
+function findRefusal({ url, headers: { origin }, socket }: IncomingMessage) {
   if (url?.split("?")[0] !== "/ws") return "404 Not Found"
   // Only browsers send an origin. Any website that the user visits could try to connect to this port.
   const allowed = currentConfig().gateway?.controlUi?.allowedOrigins ?? []
-  return origin === undefined || allowed.includes(origin) ? undefined : "403 Forbidden"
+  const own = `http://127.0.0.1:${socket.localPort}`
+  return origin === undefined || [...allowed, own].includes(origin) ? undefined : "403 Forbidden"
 }
 
 function open(connection: Connection) {

@@ -4,7 +4,7 @@ const listeningState = "0A"
 /** The inode of a socket that its program has closed. */
 const noInode = "0"
 
-/** All users of a machine share one port for their gateways. */
+/** Another user has taken the port while the gateway was being started. */
 export class OtherUsersPortError extends Error {
   constructor() {
     super(

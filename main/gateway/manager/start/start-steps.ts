@@ -3,8 +3,10 @@ import { logger } from "../../../core/logger.ts"
 import { findExistingGateway } from "../../process/existing-gateway.ts"
 import { killPortConflicts } from "../../process/port-conflicts.ts"
 import { waitForPortFree } from "../../process/port-free.ts"
+import { assertOwnListener } from "../../process/port-listeners-linux.ts"
 import { waitForGatewayReady } from "../../protocol/wait-for-ready.ts"
 import type { GatewayCore } from "../core.ts"
+import { portOfUser } from "../gateway-port.ts"
 import type { Restarts } from "../restart/restarts.ts"
 import { endConnectionWatch } from "../watch/end-watch.ts"
 import type { StartSteps } from "./start-attempts.ts"
@@ -29,18 +31,26 @@ interface StepParts {
 
 export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWanted: () => void): StartSteps {
   const { child, connection, status, timings, platform } = core
-  const { port } = status.current
+  let { port } = status.current
   const startedAt = Date.now()
   let spawnedAt = startedAt
   let readyAt = startedAt
 
   return {
-    port,
+    get port() {
+      return port
+    },
     platform,
     timings,
     stderr: child.stderr,
     hasOwnedProcess: () => child.pid !== undefined,
-    findExistingGateway: () => findExistingGateway({ port, ownedPid: child.pid }),
+    async findExistingGateway() {
+      await assertOwnListener(port).catch(() => {
+        port = portOfUser()
+        status.set({ port })
+      })
+      return findExistingGateway({ port, ownedPid: child.pid })
+    },
     connect: onPort => connection.connect(onPort, core.deviceIdentity),
     onConnectedToExistingGateway() {
       if (child.pid) parts.restarts.recordCompleted()
