@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { setTimeout as wait } from "node:timers/promises"
 
-const clients = ["psql", "mysql", "mariadb"]
+const clients = ["psql", "vacuumdb", "reindexdb", "clusterdb", "mysql", "mariadb"]
 /** Milliseconds. Some databases are far away, and a client may have several statements to cancel. */
 const cancelTimeoutMs = 1500
 

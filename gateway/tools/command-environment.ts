@@ -1,4 +1,8 @@
-import { delimiter, dirname } from "node:path"
+import { randomUUID } from "node:crypto"
+import { rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { delimiter, dirname, join } from "node:path"
+import { pathToFileURL } from "node:url"
 import { knownFeatures } from "../features/registry.ts"
 import { terminalEnvironment } from "./terminal-environment.ts"
 import type { ToolContext } from "./tool.ts"
@@ -6,6 +10,18 @@ import type { ToolContext } from "./tool.ts"
 /** Nobody could use an editor. `true` changes nothing, so git accepts the text as it is, and refuses an empty one. */
 const editor = "true"
 const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: editor, EDITOR: editor }
+
+/**
+ * A LibreOffice profile for commands. One process opens all documents of a profile: with the user's, a script that ends
+ * LibreOffice would close their documents, and while it runs one without a window, none that they open would appear.
+ * The folder isn't in the home folder, since LibreOffice as a Snap can't use hidden folders there.
+ */
+const officeProfile = join(tmpdir(), `brantlix-office-${randomUUID()}`)
+const office = { UserInstallation: pathToFileURL(officeProfile).href }
+process.once("exit", () => rmSync(officeProfile, { recursive: true, force: true }))
+
+/** Until 2026, Playwright showed the report of failed tests in a web page, and waited until somebody pressed Ctrl+C. */
+const testReport = { PLAYWRIGHT_HTML_OPEN: "never" }
 
 /** Variables that tell the gateway how to run, and would mislead a command, which can be another gateway. */
 const ownVariables = [
@@ -44,5 +60,5 @@ export async function commandEnvironment({ run, cwd }: ToolContext): Promise<Nod
     if (name in replaced || !(settingsVariables.test(name) && env[name])) env[name] = value
   }
   const added = knownFeatures().map(({ environment }) => environment?.({ ...run, cwd }))
-  return Object.assign(env, editors, ...added)
+  return Object.assign(env, editors, office, testReport, ...added)
 }

@@ -77,12 +77,12 @@ test.runIf(process.platform === "linux")(
   async () => {
     const path = `${installed("tmux", "env")}:/usr/bin:/bin`
     const { stdout } = startGroup("PATH=/added:$PATH; tmux; echo; env", {
-      env: { PATH: path, GIT_EDITOR: "true" },
+      env: { PATH: path, GIT_EDITOR: "true", UserInstallation: "file:///tmp/office" },
       stdio: ["ignore", "pipe", "ignore"],
     })
     const [inTmux, beside] = (await text(stdout!)).split("\n\n")
     expect(inTmux!.split("\n")).toContain(`PATH=/added:${path}`)
-    expect(inTmux).not.toMatch(/BRANTLIX|GIT_EDITOR/)
+    expect(inTmux).not.toMatch(/BRANTLIX|GIT_EDITOR|UserInstallation/)
     expect(beside).toContain("BRANTLIX_COMMAND_OF")
     await endAllGroups()
   },
@@ -101,6 +101,31 @@ test.runIf(process.platform === "linux")(
   },
 )
 
+test.runIf(process.platform === "linux").each([
+  ["soffice a", "soffice --headless a"],
+  ["gimp a", "gimp -i a"],
+  ["gio open a", "gio trash a"],
+])("the window of `%s` is the user's, `%s` is part of the command", async (opens, works) => {
+  const [program = ""] = opens.split(" ")
+  const folder = installed(program, 'test "$BRANTLIX_COMMAND_OF"; echo "$0 $* $?" >>"$(dirname "$0")/runs"')
+  const { stdout } = startGroup(`${opens}; ${works}`, {
+    env: { PATH: `${folder}:/usr/bin:/bin` },
+    stdio: ["ignore", "pipe", "ignore"],
+  })
+  await text(stdout!)
+  expect(readFileSync(join(folder, "runs"), "utf8")).toBe(`${folder}/${opens} 1\n${folder}/${works} 0\n`)
+  await endAllGroups()
+})
+
+test.runIf(process.platform === "linux")("`which` prints the path of the real program", async () => {
+  const folder = installed("firefox", "")
+  const { stdout } = startGroup("which firefox", {
+    env: { PATH: `${folder}:/usr/bin:/bin` },
+    stdio: ["ignore", "pipe", "ignore"],
+  })
+  expect(await text(stdout!)).toBe(`${folder}/firefox\n`)
+})
+
 test.runIf(process.platform === "linux")(
   "stopping a command interrupts its database client with SIGINT",
   async () => {
@@ -114,6 +139,15 @@ test.runIf(process.platform === "linux")(
     await run
     await endAllGroups()
     expect([isThere("cancelled"), isThere("next")]).toEqual([true, false])
+  },
+)
+
+test.runIf(process.platform === "linux")(
+  "a command that ends a server by its name doesn't end itself",
+  async () => {
+    const { stdout } = startGroup("pkill -f 'java server.jar'; echo started", { env: process.env })
+    expect(await text(stdout!)).toBe("started\n")
+    await endAllGroups()
   },
 )
 

@@ -1,5 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
-import { openSync } from "node:fs"
+import { existsSync, openSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { cancelStatements } from "./cancel-sql-statements.ts"
@@ -32,17 +32,28 @@ function unregister(group: number) {
   if (groups.delete(group)) watchGroups(groups.keys())
 }
 
-export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : process.env.SHELL || "/bin/sh")
+/**
+ * Commands run in bash, which is what models write. In zsh, `--include=*.java` and `echo ===` fail, in fish every loop and
+ * here-document. What the user's own shell sets comes from `terminalEnvironment`. Only in NixOS, bash is elsewhere.
+ */
+export function commandShell(): string {
+  if (windows) return process.env.ComSpec ?? "cmd.exe"
+  const { SHELL = "" } = process.env
+  return [SHELL, "/bin/bash"].find(shell => shell.endsWith("/bash") && existsSync(shell)) ?? "/bin/sh"
+}
 
 /**
  * Starts a command with low priority. If memory runs out, Linux kills processes with a score of 500 before the window,
  * which the browser gives 300. A command that uses all cores leaves the window its share by `nice`, or by `autogroup`
  * where Linux divides the cores between sessions.
+ *
+ * The shell gets the command in a variable: `pkill -f server; ./server &` would otherwise find its own shell by the text
+ * in its arguments, and end that, too.
  */
 const lowPriorityScript = `echo 500 2>/dev/null >/proc/self/oom_score_adj
 echo 5 2>/dev/null >/proc/self/autogroup
-for folder in "$2"/*; do command -v "\${folder##*/}" >/dev/null && PATH=$folder:$PATH; done
-exec nice -n 5 "$0" -c "$1"`
+for folder in "$1"/*; do command -v "\${folder##*/}" >/dev/null && PATH=$folder:$PATH; done
+exec nice -n 5 "$0" -c 'eval "unset BRANTLIX_COMMAND; $BRANTLIX_COMMAND"'`
 /**
  * Programs such as `xdg-open`: what they open for the user doesn't end with the command. Each one is only used if the
  * real one is installed.
@@ -53,22 +64,21 @@ const shimPath = shimFolder.includes(delimiter)
   ? `/proc/${process.pid}/fd/${openSync(shimFolder, "r")}`
   : shimFolder
 
-function commandLine(command: string): [program: string, args: string[]] {
-  const shell = userShell()
+function commandLine(command: string, shell: string): [program: string, args: string[]] {
   if (windows) return [shell, ["/d", "/s", "/c", `"${command}"`]]
-  if (process.platform === "linux") return ["/bin/sh", ["-c", lowPriorityScript, shell, command, shimPath]]
+  if (process.platform === "linux") return ["/bin/sh", ["-c", lowPriorityScript, shell, shimPath]]
   return [shell, ["-c", command]]
 }
 
 /** Starts a command in a process group of its own, which ends with the gateway at the latest. */
-export function startGroup(command: string, options: SpawnOptions): ChildProcess {
-  const [program, args] = commandLine(command)
+export function startGroup(command: string, options: SpawnOptions, shell = commandShell()): ChildProcess {
+  const [program, args] = commandLine(command, shell)
   // Starts the watcher first, since the gateway may be killed while it starts the command.
   watchGroups(groups.keys())
   const mark = newMark()
   const child = spawn(program, args, {
     ...options,
-    env: { ...options.env, ...mark },
+    env: { ...options.env, ...mark, ...(process.platform === "linux" && { BRANTLIX_COMMAND: command }) },
     detached: !windows,
     windowsVerbatimArguments: windows,
   })

@@ -55,4 +55,6 @@ test.each([
   expect(environment).toMatchObject({ ...given, ...known })
   expect(environment.SOME_KEY).toBe("SOME_KEY" in known ? known.SOME_KEY : undefined)
   expect(environment).not.toHaveProperty("TMUX")
+  writeFileSync(join(home, ".bashrc"), "export JAVA_HOME=/new")
+  expect(await commandEnvironment(toolContext(home))).toMatchObject({ JAVA_HOME: "/new" })
 })

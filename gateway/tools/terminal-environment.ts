@@ -1,11 +1,15 @@
 import { spawn } from "node:child_process"
+import { statSync } from "node:fs"
 import { homedir } from "node:os"
-import { delimiter } from "node:path"
+import { delimiter, join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
 import { log } from "../core/log.ts"
 import { endGroup } from "./process-groups.ts"
 
-/** Milliseconds. The user's shell files may take a while, or wait for input. */
-const shellTimeoutMs = 10_000
+/** Milliseconds. The user's shell files may take a while, or a password manager in them asks for its passphrase. */
+const shellTimeoutMs = 300_000
+/** Milliseconds that commands wait for them. Later commands get what has come since. */
+const waitMs = 30_000
 /** The values of TERM outside a terminal window. A session that was started on the console keeps "linux". */
 const noTerminal = [undefined, "", "linux"]
 /** Variables that each command has for itself. */
@@ -20,7 +24,11 @@ const printCommand = `/bin/sh -c 'printf "\\0\\0"; env -0'`
  */
 const inTerminal = { TERM: "xterm-256color", TMUX: ",", SSH_ASKPASS_REQUIRE: "never" }
 
-let shellVariables: Promise<NodeJS.ProcessEnv> | undefined
+/** Installers such as those of SDKMAN, bun and Rust add a line to these files. */
+const shellFiles = [".bashrc", ".zshenv", ".zshrc", ".config/fish/config.fish"]
+
+type Variables = Promise<NodeJS.ProcessEnv>
+let asked: { fileTimes: string; variables: Variables; waited: Variables } | undefined
 
 /**
  * Returns the variables that the user's shell sets in a terminal, such as the folders of nvm, pyenv or conda.
@@ -32,8 +40,17 @@ export function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.Proc
   if (!noTerminal.includes(process.env.TERM) || !shell || process.platform === "win32")
     return Promise.resolve({})
   const given = { ...env, ...inTerminal }
-  shellVariables ??= runShell(shell, given).then(output => changedVariables(output, given))
-  return shellVariables
+  const fileTimes = shellFiles
+    .map(name => statSync(join(homedir(), name), { throwIfNoEntry: false })?.mtimeMs)
+    .join()
+  // Asks the shell again after a change. Tessro can run for weeks, and each new terminal would know the new folders.
+  if (asked?.fileTimes !== fileTimes)
+    asked = {
+      fileTimes,
+      variables: runShell(shell, given).then(output => changedVariables(output, given)),
+      waited: sleep(waitMs, {}, { ref: false }),
+    }
+  return Promise.race([asked.variables, asked.waited])
 }
 
 function changedVariables(output: string, given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
@@ -74,6 +91,8 @@ const runShell = (shell: string, env: NodeJS.ProcessEnv) =>
     }
     const timer = setTimeout(() => {
       finish()
+      // The user was away: the next command asks again.
+      asked = undefined
       if (child.pid) endGroup(child.pid).catch(() => {})
     }, shellTimeoutMs)
     child.once("error", finish)
