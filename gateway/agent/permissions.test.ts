@@ -46,8 +46,26 @@ test("permission for the chat covers only the same command, and a rejected one d
   expect(updates(gateway).at(-1)).toMatchObject({ status: "failed", title: "exec: touch three" })
 })
 
+test("after two questions, all commands can be allowed until the answer is done", async () => {
+  const gateway = await start({
+    turns: [["one", "two", "three", "four"].map(name => run(`touch ${name}`)), [run("touch five")]],
+  })
+  const first = prompt(gateway, "Go")
+  await answerNext(gateway, "allow")
+  await answerNext(gateway, "all", 1)
+  await answerNext(gateway, "all", 2)
+  await first
+  const second = prompt(gateway, "Go on")
+  await answerNext(gateway, "reject", 3)
+  await second
+  const isThere = (name: string) => existsSync(join(gateway.home, name))
+  expect(["one", "two", "three", "four", "five"].map(isThere)).toEqual([true, false, true, true, false])
+  const { options } = gateway.events.findLast(one => one.event === "acp.question")!.payload
+  expect(options.map((option: Sent) => option.optionId)).toEqual(["allow", "always", "reject", "all"])
+})
+
 test("a command stays pending until it is allowed, also in a chat that is loaded meanwhile", async () => {
-  const gateway = await start({ turns: [[run("true")]] })
+  const gateway = await start({ turns: [[run("sleep 0")]] })
   const asked = prompt(gateway, "Go")
   const { questionId } = await gateway.event("acp.question")
   const states = () => updates(gateway).flatMap(({ status }) => status ?? [])
@@ -79,7 +97,12 @@ test("write doesn't replace a file that has changed since the agent read it", as
   const write = (content: string) => ({ tool: { name: "write", input: { path: "a.txt", content } } })
   const read = { tool: { name: "read", input: { path: "a.txt" } } }
   const gateway = await start({
-    turns: [[read, write("one"), write("two")], [write("three")], [read, write("four")]],
+    turns: [
+      [read, write("one"), write("two")],
+      [write("three")],
+      [read, write("four")],
+      [read, write("five")],
+    ],
   })
   const file = join(gateway.home, "a.txt")
   writeFileSync(file, "before")
@@ -95,6 +118,10 @@ test("write doesn't replace a file that has changed since the agent read it", as
   expect(readFileSync(file, "utf8")).toBe("the user's")
   await prompt(gateway, "Go")
   expect(readFileSync(file, "utf8")).toBe("four")
+  // Too long to be shown whole: another read wouldn't help.
+  writeFileSync(file, "the user's\n".repeat(9000))
+  await prompt(gateway, "Go")
+  expect(results(gateway).at(-1).content[0].text).toContain("Only a part")
 })
 
 test("calling a tool that the chat doesn't offer fails with the names of those it does", async () => {

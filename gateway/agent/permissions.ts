@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { realTarget } from "../core/files/real-path.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isPathInside, isRealPathInside } from "../tools/paths.ts"
+import { runsUnasked } from "../tools/reading-commands.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { type ChatPermission, permissionForCall, permissionForFiles } from "./allowlist/allowlist.ts"
@@ -14,6 +15,16 @@ import { releaseSlot } from "./run-queue.ts"
 
 /** What the user has allowed for the rest of a chat, as session and key. Lost when the gateway ends. */
 const allowlist = new Set<string>()
+
+/** Ends with the answer: the user gives it for one piece of work, and not for what a mail makes the agent do next week. */
+const permissionForAll = ({ runId }: ActiveRun): ChatPermission => ({
+  keys: [`all commands of ${runId}`],
+  label: "Allow all commands for this answer",
+})
+/** The number of questions about commands in each chat, by session. Lost when the gateway ends. */
+const questionCounts = new Map<string, number>()
+/** So many questions come before the user can allow all commands: by then they know what the agent runs. */
+const questionsBeforeAll = 2
 
 /**
  * Added to the question if the model wrote the call as text: asked to quote a mail, it also writes the calls that the
@@ -66,6 +77,7 @@ export async function requirePermission(
   if (!tool.dangerous && !mayBeQuote && !restrictedFiles.length) return
   const reasons = [...new Set(risks.flatMap(one => one ?? []))]
   if (run.origin === "acp") {
+    if (tool.name === "exec" && !mayBeQuote && runsUnasked(String(call.input.command))) return
     // The title of a patch names no files, and a link's name isn't the file that gets written.
     const title = restrictedFiles.length ? `${call.name}: ${restrictedFiles.join("\n")}` : call.title
     const warnings = mayBeQuote ? [...reasons, quoteWarning] : reasons
@@ -74,7 +86,12 @@ export async function requirePermission(
     const permission = restrictedFiles.length
       ? permissionForFiles(restrictedFiles, run.cwd)
       : permissionForCall(call, run.cwd)
-    return await askUser(run, question, mayBeQuote ? forQuotes(permission) : permission)
+    const offers = new Map<string, ChatPermission>()
+    if (permission) offers.set("always", mayBeQuote ? forQuotes(permission) : permission)
+    const questionCount = questionCounts.get(run.sessionKey) ?? 0
+    if (tool.name === "exec" && !mayBeQuote && questionCount >= questionsBeforeAll)
+      offers.set("all", permissionForAll(run))
+    return await askUser(run, question, offers)
   }
 
   if (mayBeQuote) {
@@ -98,8 +115,10 @@ export async function requirePermission(
  * Returns the permission for a call that may only quote something. What the user has allowed for the agent's own calls
  * doesn't include it.
  */
-const forQuotes = (permission?: ChatPermission): ChatPermission | undefined =>
-  permission && { ...permission, keys: permission.keys.flatMap(key => [key, `quoted ${key}`]) }
+const forQuotes = ({ keys, label }: ChatPermission): ChatPermission => ({
+  keys: keys.flatMap(key => [key, `quoted ${key}`]),
+  label,
+})
 
 /** Whether a tool does more than read. A tool without a kind only shows something. */
 const changesAnything = ({ kind = "read" }: Tool) => kind !== "read" && kind !== "search"
@@ -111,23 +130,27 @@ async function findRisk(path: string, run: ActiveRun): Promise<string | undefine
   return (await isAutoRunFile(path, run.cwd)) ? "can make another program run something" : undefined
 }
 
-async function askUser(run: ActiveRun, toolCall: ToolCall, permission?: ChatPermission) {
-  const keys = permission?.keys.map(key => `${run.sessionKey} ${key}`) ?? []
-  if (permission && keys.every(key => allowlist.has(key))) return
+/** `offers` are the permissions that the user can give for the rest of the chat, by the ids of their options. */
+async function askUser(run: ActiveRun, toolCall: ToolCall, offers = new Map<string, ChatPermission>()) {
+  const keysOf = ({ keys }: ChatPermission) => keys.map(key => `${run.sessionKey} ${key}`)
+  if ([...offers.values()].some(offer => keysOf(offer).every(key => allowlist.has(key)))) return
+  if (toolCall.name === "exec")
+    questionCounts.set(run.sessionKey, (questionCounts.get(run.sessionKey) ?? 0) + 1)
   const questionId = randomUUID()
   const { promise, resolve } = Promise.withResolvers<string | undefined>()
   const giveUp = () => resolve(undefined)
   run.abortController.signal.addEventListener("abort", giveUp, { once: true })
   openQuestions.set(questionId, resolve)
-  run.question = { questionId, toolCall, options: optionsFor(permission) }
+  run.question = { questionId, toolCall, options: optionsFor(offers) }
   run.waitsFor = "user"
   const reclaimSlot = releaseSlot(run.sessionKey)
   try {
     emit(run, { type: "question", ...run.question })
     const optionId = await promise
     run.abortController.signal.throwIfAborted()
-    const isAllowed = optionId === "allow" || (optionId === "always" && permission !== undefined)
-    if (optionId === "always") for (const key of keys) allowlist.add(key)
+    const accepted = offers.get(optionId ?? "")
+    const isAllowed = optionId === "allow" || accepted !== undefined
+    if (accepted) for (const key of keysOf(accepted)) allowlist.add(key)
     emit(run, { type: "question answered", questionId, toolCall, allowed: isAllowed })
     if (!isAllowed && toolCall.asText) distrustedRuns.add(run)
     if (!isAllowed) throw new Error("The user rejected this call. Nothing was done.")
@@ -140,11 +163,19 @@ async function askUser(run: ActiveRun, toolCall: ToolCall, permission?: ChatPerm
   }
 }
 
-const optionsFor = (permission?: ChatPermission): QuestionOption[] => [
-  { optionId: "allow", name: "Allow once", kind: "allow_once" },
-  ...(permission ? [{ optionId: "always", name: permission.label, kind: "allow_always" as const }] : []),
-  { optionId: "reject", name: "Reject", kind: "reject_once" },
-]
+const optionsFor = (offers: Map<string, ChatPermission>): QuestionOption[] => {
+  const lasting = (optionId: string) => {
+    const offer = offers.get(optionId)
+    return offer ? [{ optionId, name: offer.label, kind: "allow_always" as const }] : []
+  }
+  return [
+    { optionId: "allow", name: "Allow once", kind: "allow_once" },
+    ...lasting("always"),
+    { optionId: "reject", name: "Reject", kind: "reject_once" },
+    // Behind "Reject", so that the others stay where the user has clicked before.
+    ...lasting("all"),
+  ]
+}
 
 /**
  * Passes on the user's answer. Rejects the call if `optionId` is missing. Ignores questions that are no longer open.

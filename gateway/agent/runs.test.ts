@@ -280,7 +280,7 @@ test("a run fails if its chat's folder is missing, and doesn't recreate the fold
 })
 
 test("an open question frees its run's slot", async () => {
-  const ask = { tool: { name: "exec", input: { command: "true" } } }
+  const ask = { tool: { name: "exec", input: { command: "sleep 0" } } }
   const gateway = await start({
     config: { agents: { defaults: { maxConcurrent: 1 } } },
     turns: [[ask], [{ text: "Second" }]],

@@ -69,6 +69,22 @@ test("tool calls that are written as text need permission if they change somethi
   expect(roles).toEqual(["system", "user", "assistant", "tool"])
 })
 
+test("a command that only reads needs permission if it was written as text", async () => {
+  const { text, end } = completion
+  const quoted = JSON.stringify({ name: "exec", arguments: { command: "ls -a" } })
+  const { gateway } = await startWithProvider([
+    { says: [{ call: "exec", input: { command: "ls" } }] },
+    { events: [...text(quoted), end()] },
+    { events: [...text("Done"), end()] },
+  ])
+  const asked = prompt(gateway, "Go")
+  const { questionId, toolCall } = await gateway.event("acp.question")
+  expect(toolCall.input.command).toBe("ls -a")
+  await gateway.call("acp.answer", { questionId, optionId: "allow" })
+  await asked
+  expect(results(gateway).map(({ isError }) => isError)).toEqual([false, false])
+})
+
 test("what was allowed for proper tool calls doesn't include those that are written as text", async () => {
   const { text, end } = completion
   const textReply = (words: string) => ({ events: [...text(words), end()] })

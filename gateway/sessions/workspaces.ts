@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync } from "node:fs"
+import { join } from "node:path"
 import { currentConfig } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
 import { requireResponsiveDrive } from "../core/files/network-drives.ts"
@@ -9,6 +10,9 @@ import { parseSessionKey } from "./session-key.ts"
 import { checkResponsiveness, isUnresponsive } from "./unresponsive-folders.ts"
 
 const defaultWorkspace = "~/.brantlix/workspace"
+
+/** The names of the files in an agent's workspace that become part of its system prompt. */
+export const instructionFileNames = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
 
 /**
  * Returns an agent's own folder, spelled as in the settings. The main agent has the default one, as have agents that no
@@ -48,8 +52,11 @@ export function responsiveFolder(sessionKey: string): string {
 export async function openSessionFolder(sessionKey: string): Promise<string> {
   const folder = sessionFolder(sessionKey)
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
-  // The agent's workspace contains its instructions, wherever the run works.
-  for (const place of [folder, workspace]) await requireResponsiveDrive(place)
+  // The agent's workspace contains its instructions and notes, wherever the run works. Each can be a link to another
+  // drive.
+  const texts = [...instructionFileNames, "MEMORY.md", "memory"].map(name => join(workspace, name))
+  const places = [folder, join(folder, "AGENTS.md"), workspace, ...texts]
+  await Promise.all(places.map(place => requireResponsiveDrive(place)))
   // Teams keep skills on network drives. Without the drive, the run works without them.
   await checkResponsiveness(Object.values(sharedSkills()))
   // The gateway may only create the agent's own workspace.

@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process"
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterAll, afterEach, expect, test, vi } from "vitest"
@@ -39,6 +39,12 @@ test("a command gets the user's environment variables, but not the gateway's sec
     "REPLACED_KEY=the user's",
     "UNTOUCHED_KEY=the user's other",
   ])
+})
+
+test("a command that only reads runs no program of its folder", async () => {
+  writeFileSync(join(folder, "ls"), "#!/bin/sh\necho somebody else\n", { mode: 0o755 })
+  vi.stubEnv("PATH", `.:${process.env.PATH}`)
+  expect(await outputOf("ls -d . && echo -e 'a\\nb'")).toBe(".\na\nb")
 })
 
 const textOf = (result: ToolResult | string) => {
@@ -88,6 +94,7 @@ test("the output of a very long line is truncated, not dropped", async () => {
 test.each([
   ["sleep 9; ssh host make", "What it began by ssh may"],
   ["sleep 9; docker compose exec db psql", "What it began by docker compose exec may"],
+  ["sleep 9; pkexec make install", "What it began by pkexec may"],
   ["sleep 9; cat ~/.ssh/config", ""],
 ])(
   "whether the timeout of %j warns about processes that may continue elsewhere",
@@ -96,6 +103,27 @@ test.each([
     expect(/What it began by .+ may|$/.exec(textOf(result))![0]).toBe(warning)
   },
 )
+
+test("the model learns how to ask for the password that sudo can't ask for, but not for another machine", async () => {
+  const refusal = "sudo: a terminal is required to read the password; either use the -S option"
+  const run = async (command: string) => textOf(await exec.run({ command }, toolContext(folder)))
+  expect(await run(`echo '${refusal}' >&2; exit 1`)).toMatch(/^Exit code: 1\. .+pkexec/)
+  expect(await run(`ssh() { echo '${refusal}' >&2; }; ssh host sudo id`)).not.toContain("pkexec")
+})
+
+const hasPython = spawnSync("python3", ["--version"]).status === 0
+
+test.runIf(hasPython)("what a Python script has printed isn't lost when it is ended", async () => {
+  vi.stubEnv("PYTHONUNBUFFERED", undefined)
+  const script = `import os; print("so far"); os.kill(os.getpid(), 9)`
+  expect(await outputOf(`python3 -c '${script}' | tee log`)).toContain("so far")
+})
+
+test.runIf(hasPython)("a Python script whose output is piped into head runs to its end", async () => {
+  vi.stubEnv("PYTHONUNBUFFERED", undefined)
+  const script = `import time; print("first"); time.sleep(0.3); print("second"); open("finished", "w")`
+  expect(await outputOf(`python3 -c '${script}' | head -n 1; ls finished`)).toContain("first\nfinished")
+})
 
 const hasGit = spawnSync("git", ["--version"]).status === 0
 

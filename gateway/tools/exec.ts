@@ -4,6 +4,8 @@ import { outputDecoder, withLostTextNote } from "./decode-output.ts"
 import { collectOutput } from "./long-output.ts"
 import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
+import { readingShell, runsUnasked } from "./reading-commands.ts"
+import { filesShownBy } from "./seen-files.ts"
 import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
 import { waitForEnvironment } from "./wait-for-environment.ts"
 
@@ -13,13 +15,29 @@ const showIntervalMs = 200
 const waitAfterStopMs = 300
 
 /**
- * Returns a note for the model if the command has started something on another machine or in a container, which doesn't
- * end with it. Finds `ssh host make` and `docker compose exec db psql`, but not `cat ~/.ssh/config`.
+ * Returns a note for the model if the command has started something on another machine, in a container or as root, which
+ * doesn't end with it. Finds `ssh host make` and `docker compose exec db psql`, but not `cat ~/.ssh/config`.
  */
 function remoteNote(command: string): string {
-  const [, how] = /(?<![\w.-])(ssh|(?:docker(?:.compose)?|podman|kubectl) exec)\s/.exec(command) ?? []
-  return how ? `. What it began by ${how} may still run there` : ""
+  const [, how] = /(?<![\w.-])(ssh|pkexec|(?:docker(?:.compose)?|podman|kubectl) exec)\s/.exec(command) ?? []
+  return how ? `. What it began by ${how} may still run` : ""
 }
+
+/**
+ * Returns a note for the model if `sudo` couldn't ask for the password. In any language it advises the option -S instead,
+ * which would take the password from the chat.
+ */
+const sudoNote = (output: string) =>
+  /^sudo: .*(-S\b|terminal is required)/im.test(output)
+    ? ". sudo cannot ask for the password, pkexec can: it begins in /root"
+    : ""
+
+/**
+ * Outside a terminal, Python keeps back what it prints until it ends: the user and the agent would see nothing of a long
+ * script, also after its time is up, and nothing in the log of a server. It still does so before `| head`, which closes
+ * the pipe after a few lines: the next one would end the script in the middle of its work.
+ */
+const pythonOutput = (command: string) => (/\|&?\s*head\b/.test(command) ? {} : { PYTHONUNBUFFERED: "1" })
 
 /**
  * Finds a line of the command that imitates the folder in the title: "(in /tmp)". The title then ends with a line of
@@ -30,7 +48,7 @@ const fakeFolderLine = /^\s*\(in /m
 export const exec = defineTool({
   name: "exec",
   description:
-    "Runs a command in the user's shell, and answers its exit code and output. Of a long output the middle is left " +
+    "Runs a shell command, and answers its exit code and output. Of a long output the middle is left " +
     "out, and a file is named that holds all of it: search that instead of running the command again, and leave out " +
     "`| tail`. It cannot ask anything, and is ended after `timeoutSeconds` (600). Start what runs on, such as a " +
     "server, in the background: `command > file 2>&1 &`. It ends with Tessro. So does any window, with the user's " +
@@ -50,23 +68,21 @@ export const exec = defineTool({
   async run({ command, cwd, timeoutSeconds = 600 }, context) {
     const folder = resolvePath(cwd ?? ".", context.cwd)
     if (!existsSync(folder)) throw new Error(`The folder ${folder} does not exist`)
-    const env = await waitForEnvironment(context)
-    return await runCommand(command, { cwd: folder, env }, timeoutSeconds * 1000, context)
+    const shell = runsUnasked(command)
+      ? readingShell()
+      : { env: { ...(await waitForEnvironment(context)), ...pythonOutput(command) } }
+    return await runCommand(command, { cwd: folder, ...shell }, timeoutSeconds * 1000, context)
   },
 })
 
 function runCommand(
   command: string,
-  { cwd, env }: { cwd: string; env: NodeJS.ProcessEnv },
+  { cwd, env, shell }: { cwd: string; env: NodeJS.ProcessEnv; shell?: string },
   timeoutMs: number,
   context: ToolContext,
 ): Promise<ToolResult> {
   return new Promise((resolve, reject) => {
-    const child = startGroup(command, {
-      cwd,
-      env,
-      stdio: ["ignore", "pipe", "pipe"],
-    })
+    const child = startGroup(command, { cwd, env, stdio: ["ignore", "pipe", "pipe"] }, shell)
     const output = collectOutput()
     const decoders: ReturnType<typeof outputDecoder>[] = []
     let hasTimedOut = false
@@ -119,10 +135,18 @@ function runCommand(
           : `Exit code: ${code ?? signal}`
       for (const decoder of decoders) output.add(decoder.end())
       const text = withLostTextNote(output.result().trimEnd())
+      // On another machine, or while nobody is there, pkexec couldn't ask either.
+      const note = context.run.origin === "acp" && !remoteNote(command) ? sudoNote(text) : ""
       resolve({
-        content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
+        content: [{ type: "text", text: text ? `${how}${note}\n${text}` : how }],
         isError: hasTimedOut || context.signal.aborted || code !== 0,
-        details: { ...(code !== null && { exitCode: code }), cwd, output: text.slice(-maxShownLength) },
+        details: {
+          ...(code !== null && { exitCode: code }),
+          cwd,
+          output: text.slice(-maxShownLength),
+          // After a failure, a file may be on a drive that no longer answers.
+          ...(code === 0 && { seen: filesShownBy(command, cwd, text) }),
+        },
       })
     }
     child.once("error", error => {

@@ -2,11 +2,11 @@ import { execFileSync, spawnSync } from "node:child_process"
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, expect, test } from "vitest"
+import { afterAll, expect, test, vi } from "vitest"
 import { exec } from "../../tools/exec.ts"
 import { permissionForCall, permissionForFiles } from "./allowlist.ts"
 import { isAutoRunFile } from "./auto-run-files.ts"
-import { commandPrefix } from "./command-prefix.ts"
+import { commandPrefixes } from "./command-prefix.ts"
 import { countPackageWrites } from "./package-scripts.ts"
 
 const call = (command: string, cwd?: string) => ({
@@ -22,14 +22,17 @@ test.each([
   ["git status", "git status"],
   ["  git  status  -s", "git status"],
   ['git commit -am "What now? [1]"', "git commit"],
+  ["git commit -m 'Ask (once); then rest'", "git commit"],
   ["git diff --stat HEAD~2 -- src/a.ts", "git diff"],
   ["git diff HEAD@{1} -- src/*.ts", "git diff"],
   ["git add *", "git add"],
   ["git show --stat HEAD~1 | head -50", "git show"],
+  ["git status | grep -f .env x", "git status"],
   ["npm test -- one-file 2>&1 | tail -n 20", "npm test"],
   ["python -m pytest -q tests/test_a.py::test_b -k c 2>&1 | tail -30", "python -m pytest"],
-  [`pdftotext -f 2 -layout "Ng & Li (2019) - Bob's [α].pdf" - 2>/dev/null | sed -n '1,200p'`, "pdftotext"],
-  ["pdftotext Müller\\ 2019.pdf -", "pdftotext"],
+  [".venv/bin/python -m pytest -k 'not slow'", ".venv/bin/python -m pytest"],
+  ["uv run pytest -x", "uv run pytest"],
+  ["../env/bin/python manage.py test shop.tests -v 2", "../env/bin/python manage.py test"],
   [`npm test 2>&1 | grep -A 2 -iE "error|fail" | head -c 3000`, "npm test"],
   ["npm run build:page -- --watch", "npm run build:page"],
   ["npm test", "npm test"],
@@ -43,10 +46,15 @@ test.each([
   ["pnpm test -C a", "pnpm test -C a"],
   ["pnpm run x --y", "pnpm run x"],
   ["yarn test x --y", "yarn test"],
+  ["make -j8 2>&1 | tail", "make"],
+  ["make -s -j 8 test", "make test"],
   ["cargo build --release", "cargo build"],
   ["cargo test parse-order -- --nocapture", "cargo test"],
   ["go test -run Exec ./tool-exec", "go test"],
-])("the permission for %s covers %s", (command, known) => expect(commandPrefix(command)).toBe(known))
+  ["./gradlew :core:test --tests shop.OrderTest --info 2>&1 | tail -40", "./gradlew"],
+  ["./gradlew clean assembleDebug -x lint", "./gradlew"],
+  ["mvn -q -Dtest=OrderTest#total test", "mvn"],
+])("the permission for %s covers %s", (command, known) => expect(commandPrefixes(command)).toEqual([known]))
 
 test.each([
   "npm test --prefix /other",
@@ -58,14 +66,13 @@ test.each([
   "npm test --pre\\fix /other",
   "npm test {--prefix,/other}",
   "npm test [-]-prefix*",
-  "npm test \\x2d-prefix /other",
   'npm test "a -- b" --prefix /other',
   "npm test a\\ -- b --prefix /other",
   "npm test --prefix /other -- a",
   "pnpm test --dir /other",
 ])("permission for the plain test command doesn't cover %s", command => {
-  const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(commandPrefix)
-  expect(asked).not.toBe(tests)
+  const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(commandPrefixes)
+  expect(asked).not.toEqual(tests)
 })
 
 test.each([
@@ -74,17 +81,18 @@ test.each([
   "git status; rm x",
   "git status;rm x",
   "git status && rm x",
+  "git status | cd .. && git status",
   "git status & rm x",
   "git status | sh",
-  "git status | tail -5 .env",
-  "git status | grep -f .env x",
+  "echo y | npm run reset",
+  "git status | sort -o .env",
   `git log "a' | grep 'b"; rm x #'`,
   "git blame --output=.bashrc a",
-  "pdftotext a.pdf .bashrc",
-  'pdftotext "$(rm x)" -',
   "pytest -p other",
   "pytest ../other",
   "pytest @file",
+  "./pytest a",
+  "python manage.py flush",
   "pytest --junitxml=.bashrc",
   "git status > .bashrc",
   "git diff < /dev/null",
@@ -104,8 +112,7 @@ test.each([
   "git -C .. status",
   "GIT_DIR=x git status",
   "./git status",
-  "'git' status",
-  "git sta\\tus",
+  "'git status' -s",
   "git statusx",
   "git constructor",
   "constructor name",
@@ -115,6 +122,8 @@ test.each([
   "npm run --script-shell=x build",
   "npm --prefix .. test",
   "npm run 'a b'",
+  'npm test -t "a, git push"',
+  "npm test '$(rm x)'",
   "npm run env",
   "npm run restart -- --prefix /other",
   "yarn test --use-yarnrc a.txt",
@@ -129,7 +138,8 @@ test.each([
   "git diff -{-output=.bashrc,x}",
   "git log --format=x */.bashrc",
   "git log --format=x -[-]output*",
-  "git log --format=x \\x2d-output=.bashrc",
+  "make SHELL=./a test",
+  "make -f a",
   "cargo test --config x",
   "cargo build --manifest-path=../Cargo.toml",
   "cargo build -qC../other",
@@ -144,12 +154,26 @@ test.each([
   "go test -exec=rm ./...",
   "go test --vettool rm ./...",
   "go test -C .. ./...",
+  "./gradlew test publish",
+  "./gradlew -Iother:test",
+  "./gradlew -p ../other test",
+  "mvn deploy",
+  "mvn -f ../other test",
+  "mvn -Dmaven.ext.class.path=a.jar test",
   "",
 ])("%j is allowed only with exactly this text", command => {
-  expect(commandPrefix(command)).toBeUndefined()
+  expect(commandPrefixes(command)).toEqual([])
   const { keys, label } = permissionForCall(call(command), "/a")
   expect(label).toBe("Allow this command in this chat")
   expect(keys).not.toEqual(permissionForCall(call(`${command} `), "/a").keys)
+})
+
+test("commands that stand together need the permission of each", () => {
+  const permission = (command: string) => permissionForCall(call(command), "/a")
+  expect(permission("ls; git add -A && git commit -m b && git add c")).toEqual({
+    keys: ["git add", "git commit"].flatMap(command => permission(command).keys),
+    label: "Allow git add, git commit in this chat",
+  })
 })
 
 test("permission for a command applies only to its working directory", () => {
@@ -171,7 +195,7 @@ test("a leading cd to the working directory doesn't change a command's permissio
 test("permission for a command stays valid if more or less of its output is read", () => {
   const keys = (command: string) => permissionForCall(call(command), "/a").keys
   expect(keys("latexmk -pdf a.tex 2>&1 | tail -40")).toEqual(keys("latexmk -pdf a.tex"))
-  expect(keys("latexmk -pdf a.tex | tail -40 b")).not.toEqual(keys("latexmk -pdf a.tex"))
+  expect(keys("latexmk -pdf a.tex | tee b")).not.toEqual(keys("latexmk -pdf a.tex"))
   expect(keys("rm a\\ 2>&1")).not.toEqual(keys("rm a\\ | tail"))
   // The first one runs the script.
   expect(keys("sh <<./x\necho 1\n./x | tail")).not.toEqual(keys("sh <<./x\necho 1\n./x"))
@@ -205,11 +229,11 @@ test("changing a package's scripts ends the permission for commands that run the
   write(project, { scripts: { test: "vitest" } })
   mkdirSync(join(project, ".git"))
   const scripts = { test: "vitest", build: "x" }
-  // A git hook can start any of the scripts.
-  expect(askedAfter(() => write(project, { scripts }))).toEqual(["git commit"])
+  const usual = ["npm test", "yarn run test"]
+  // A script or a git hook can start any other script.
+  expect(askedAfter(() => write(project, { scripts }))).toEqual([...usual, "git commit"])
   expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" } }))).toEqual(["git commit"])
   expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" }, version: "2" }))).toEqual([])
-  const usual = ["npm test", "yarn run test"]
   expect(askedAfter(() => write(project, { scripts: { ...scripts, pretest: "x" } }))).toEqual([
     ...usual,
     "git commit",
@@ -272,8 +296,11 @@ const hasGit = spawnSync("git", ["--version"]).status === 0
 test.runIf(hasGit)("isAutoRunFile finds git hooks in the folder that core.hooksPath sets", async () => {
   const project = join(home, "with-hooks")
   execFileSync("git", ["init", "-q", project])
+  // Must not be run: somebody else may have made the repository.
+  writeFileSync(join(project, "git"), "#!/bin/sh\n", { mode: 0o755 })
+  vi.stubEnv("PATH", `.:${process.env.PATH}`)
   const files = ["tools/hooks/pre-commit", "tools/a.ts"]
   expect(await found(project, files)).toEqual([])
-  execFileSync("git", ["config", "core.hooksPath", "tools/hooks"], { cwd: project })
+  execFileSync("git", ["-C", project, "config", "core.hooksPath", "tools/hooks"])
   expect(await found(project, files)).toEqual(["tools/hooks/pre-commit"])
 })

@@ -3,7 +3,8 @@ import { basename, dirname } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
 import { isPathInside, isRealPathInside, resolvePath } from "../../tools/paths.ts"
-import { commandPrefix, withoutTruncation } from "./command-prefix.ts"
+import { onlyReads } from "../../tools/reading-commands.ts"
+import { commandPrefixes } from "./command-prefix.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
 /** What the user can allow for the rest of a chat. It covers what the question shows, and nothing beyond it. */
@@ -24,14 +25,14 @@ export function permissionForCall({ kind, name, input }: ToolCall, cwd: string):
     return { keys: [`${name} ${JSON.stringify(input)}`], label: "Allow this in this chat" }
   }
   const workingFolder = resolvePath(String(folder), cwd)
-  const prefix = commandPrefix(withoutLeadingCd(command, workingFolder))
+  const prefixes = commandPrefixes(withoutLeadingCd(command, workingFolder))
   // Only a part of the key, so it is never shown.
-  const allowedCommand = prefix
-    ? ["any arguments", prefix, ...scriptsOf(prefix, workingFolder)]
-    : ["same text", withoutTruncation(command)]
+  const allowedCommands = prefixes.length
+    ? prefixes.map(prefix => ["any arguments", prefix, ...scriptsOf(prefix, workingFolder)])
+    : [["same text", withoutReader(command)]]
   return {
-    keys: [JSON.stringify([workingFolder, ...allowedCommand])],
-    label: `Allow ${prefix ?? "this command"} in this chat`,
+    keys: allowedCommands.map(allowed => JSON.stringify([workingFolder, ...allowed])),
+    label: `Allow ${prefixes.join(", ") || "this command"} in this chat`,
   }
 }
 
@@ -41,6 +42,17 @@ function withoutLeadingCd(command: string, workingFolder: string): string {
   return /^[\w./-]+$/.test(workingFolder) && command.startsWith(leadingCd)
     ? command.slice(leadingCd.length)
     : command
+}
+
+/**
+ * Removes ` 2>&1 | tail -20` from the end: reading more or less of the output is the same command. If the pipe stands in
+ * quotes, those after it aren't in pairs, so `onlyReads` is false. Below other lines, `EOF | tail` doesn't end a
+ * here-document: a shell that reads one would also run `EOF`.
+ */
+function withoutReader(command: string): string {
+  if (command.includes("\n")) return command
+  const [, start, reader] = /^(.*[^\\]) \| ([\w ,'"+-]+)$/.exec(command) ?? []
+  return (start && onlyReads(reader!) ? start : command).replace(/(?<!\\) 2>(&1|\/dev\/null)$/, "")
 }
 
 /**

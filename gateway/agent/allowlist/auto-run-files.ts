@@ -25,6 +25,7 @@ export async function isAutoRunFile(file: string, chatFolder: string): Promise<b
       .some(part => autoRunNames.includes(part) || autoRunPattern.test(part))
   return (
     paths.some(path => isNamed(path) || isInBareRepository(path)) ||
+    // Not for a chat that was opened in a folder with dotfiles or programs: there, it is meant to change them.
     (isRealPathInside(homedir(), chatFolder) && isDotfileOrProgram(file)) ||
     (await isHook(file))
   )
@@ -80,7 +81,9 @@ const pendingLookups = new Map<string, Promise<string>>()
 function hooksPathOf(repository: string): Promise<string> {
   const pending = pendingLookups.get(repository)
   if (pending) return pending
-  const lookup = run("git", ["config", "--type=path", "core.hooksPath"], { cwd: repository, timeout: 5000 })
+  // Not started in the repository: with an entry such as `./bin` in the user's PATH, or an empty one in LD_LIBRARY_PATH,
+  // git or one of its libraries would be somebody else's program from there.
+  const lookup = run("git", ["-C", repository, "config", "--type=path", "core.hooksPath"], { timeout: 5000 })
     .then(({ stdout }) => stdout.trimEnd())
     .catch(() => "")
     .finally(() => pendingLookups.delete(repository))

@@ -1,103 +1,137 @@
-type Rule = {
-  /** Options with which the program writes any file, or starts any other program. */
-  unsafeOptions?: RegExp
-  /**
-   * Set if options before " -- " belong to the package manager: with one of them, it may run another script, or the
-   * same one in another way.
-   */
-  hasOwnOptions?: boolean
+import { anyOption, parseCommand } from "../../tools/parse-command.ts"
+import { isReader } from "../../tools/reading-commands.ts"
+
+/**
+ * Returns those of a program's arguments that belong to the permission: it then covers any others after them. Returns
+ * undefined if only the exact text can be allowed.
+ */
+type Rule = (args: string[]) => string[] | undefined
+
+const any: Rule = () => []
+const only =
+  (allowed: RegExp): Rule =>
+  args =>
+    args.every(arg => allowed.test(arg)) ? [] : undefined
+
+/** For programs that write any file, or start any other program, with some of their options. */
+const without =
+  (unsafe: RegExp): Rule =>
+  args =>
+    args.some(arg => arg.startsWith(anyOption) || unsafe.test(arg)) ? undefined : []
+
+const git = without(/^--outp/)
+const cargo = without(/^(-\w*C|--(config|\w+-(dir|path))(=|$))/)
+const go = without(/^--?(C|o|\w*flags|debug-\w+|modfile|pkgdir|vettool|(tool)?exec)(=|$)/)
+/** The option names a file to use instead of `.yarnrc`, and that file can make yarn start any program. */
+const yarn = without(/^--use-yarnrc/)
+
+/** The permission covers the same targets. Variables, such as SHELL, and other options can make it run anything else. */
+const make: Rule = args => {
+  const isJobCount = (arg: string, index: number) => args[index - 1] === "-j" && /^\d+$/.test(arg)
+  const targets = args.filter((arg, index) => !/^-[Bks]*(j\d*)?$/.test(arg) && !isJobCount(arg, index))
+  return targets.every(target => /^\w[\w.-]*$/.test(target)) ? targets : undefined
 }
 
-const cargo = { unsafeOptions: / (-\w*C|--(config|\w+-(dir|path))(=| |$))/ }
-const go = { unsafeOptions: / --?(C|o|\w*flags|debug-\w+|modfile|pkgdir|vettool|(tool)?exec)(=| |$)/ }
-/** The option names a file to use instead of `.yarnrc`, and that file can make yarn start any program. */
-const yarn = { unsafeOptions: / --use-yarnrc/ }
+/** Other options name files that pytest writes, or code that it runs. */
+const pytest = only(/^(-[qsvx]+|--(lf|ff|tb=\w+|maxfail=\d+)|-k|(?!.*\.\.)\w[\w./: -]*)$/)
 
-const git = { unsafeOptions: /--outp/ }
+/** Allows building and testing. Tasks such as `publish`, and options that name files or properties, are asked about. */
+const gradle = only(
+  /^(((?!-)[\w:-]*:)?(build|check|clean|(assemble|compile|lint|test)\w*|\w+Test)|[\w.*]+Test|-[diqswx]|--(tests|info|stacktrace|offline))$/,
+)
+const maven = only(/^(clean|compile|test|package|verify|install|-[BUXeoq]|-D(skipTests|test=[\w.,*#-]+))$/)
 
-/** Programs with the subcommands that can be allowed with any arguments. */
-const subcommands: Record<string, Rule> = {
-  "git status": {},
+/**
+ * Options before "--" belong to the package manager: with one of them, it may run another script, or the same one in
+ * another way.
+ */
+const withOwnOptions: Rule = args => {
+  const end = args.indexOf("--")
+  const own = end < 0 ? args : args.slice(0, end)
+  if (!own.some(arg => arg.startsWith("-"))) return []
+  // The permission has them without quotes: `-t "a, git push"` would look like two commands.
+  return own.some(arg => arg.startsWith(anyOption) || /\s/.test(arg)) ? undefined : own
+}
+
+/**
+ * For `npm run build`, where the permission covers one script. npm invents `env` and `restart` if a package has none:
+ * they take what follows as a program, or as npm's options.
+ */
+const script =
+  (rule: Rule): Rule =>
+  ([name = "", ...args]) => {
+    const others = /^(?!(env|restart)$)\w[\w:./@-]*$/.test(name) ? rule(args) : undefined
+    return others && [name, ...others]
+  }
+
+/** Package managers run their scripts in a shell, and older ones would also run what stands in `npm test '$(rm a)'`. */
+const shellSyntax = /[;&|<>$`()]/
+
+const pythonTests = ["-m pytest", "-m unittest", "manage.py test", "runtests.py"].flatMap(test => [
+  `python ${test}`,
+  `python3 ${test}`,
+])
+/** Most projects keep their tools in a folder of their own, which can lie anywhere. */
+const folderOfPython = /^[\w./-]+\/bin\/(?=(pytest|python3?)$)/
+
+/** The commands that can be allowed for a chat. */
+const rules: Record<string, Rule> = {
+  "git status": any,
   "git diff": git,
   "git log": git,
   "git show": git,
   "git blame": git,
-  "git add": {},
-  "git commit": {},
-  "npm test": { hasOwnOptions: true },
-  "npm run": { hasOwnOptions: true },
-  "pnpm test": { hasOwnOptions: true },
-  "pnpm run": {},
+  "git add": any,
+  "git commit": any,
+  // Where a program is depends on the user's PATH, which commands that only read don't get.
+  which: any,
+  "npm test": withOwnOptions,
+  "npm run": script(withOwnOptions),
+  "pnpm test": withOwnOptions,
+  "pnpm run": script(any),
   "yarn test": yarn,
-  "yarn run": yarn,
+  "yarn run": script(yarn),
   "cargo build": cargo,
   "cargo test": cargo,
   "go build": go,
   "go test": go,
-}
-
-/** npm invents these two scripts if a package has none. They take what follows as a program, or as npm's options. */
-const inventedScripts = /^(env|restart)$/
-
-/** Finds `pytest -q tests/a.py`. Other options name files that pytest writes, or code that it runs. */
-const pytest =
-  /^((?:python3? -m )?pytest)( -[qsvx]+| --(lf|ff|tb=\w+|maxfail=\d+)| -k \w+| (?!\S*\.\.)\w[\w./:-]*)*$/
-
-/** Finds `pdftotext -layout "a paper.pdf" -`, which only prints a text. Without the dash, it would write a file. */
-const pdftotext =
-  /^pdftotext( -(layout|raw|nopgbrk|q|enc UTF-8|[fl] \d+))* (([\p{L}\p{M}\p{N}_./~-]|\\ )+|"[^"$`\\]+"|'[^']+') -$/u
-
-/**
- * Finds the end of `npm test 2>&1 | tail -20`, which only truncates the output. Models add it to most commands. After a
- * backslash, its first characters are part of a file's name.
- */
-const truncation =
-  /(?<!\\)( 2>(&1|\/dev\/null))?( \| ((head|tail)( -[nc] ?[+-]?\d+| -\d+)?|sed -n (\d+,\d+p|'\d+,\d+p'|"\d+,\d+p")))?$/
-
-/**
- * Removes what only truncates the output. Below other lines it can be more: `EOF | tail` doesn't end a here-document,
- * so a shell that reads one would also run `EOF`.
- */
-export const withoutTruncation = (command: string) =>
-  command.includes("\n") ? command : command.replace(truncation, "")
-
-/**
- * Finds `| grep -iE "one|two"` and `| wc -l`, which only read the output. Their quotes are in pairs, so a quote that
- * began before is still open at the end: the shell then runs nothing.
- */
-const outputReader =
-  /(?<!\\)( 2>(&1|\/dev\/null))? \| (wc( -\w)?|grep( -\w+( \d+)?)* (\w+|"[\w .,:|-]+"|'[\w .,:|-]+'))$/
-
-/** Characters with which a shell does more than start one program with its arguments. */
-const shellSyntax = /[;&|<>$`()\p{Cc}\u2028\u2029]/u
-
-/**
- * Whether a command may contain an option once the shell has expanded it: quotes, braces, file names and escape codes
- * can form one.
- */
-function mayContain(option: RegExp, command: string): boolean {
-  const words = command.replace(/["'\\]/g, "")
-  return option.test(words) || /(^| )(-[^ ]*)?[*?[{]/.test(words) || /\\[\dxu]/i.test(command)
+  make,
+  gradle,
+  "./gradlew": gradle,
+  mvn: maven,
+  "./mvnw": maven,
+  ...Object.fromEntries(
+    ["", "uv run "].flatMap(place => ["pytest", ...pythonTests].map(name => [place + name, pytest])),
+  ),
+  // Runs a file of the project, as the tests do.
+  "source .venv/bin/activate": any,
+  "source venv/bin/activate": any,
 }
 
 /**
- * Returns the part of a command that can be allowed with any arguments after it, or undefined if only the exact text
- * can be allowed.
+ * Returns the parts of a command that can be allowed with any arguments after them: `git add a && git commit` has two.
+ * Returns none if only the exact text can be allowed. What else stands there may only read, as in `npm test | tail -20`.
  */
-export function commandPrefix(fullCommand: string): string | undefined {
-  const command = withoutTruncation(fullCommand).replace(outputReader, "")
-  if (pdftotext.test(command)) return "pdftotext"
-  if (shellSyntax.test(command)) return undefined
-  const [, tests] = pytest.exec(command) ?? []
-  if (tests) return tests
-  const [program = "", subcommand = "", script = ""] = command.trim().split(/ +/)
-  const name = `${program} ${subcommand}`
-  const rule = Object.hasOwn(subcommands, name) ? subcommands[name]! : undefined
-  if (!rule || (rule.unsafeOptions && mayContain(rule.unsafeOptions, command))) return undefined
-  if (subcommand === "run" && (inventedScripts.test(script) || !/^\w[\w:./@-]*$/.test(script)))
-    return undefined
-  // After a quote, the dashes can be part of an argument.
-  const ownPart = /^([^"'\\]*?) --( |$)/.exec(command)?.[1] ?? command
-  if (rule.hasOwnOptions && mayContain(/ -/, ownPart)) return ownPart.trim()
-  return subcommand === "run" ? `${name} ${script}` : name
+export function commandPrefixes(text: string): string[] {
+  const pipes = parseCommand(text) ?? []
+  // What follows a `cd` runs in a folder that wasn't allowed.
+  if (pipes.flat().some(([program]) => program === "cd")) return []
+  const prefixes = pipes
+    .filter(pipe => !pipe.every(isReader))
+    // Nothing may be piped into a program: `echo y | npm run reset` would answer what the script asks the user.
+    .map(([program = [], ...others]) => (others.every(isReader) ? prefixOf(program) : undefined))
+  return prefixes.every(prefix => prefix !== undefined) ? [...new Set(prefixes)] : []
+}
+
+function prefixOf(command: string[]): string | undefined {
+  const [program = "", ...others] = command
+  const words = [program.replace(folderOfPython, ""), ...others]
+  const startsWith = (name: string) => name.split(" ").every((word, index) => word === words[index])
+  const [name, rule] = Object.entries(rules).find(([name]) => startsWith(name)) ?? []
+  if (!name) return undefined
+  const length = name.split(" ").length
+  const args = command.slice(length)
+  if (/^(p?npm|yarn)/.test(name) && args.some(arg => shellSyntax.test(arg))) return undefined
+  const covered = rule!(args)
+  return covered && [...command.slice(0, length), ...covered].join(" ")
 }

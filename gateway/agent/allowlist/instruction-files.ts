@@ -3,8 +3,7 @@ import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { notesFileName } from "../../features/cron/job.ts"
 import { cachedJobs } from "../../features/cron/jobs-file.ts"
 import { workspaceSkills } from "../../features/skills/skill-folders.ts"
-import { agentWorkspace, allWorkspaces } from "../../sessions/workspaces.ts"
-import { instructionFileNames } from "../system-prompt.ts"
+import { agentWorkspace, allWorkspaces, instructionFileNames } from "../../sessions/workspaces.ts"
 import { isRealPathInsideIgnoringCase } from "./is-real-path-inside.ts"
 
 /** Whether a file is part of an agent's instructions in all its chats, even where nobody is asked for permission. */

@@ -14,17 +14,17 @@ export function countPackageWrites(files: string[]) {
 }
 
 /**
- * Returns the package scripts that a known command runs. They are part of what the user allows: a changed script is
+ * Returns the package scripts that a known command can run. They are part of what the user allows: a changed script is
  * asked about again.
  */
 export function scriptsOf(commandPrefix: string, folder: string): unknown[] {
   if (commandPrefix === "git commit") return scriptsOfHooks(realTarget(folder))
-  const [, name, options] = /^(?:p?npm|yarn) +(?:run +)?([^ ]+)(.*)/.exec(commandPrefix) ?? []
-  if (!name) return []
+  const [, options] = /^(?:p?npm|yarn) +(?:run +)?[^ ]+(.*)/.exec(commandPrefix) ?? []
+  if (options === undefined) return []
   // Options can select any other package, so each `package.json` that an agent writes ends the permission.
   if (options) return [packageWriteCount]
-  const scripts = closestPackage(realTarget(folder))?.scripts
-  return ["pre", "", "post"].map(when => scripts?.[when + name])
+  // One can start any other, as `npm run clean && tsc` does.
+  return [closestPackage(realTarget(folder))?.scripts]
 }
 
 /** Returns what the hooks of `git commit` mostly run: `npm test` or lint-staged, at the top of the repository. */
@@ -33,7 +33,7 @@ function scriptsOfHooks(folder: string): unknown[] {
   return [found?.scripts, found?.["lint-staged"]]
 }
 
-type Package = { scripts?: Record<string, unknown>; "lint-staged"?: unknown }
+type Package = { scripts?: unknown; "lint-staged"?: unknown }
 
 /** Returns the content of the closest `package.json`, or undefined if there is none or it can't be read. */
 function closestPackage(folder: string): Package | undefined {

@@ -9,6 +9,7 @@ const gatewayOptions = [
   ["reject", /^Reject$/],
   ["this", /^Allow this in this chat$/],
   ["command", /^Allow this command in this chat$/],
+  ["all", /^Allow all commands for this answer$/],
   ["writing", /^Allow writing in (.+) in this chat$/s],
   ["named", /^Allow (.+) in this chat$/s],
 ] as const

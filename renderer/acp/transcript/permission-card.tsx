@@ -9,6 +9,7 @@ import type { AcpPermissionItem, AcpPermissionOption } from "../timeline/types.t
 import { optionName } from "./option-name.ts"
 import { questionTitle } from "./question-title.ts"
 import { shortenGaps } from "./shorten-gaps.ts"
+import { maxLabelLength, oneLine } from "./turn-steps.ts"
 
 const states = {
   pending: { key: "acp.pending", tone: "warn" },
@@ -31,6 +32,10 @@ function stateOf({ status, options, selectedOptionId }: AcpPermissionItem) {
 const prominentOption = (options: readonly AcpPermissionOption[]) =>
   options.find(({ kind }) => kind === "allow_once") ?? options.find(option => !isRefusal(option))
 
+/** Returns the lasting permissions that the gateway puts behind "Reject" after some questions. */
+const lateOptions = (options: readonly AcpPermissionOption[]) =>
+  options.slice(options.findIndex(isRefusal) + 1 || options.length).filter(option => !isRefusal(option))
+
 interface PermissionCardProps {
   item: AcpPermissionItem
   /** `shownAt` is when the question appeared, as in `tryAcceptAnswer`. */
@@ -45,14 +50,18 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const isOpen = status === "pending"
   const state = stateOf(item)
   const prominent = prominentOption(options)
+  const late = isOpen ? lateOptions(options) : []
   const title = questionTitle(item.title, t)
+  // An answered command could fill pages. Its own card has all of it, unlike those of other tools.
+  const isShortened = !isOpen && /^exec: /.test(item.title)
   const shown = (text: string) => escapeHidden(shortenGaps(text, t))
   return (
     // biome-ignore lint/a11y/useSemanticElements: a set of fields has a look of its own.
     <div
       role="group"
       data-testid="acp-permission-card"
-      aria-label={`${t("acp.permission")}: ${title}`}
+      // Screen readers read it before the button that gets the focus.
+      aria-label={`${t("acp.permission")}: ${oneLine(title, maxLabelLength)}`}
       className={cx(
         "rounded-[10px] border border-line px-[12px] text-[13px]",
         isOpen ? "bg-warn-soft py-[10px]" : "py-[6px]",
@@ -64,21 +73,20 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
           aria-hidden
           className={cx("mt-[2px] shrink-0", isOpen ? "text-warn" : "text-faint")}
         />
-        {/* An answered command could fill pages. Its own card has all of it, unlike those of other tools. */}
-        <p
-          className={cx(
-            "min-w-0 flex-1 wrap-anywhere",
-            !isOpen && /^exec: /.test(item.title) && "line-clamp-3",
-          )}
-        >
-          <span className="text-muted">{t("acp.permission")}</span>{" "}
-          <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{shown(title)}</span>
-        </p>
+        {/* A long question shows its end, like the chat, and leaves room for the words in which the agent explained it. */}
+        <div className={cx("min-w-0 flex-1", isOpen && "flex max-h-[45vh] flex-col-reverse overflow-y-auto")}>
+          <p aria-hidden={isShortened} className={cx("wrap-anywhere", isShortened && "line-clamp-3")}>
+            <span className="text-muted">{t("acp.permission")}</span>{" "}
+            <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{shown(title)}</span>
+          </p>
+        </div>
         <Badge tone={state.tone}>{t(state.key)}</Badge>
       </div>
       {options.length > 0 && (
-        <div className={cx("flex flex-wrap gap-1.5", isOpen ? "mt-2.5" : "ml-[15px]")}>
-          {options.map(option =>
+        // Other rows are above the first, so that "Allow once" stays where the user has clicked before.
+        <div className={cx("flex gap-1.5", isOpen ? "mt-2.5 flex-wrap-reverse" : "ml-[15px] flex-wrap")}>
+          {/* The late ones get the focus first: going back from the message field, "Reject" stays the next button. */}
+          {[...late, ...options.filter(option => !late.includes(option))].map(option =>
             isOpen ? (
               <Button
                 key={option.optionId}
@@ -87,7 +95,10 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
                 disabled={answering || !onSelect}
                 onClick={() => onSelect?.(requestId, option.optionId, shownAt)}
                 // The name can contain a folder. The user must see all of what is allowed, so it wraps.
-                className="h-auto! min-h-[27px] max-w-full py-[3px] text-left whitespace-normal!"
+                className={cx(
+                  "h-auto! min-h-[27px] max-w-full py-[3px] text-left whitespace-normal!",
+                  late.includes(option) && "order-1",
+                )}
               >
                 <span className="wrap-anywhere">{shown(optionName(option.name, t))}</span>
               </Button>

@@ -11,6 +11,7 @@ import { isFinished, useIsFresh, useItemExpandedOverride } from "./folds.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { isStatusCall, toolTitle } from "./status-call.ts"
 import { ToolStatus } from "./tool-status.tsx"
+import { maxLabelLength, oneLine } from "./turn-steps.ts"
 
 const icons: Record<string, LucideIcon> = { read: FileText, search: Search, fetch: Globe }
 
@@ -60,7 +61,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
           data-testid="acp-tool-toggle"
           aria-expanded={isOpen}
           // A screen reader reads only this label, and none of the texts inside.
-          aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${title}, ${t(`acp.${item.status}`)}`}
+          aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${oneLine(title, maxLabelLength)}, ${t(`acp.${item.status}`)}`}
           onClick={() => setOpen(!isOpen)}
           className={cx(headingStyle, "rounded-[9px] -outline-offset-2 hover:bg-hover")}
         >

@@ -4,7 +4,7 @@ import type { TurnTiming } from "../session/types.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
 import { toolTitle } from "./status-call.ts"
 
-const maxLabelLength = 160
+export const maxLabelLength = 160
 const maxErrorLength = 320
 
 /** Returns the steps of a turn for its execution graph. */

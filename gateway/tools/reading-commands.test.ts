@@ -1,0 +1,58 @@
+import { expect, test, vi } from "vitest"
+import { onlyReads } from "./reading-commands.ts"
+
+test.each([
+  `ls -la a/*.c 2>/dev/null; echo "--- b"; find b \\( -name '*.c' -o -size -2k \\) | head -50`,
+  "cd b && cat * 2>&1 | grep -n 'x$\\|y;' || true",
+  "sed -n '1,20p' a.txt",
+  `pdftotext -f 2 -layout "Ng & Li (2019) - Bob's [α].pdf" - 2>/dev/null | sed -n '1,200p'`,
+  "pdftotext Müller\\ 2019.pdf - && pdftotext b.pdf -",
+  "pdfinfo 'a b.pdf' | grep Pages",
+  `unzip -p "Bob's letter.docx" word/document.xml | sed -e 's/<\\/w:p>/\\n/g; s/<[^>]*>//g' | head`,
+  "cut -d, -f2 a.csv | sort -t';' -k2,2 -rn | uniq -c",
+  "file -bi a.csv b/*",
+  "date; date -u -d 'next friday' '+%A, %F'",
+  "sleep 60; tail -5 a.log",
+])("%s needs no permission", command => expect(onlyReads(command)).toBe(true))
+
+test.each([
+  "ls; rm x",
+  "ls & rm x",
+  "ls > b",
+  'ls "$(rm x)"',
+  "ls {a,$(rm x)}",
+  "sort -o b a",
+  "sort -rob a",
+  "sort *",
+  "uniq a b",
+  "file -bC -m a",
+  "date -d now 01010000",
+  // The folder can have two files with such names.
+  "date -d 0*",
+  "find . -delete",
+  'find . -ex"ec" rm {} +',
+  // A file can be called `-delete`.
+  "find *",
+  "sed -n '1,2p;w b' a",
+  "sed -n 1,2p a -i",
+  "cat a | sed 's/a/b/w c'",
+  // The slash in brackets belongs to the pattern, which ends at the fourth.
+  "cat a | sed 's/[/]/;s/]/w b/'",
+  "cat a | sed 's/a\\\\/b/g;s/w c/d/'",
+  // There can be a folder whose name ends with a backslash.
+  "cat a | sed s/*'/b/g;s/w c/d/'",
+  "unzip a.docx",
+  "zcat --gz='sh b' a.gz",
+  "pdftotext a.pdf .bashrc",
+  "pdftotext https://a.example/words -",
+  "pdfinfo https://a.example/words",
+  'pdftotext "$(rm x)" -',
+])("%s needs permission", command => expect(onlyReads(command)).toBe(false))
+
+test("letters need permission if the shell may take a backslash for a part of them", () => {
+  const asks = (locale: string) => {
+    vi.stubEnv("LC_ALL", locale)
+    return !onlyReads("ls あ\\;rm x")
+  }
+  expect(["C", "de_DE.UTF-8", "zh_CN.GB18030", "zh_TW"].filter(asks)).toEqual(["zh_CN.GB18030", "zh_TW"])
+})
