@@ -1,21 +1,18 @@
-import { type ComponentProps, isValidElement, type ReactNode } from "react"
+import type { ComponentProps, ReactNode } from "react"
 import { useTranslation } from "react-i18next"
 import type { Components } from "react-markdown"
-import { Formula } from "./formula.tsx"
+import { Formula, UnfinishedFormula } from "./formula.tsx"
 import "./markdown.css"
 
 /** Inline code, formulas, and the text of a code block. */
 function Code({ className = "", children }: { className?: string; children?: ReactNode }) {
-  if (className.includes("language-math")) {
-    return <Formula source={String(children ?? "").trim()} display={className.includes("math-display")} />
+  // Leaves code in the language "mathematica". A code block in the language "math" is a formula, as on GitHub.
+  if (/\blanguage-math\b/.test(className)) {
+    const source = String(children ?? "").trim()
+    if (className.includes("unfinishedFormula")) return <UnfinishedFormula source={source} />
+    return <Formula source={source} display={!className.includes(" formula")} />
   }
   return <code className={className}>{children}</code>
-}
-
-/** A formula on lines of its own arrives as a code block. */
-function Preformatted({ children }: { children?: ReactNode }) {
-  const { className = "" } = isValidElement<ComponentProps<"code">>(children) ? children.props : {}
-  return className.includes("language-math") ? children : <pre>{children}</pre>
 }
 
 /** The checkbox of an item in a task list. */
@@ -34,7 +31,6 @@ function makeFocusable(frame: HTMLElement | null) {
  */
 export const baseElements: Components = {
   code: Code,
-  pre: Preformatted,
   input: TaskCheckbox,
   // LibreOffice would paste a <del> as ordinary text.
   del: "s",

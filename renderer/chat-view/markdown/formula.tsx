@@ -5,10 +5,15 @@ import "katex/dist/katex.min.css"
 import { memo } from "react"
 import { cacheByText } from "./cache-by-text.ts"
 
+/** Escapes signs that models forget: "\text{unit_price}" would be an error, and all that follows "20%" a comment. */
+const escapeSigns = (source: string) => source.replace(/(?<=\\text\{[^{}$\\]{0,100})_|(?<=\d)%/g, "\\$&")
+
+const options = { throwOnError: false, strict: "ignore", macros: { "\\mbox": "\\text" } } as const
+
 const typesetter = (displayMode: boolean) =>
   cacheByText(500, source => {
     try {
-      return katex.renderToString(source, { displayMode, throwOnError: false, strict: "ignore" })
+      return katex.renderToString(escapeSigns(source), { ...options, displayMode })
     } catch {
       // KaTeX overflows the stack if a formula is nested too deeply. That must not crash the page.
       return null

@@ -12,6 +12,7 @@ test.each([
   ["lists", `${"1. ".repeat(6000)} the end`],
   ["images", `${"![".repeat(3000)} the end ${"](http://a)".repeat(3000)}`],
   ["braces in a formula", `$${"{".repeat(10_000)}x${"}".repeat(10_000)}$ the end`],
+  ["blanks in a formula", `$$x${" ".repeat(400_000)}x$$\n\nthe end`],
 ])("deeply nested %s don't crash the rendering of a reply", (_name, text) => {
   expect(render(text)).toContain("the end")
 })
@@ -27,7 +28,16 @@ test.each([
   ["Entre $ 5 y $ 6, o 5$/mes y 6$/mes", "Entre $ 5 y $ 6, o 5$/mes y 6$/mes"],
   ["50k$/an ou 60k$/an, 5$US et 6$US, 10万$、20万$", "50k$/an ou 60k$/an, 5$US et 6$US, 10万$、20万$"],
   ["\\( \\) is for formulas", "( ) is for formulas"],
+  ["Sushi ($$), pizza ($$)", "Sushi ($$), pizza ($$)"],
+  ["See \\[1\\] and \\[2, 3\\]", "See [1] and [2, 3]"],
+  [
+    "Sushi: $$\nT +1\nPizza: $$\n\nT +2\n\nBar $$",
+    "Sushi: $$<br/>\nT +1<br/>\nPizza: $$</p>\n<p>T +2</p>\n<p>Bar $$",
+  ],
+  ["| Sushi | $$ |\n|---|---|\n| +1 | $$ |", "<td>$$</td>"],
+  ["$$\nx\n\n- a", "<ul>\n<li>a</li>\n</ul>"],
   ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
+  ["PATH=$PATH:$HOME/bin", "PATH=$PATH:$HOME/bin"],
   ["It is old.[\\[1\\]](/a) So", 'It is old.<a href="/a">[1]</a> So'],
   [
     "- $$ is `sh`'s ID\n- b\n\nc",
@@ -64,14 +74,24 @@ test.each([
   ],
   ["\\( P = \\$5 \\) and \\(r\\)", "\\$5</annotation>"],
   ["点$A$,$B$", ">B</annotation>"],
-  ["1. a\n   - b `c`:\n     \\[ x \\]\n     d\n2. e", "<p>d</p>\n</li>\n</ul>\n</li>\n<li>e</li>"],
+  ["Let $x =\ny$, then", "</span>, then</p>"],
+  ["So \\[ x \\].\nis", "<p>is</p>"],
+  ["It is $5\\$$", ">5\\$</annotation>"],
+  ["```mathematica\nx^2\n```", '<code class="language-mathematica">x^2'],
+  ["1. a\n   - b `c`:\n     \\[ x \\]\n     d\n2. e", "d</li>\n</ul>\n</li>\n<li>e</li>"],
   ["> \\[\n> x = 1\n> \\]", ">x = 1</annotation>"],
   ["1. $$\\begin{aligned}\n   x\n   \\end{aligned}$$.\n2. e", "</li>\n<li>e</li>"],
   ["$$\nx\n$$, where $x$ is", "<p>where <span>"],
+  ["1. We get $$\n   x\n   $$\n\nThus $$\nx\n$$\nis", "<p>is</p>"],
+  ["- $$x$$: `a`\n- `b` $$x$$\n\nc", "</li>\n</ul>\n<p>c</p>"],
   ["$$\\frac{1}{2}\nx$$ is", "<p>is</p>"],
   ["$$\na\n\nb\n$$\nThus $$c$$ is", "<p>Thus <span>"],
+  ["1. So\n$$\nx\n+ y\n$$\n2. b", '</span>\n<ol start="2">'],
   ["$\\ce{H2O}$", '<mi mathvariant="normal">H</mi>'],
+  ["$20% \\cdot \\text{unit_price}$", "<mtext>unit_price</mtext>"],
+  ["$\\mbox{if}$", "<mtext>if</mtext>"],
   ["| p | n |\n|---|---|\n| $P(|x|>1)$ | 3 |", "<td>3</td>"],
+  ["| p | n |\n|---|---|\n| `a` or $P(a_{1}|b)$ | 3 |", "<td>3</td>"],
   ["| p | n |\n|---|---|\n| $|\\psi\\rangle$ | 3 |", "<td>3</td>"],
   ["|a|b|c|d|e|\n|-|-|-|-|-|\n|$5|US$|5$|x|6$|", "<td>US$</td><td>5$</td><td>x</td><td>6$</td>"],
 ])("%j is rendered as its writer meant it", (text, html) => {
@@ -127,6 +147,7 @@ test.each([
   "1. Then:\n   $$\n   \\frac{1",
   "> Then:\n> $$\n> \\frac{1",
   "- $$\\frac{1",
+  "- $$\n  \\frac{1\n  ",
 ])("%j isn't typeset while it grows", text => {
   const shown = renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} isGrowing />)
   expect(shown).toContain(">\\frac{1</span>")
@@ -143,6 +164,8 @@ test.each([
   "$$a$$5",
   '$w = "a"$, for $5',
   "$9, or \\(\\$9\\)",
+  "The area:\n\\[ ABC \\]",
+  "$$\nsin x\n$$",
 ])("%j contains one formula", text => {
   expect(render(text).split('class="katex"')).toHaveLength(2)
 })

@@ -1,19 +1,14 @@
 import { type Key, memo, type ReactNode, useMemo, useState } from "react"
 import Markdown, { type Components } from "react-markdown"
+import type { PluggableList } from "unified"
 import { isNestedTooDeeply } from "./blocks/deep-nesting.ts"
 import { independentBlocks } from "./blocks/independent-blocks.ts"
 import { linkDefinitionsFor } from "./blocks/link-definitions.ts"
 import { cacheByText } from "./cache-by-text.ts"
-import { UnfinishedFormula } from "./formula.tsx"
+import { remarkFormulas } from "./rules/formulas.ts"
 import { rules } from "./rules/index.ts"
 import { remarkLines } from "./rules/lines.ts"
-import {
-  closeMarks,
-  completeTableHead,
-  isUnfinishedFormula,
-  openFormulaWithDollars,
-  separateOpenFormula,
-} from "./unfinished.ts"
+import { closeMarks, completeTableHead } from "./unfinished.ts"
 
 export interface MarkdownTextProps {
   text: string
@@ -42,9 +37,9 @@ export function MarkdownText({
   const [isCut, setCut] = useState(isGrowing)
   if (isGrowing && !isCut) setCut(true)
   const { blocks, notes, ...found } = useMemo(() => {
-    const whole = independentBlocks(isGrowing ? separateOpenFormula(openFormulaWithDollars(text)) : text)
+    const whole = independentBlocks(text)
     return isCut ? whole : { ...whole, blocks: [whole.blocks.join("")] }
-  }, [text, isGrowing, isCut])
+  }, [text, isCut])
 
   const draw = (block: string, key: Key, isLast: boolean) => (
     <Block
@@ -72,18 +67,21 @@ const Block = memo(
     const whole = (shown: string) =>
       linkDefinitions && shown.includes("[") ? `${linkDefinitions}\n\n${shown}` : shown
     if (!isGrowing) return rendererOf(elements, keepsLines)(whole(text))
-    if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
-    return renderMarkdown(whole(completeTableHead(closeMarks(text))), elements, keepsLines)
+    return renderMarkdown(whole(completeTableHead(closeMarks(text))), elements, keepsLines, true)
   },
 )
-
-const rulesWithLines = [...rules, remarkLines]
+const rulesWhileGrowing: PluggableList = [...rules, [remarkFormulas, { isGrowing: true }]]
 
 /**
  * Parses a text and renders it. The package's component `Markdown` is called as a function: it has no state, so its
  * result can be cached.
  */
-function renderMarkdown(text: string, elements: Components, keepsLines: boolean): ReactNode {
+function renderMarkdown(
+  text: string,
+  elements: Components,
+  keepsLines: boolean,
+  isGrowing = false,
+): ReactNode {
   const plain = <p className="whitespace-pre-wrap">{text}</p>
   if (isNestedTooDeeply(text)) return plain
   try {
@@ -92,7 +90,7 @@ function renderMarkdown(text: string, elements: Components, keepsLines: boolean)
     return Markdown({
       children: text,
       components: elements,
-      remarkPlugins: keepsLines ? rulesWithLines : rules,
+      remarkPlugins: [...(isGrowing ? rulesWhileGrowing : rules), ...(keepsLines ? [remarkLines] : [])],
       urlTransform,
     })
   } catch {

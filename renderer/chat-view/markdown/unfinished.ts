@@ -2,48 +2,6 @@
  * Completes the last block of a text that is still being written, so that it has its final look from the first line on.
  */
 
-export function isUnfinishedFormula(block: string): boolean {
-  return /^\s*\$\$/.test(block) && !block.trimStart().slice(2).includes("$$")
-}
-
-/** Replaces the "\[" of a formula by "$$" if its closing bracket hasn't arrived yet. */
-export function openFormulaWithDollars(text: string): string {
-  const start = text.lastIndexOf("\\[")
-  if (start < 0 || text.includes("\\]", start) || isInCode(text, start)) return text
-  const line = text.slice(text.lastIndexOf("\n", start) + 1, start)
-  const formula = text.slice(start + 2)
-  // An escaped bracket looks the same, as in "a\[0]".
-  const isFormula = (line.trim() === "" || /^\s/.test(formula)) && !/\n\s*\n/.test(formula)
-  if (!isFormula || closesMoreThanItOpens(formula)) return text
-  return `${text.slice(0, start)}\n\n$$\n${formula.trimStart()}`
-}
-
-/** The end of a text after which a line, list item or quotation begins. */
-const beginningOfLine = /(?:^|\n)[ \t>]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?$/
-
-/**
- * Puts a formula that follows a line of text, or is in a list or quotation, in a block of its own until its last dollars
- * have arrived. Only there is it recognised as unfinished, and not typeset as an error.
- */
-export function separateOpenFormula(text: string): string {
-  const parts = text.slice(text.lastIndexOf("\n\n") + 1).split("$$")
-  const formula = parts.at(-1)!
-  const start = text.length - formula.length - 2
-  const isOpen = parts.length % 2 === 0 && beginningOfLine.test(parts.at(-2)!) && !isInCode(text, start)
-  if (!isOpen) return text
-  return `${text.slice(0, start)}\n\n$$\n${formula.replace(/^[ \t]*>[ \t>]*/gm, "")}`
-}
-
-/** Both kinds of brackets count as the same: an interval can be "[0, 1)". */
-function closesMoreThanItOpens(formula: string): boolean {
-  let depth = 0
-  for (const character of formula) {
-    if ("([".includes(character)) depth++
-    else if (")]".includes(character) && --depth < 0) return true
-  }
-  return false
-}
-
 function isInCode(text: string, position: number): boolean {
   const before = text.slice(0, position)
   let fence = ""

@@ -34,13 +34,6 @@ function extendCache(text: string, blocks: string[]): void {
   const end = text.lastIndexOf("\n\n", text.length - tailLength / 2) + 2
   if (end <= length + 2) return
   const beginning = text.slice(length, end)
-  // The closing bracket of a formula may still come, and turn everything in between into that formula.
-  if (
-    ["[]", "()"].some(
-      ([open, close]) => beginning.lastIndexOf(`\\${open}`) > beginning.lastIndexOf(`\\${close}`),
-    )
-  )
-    return
   const before = [...cached.blocks, ...read(beginning)]
   const after = read(text.slice(end))
   const isSame =

@@ -1,6 +1,5 @@
 const fenceStart = /^\s*(`{3,}(?=[^`]*$)|~{3,})/
-const mathStart = /^ {0,3}\$\$[^$]*$/
-const mathEnd = /^\s*\$\$\s*$/
+const formulaStart = /^ {0,3}(?:(\$\$)|\\\[)\s*$/
 const listItem = /^(?:[-+*]|\d{1,9}[.)])(?:\s|$)/
 
 /**
@@ -45,5 +44,6 @@ export function splitBlocks(text: string): string[] {
 function endOfVerbatim(line: string): ((line: string) => boolean) | undefined {
   const fence = fenceStart.exec(line)?.[1]
   if (fence) return next => next.trim().length >= fence.length && next.trim().replaceAll(fence[0]!, "") === ""
-  if (mathStart.test(line)) return next => mathEnd.test(next)
+  const formula = formulaStart.exec(line)
+  if (formula) return next => next.includes(formula[1] ?? "\\]")
 }

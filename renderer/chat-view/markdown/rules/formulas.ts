@@ -1,97 +1,135 @@
-// The replacements are functions, since "$$" in a replacement text stands for a single dollar.
+import type { CompileContext } from "mdast-util-from-markdown"
+import { content } from "micromark-core-commonmark"
+import type { Code, Construct, Extension, State, Token, TokenType } from "micromark-util-types"
+import type { Processor } from "unified"
+import { type FoundFormula, findDisplayFormula, findFormula } from "./find-formula.ts"
 
-const listItem = /^( *)(?:[-+*]|\d{1,9}[.)]) {1,4}/
-/** Characters. A formula that is further from the start of its list item ends the list. */
-const searchedLength = 2000
-
-/**
- * Returns what the next line has to begin with to be in the same list item or quotation as the end of this text.
- * Outside of it, a formula would end the list, and an indented text below the formula would become code.
- */
-function lineStartAfter(text: string): string {
-  const lines = text.replaceAll("\t", "    ").split("\n").reverse()
-  const last = lines[0]!
-  const quotation = /^ *>[ >]*/.exec(last)
-  if (quotation) return quotation[0]
-  const indentation = listItem.test(last) ? Number.POSITIVE_INFINITY : last.search(/\S|$/)
-  for (const line of lines) {
-    const item = listItem.exec(line)
-    if (item && item[1]!.length < indentation) return " ".repeat(item[0].length)
-    if (/^\S/.test(line)) break
+declare module "micromark-util-types" {
+  interface TokenTypeMap {
+    formula: "formula"
+    displayFormula: "displayFormula"
+    unfinishedFormula: "unfinishedFormula"
+    formulaText: "formulaText"
   }
-  return ""
 }
 
-/** Turns "\[ … \]" and "\( … \)" into the dollars that Markdown knows. */
-const withDollars = (piece: string, before: string) =>
-  piece
-    // Leaves the escaped brackets of a link such as "[\[1\]](https://…)".
-    .replace(/(?<!\[)\\\[([\s\S]*?)\\\]/g, (_, formula: string, position: number) => {
-      const preceding = piece.slice(0, position)
-      const end = before.slice(-searchedLength) + preceding.slice(-searchedLength)
-      const start = lineStartAfter(end.slice(-searchedLength))
-      const lines = start.includes(">") ? formula.replace(/^[ \t>]+/gm, "") : formula
-      return `\n$$\n${lines.trim()}\n$$\n`.replaceAll("\n", `\n${start}`)
-    })
-    // Leaves an empty "\( \)": it would become "$$", which can turn all that follows into a formula.
-    .replace(/\\\((?!\s*\\\))([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula.trim()}$`)
+const dollar = 36
+const backslash = 92
+
+const isLineEnd = (code: Code) => code === null || code < -2
 
 /**
- * Doubles the dollars of a formula that contains an amount, such as "$P = \$250$": Markdown would take the amount's
- * dollar for the end of the formula.
+ * Creates a rule of the parser. It reads the formula that `find` returns, unless the paragraph, list item or quotation
+ * ends before it. `textAfter` is the rule for what follows the formula in its last line.
  */
-const protectAmounts = (piece: string) =>
-  piece.replace(
-    /(?<![\\$])\$(\s(?:\\.|[^\\$\n])*|(?:\\.|[^\\$\n])+(?<!\s))\$(?![\d$])/g,
-    (whole, formula: string) => (formula.includes("\\$") ? `$$ ${formula} $$` : whole),
-  )
-
-/** Finds a formula of several lines, but not "\nThus ", the text between the ends of two formulas. */
-const severalLines = /^[ \t]*\S.*\n|\n[ \t>]*$/
+const createRule = (
+  find: (position: number) => FoundFormula | undefined,
+  textAfter?: Construct,
+): Construct => ({
+  // No line of a formula begins a list or quotation, as "+ x" and "> 0" would.
+  concrete: true,
+  tokenize(effects, ok, nok) {
+    const { interrupt } = this
+    const position = () => this.now().offset
+    /** Reads the text of one line up to `end`. */
+    const readText = (
+      type: TokenType,
+      end: number,
+      next: State,
+      fields?: { contentType: "content" },
+    ): State => {
+      const read: State = code => {
+        if (position() < end && !isLineEnd(code)) {
+          effects.consume(code)
+          return read
+        }
+        effects.exit(type)
+        return next(code)
+      }
+      return code => {
+        effects.enter(type, fields)
+        return read(code)
+      }
+    }
+    return first => {
+      const found = find(position())
+      if (!found) return nok(first)
+      const formula: State = code => {
+        effects.enter(found.type)
+        return line(code)
+      }
+      const line: State = code => {
+        // The first line is enough to end the paragraph above (`interrupt`). If that belongs to a list item, the parser
+        // would take further lines for the item's text, or for new items, such as "+ x".
+        if (position() >= found.end || (interrupt && isLineEnd(code))) {
+          effects.exit(found.type)
+          const isDone = !textAfter || isLineEnd(code) || interrupt
+          return isDone ? ok(code) : effects.attempt(textAfter, ok, nok)(code)
+        }
+        if (code === null) return nok(code)
+        if (!isLineEnd(code)) return readText("formulaText", found.end, line)(code)
+        // Of a token called "lineEnding", the parser would make another line break behind the formula.
+        effects.enter("formulaText")
+        effects.consume(code)
+        effects.exit("formulaText")
+        return line
+      }
+      if (position() === found.start) return formula(first)
+      // The parser makes a paragraph of such a token.
+      effects.enter("content")
+      const textBefore: State = code => {
+        effects.exit("content")
+        return formula(code)
+      }
+      return readText("chunkContent", found.start, textBefore, { contentType: "content" })(first)
+    }
+  },
+})
 
 /**
- * Puts the double dollars of a formula on lines of their own if it has several lines, or one without other text.
- * Otherwise, Markdown would typeset "$$x$$" like a formula within a sentence, and take all that follows
- * "$$\begin{aligned}" or "$$, where x is" for the formula.
+ * Adds a formula to the parsed text: as code, since the component for code renders it. A comma or full stop behind its
+ * last mark becomes a part of it.
  */
-const displayOnOwnLine = (piece: string) =>
-  piece.replace(
-    /^([ \t>]*)((?:[-+*]|\d{1,9}[.)])[ \t]+)?\$\$((?:[^$\n]|\n(?![ \t>]*\n))+)\$\$([.,;:]?)[ \t]*(.*)$/gm,
-    (found, start: string, marker = "", formula: string, mark: string, rest: string) => {
-      if (rest && !severalLines.test(formula)) return found
-      const newLine = `\n${start}${" ".repeat(marker.length)}`
-      const lines = ["$$", formula.replace(/^[\s>]+|[\s>]+$/g, "") + mark, "$$"]
-      return start + marker + (rest ? [...lines, rest] : lines).join(newLine)
-    },
-  )
+function addFormula(this: CompileContext, token: Token): undefined {
+  const value = this.sliceSerialize(token)
+    .replace(/^(?:\$\$?|\\.)/, "")
+    .replace(/(?:(?<!(?<!\\)\\)\$+|\\[)\]])([.,;:]?)\s*$/, "$1")
+  const data = {
+    hProperties: { className: ["language-math", token.type] },
+    hChildren: [{ type: "text" as const, value }],
+  }
+  this.enter({ type: "inlineCode", value, data }, token)
+  this.exit(token)
+}
 
 /**
- * Escapes dollars that only begin a line of text, as in "$$ is the shell's process ID". Markdown would lose that line,
- * and take all that follows for a formula.
+ * The text that is parsed. The parser shows a rule only the current line, but a formula needs an end. Parsing never
+ * pauses, so no other text can take its place meanwhile.
  */
-const escapeOpenDollars = (piece: string) =>
-  piece.replace(
-    /^([ \t>]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?)\$\$(?=[ \t]*[^\s$][^$\n]*$)/gm,
-    (_, start: string) => `${start}\\$\\$`,
-  )
+let text = ""
+
+const withinText = createRule(position => findFormula(text, position))
+const createExtension = (isGrowing: boolean): Extension => ({
+  text: { [dollar]: withinText, [backslash]: withinText },
+  flow: { null: createRule(position => findDisplayFormula(text, position, isGrowing), content) },
+})
+const extensions = { complete: createExtension(false), growing: createExtension(true) }
 
 /**
- * Replaces the bars of a formula in a table: Markdown would take them for the ends of cells. Those of a formula are in
- * pairs or in brackets, as in "|x|" and "P(A|B)", or there is a command, as in "|\psi\rangle". The first dollar follows a
- * space or bar, unlike that of "|5$|a|6$|".
+ * Teaches the parser the formulas "$x$", "$$x$$", "\(x\)" and "\[x\]". If the text `isGrowing`, its last formula needs no
+ * end.
  */
-const protectBars = (piece: string) =>
-  piece.replace(/^ *\|.*\$.*$/gm, row =>
-    row.replace(/(?<=[\s|])\$(?![\s$])[^$]+(?<![\s\\])\$(?![\w$])/g, formula =>
-      /\|[^|\s][^|]*\||[({][^|(){}]*\||\\[a-z]/i.test(formula)
-        ? formula.replace(/(?<!\\)\|/g, "\\vert{}")
-        : formula,
-    ),
-  )
-
-/**
- * Rewrites formulas so that Markdown recognises them. `remarkDollars` then rejects what isn't one. `before` is the text
- * that precedes the piece.
- */
-export const writeFormulas = (piece: string, before: string) =>
-  escapeOpenDollars(displayOnOwnLine(protectAmounts(protectBars(withDollars(piece, before)))))
+export function remarkFormulas(this: Processor, { isGrowing = false } = {}): void {
+  const parse = this.parser!
+  this.parser = (document, file) => {
+    text = document
+    return parse(document, file)
+  }
+  const data = this.data()
+  data.micromarkExtensions ??= []
+  data.micromarkExtensions.push(isGrowing ? extensions.growing : extensions.complete)
+  data.fromMarkdownExtensions ??= []
+  data.fromMarkdownExtensions.push({
+    enter: { formula: addFormula, displayFormula: addFormula, unfinishedFormula: addFormula },
+  })
+}

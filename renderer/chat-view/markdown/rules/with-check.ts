@@ -6,8 +6,6 @@ export interface Found {
   /** The characters before and after `text`. Empty at the start and the end of a line. */
   before: string
   after: string
-  /** Returns the two characters before `text`, or fewer near the start of its line. */
-  precedingTwo(): string
   /** Returns what follows `text` in its line. */
   rest(): string
 }
@@ -22,13 +20,6 @@ export const withCheck = (rule: Construct, isMeant: (found: Found) => boolean): 
     const { previous } = this
     const look: State = next => {
       const token = this.events.at(-1)![1]
-      const precedingTwo = () => {
-        const end = token.start
-        return this.sliceSerialize({
-          start: { ...end, _bufferIndex: Math.max(0, end._bufferIndex - 2) },
-          end,
-        })
-      }
       const rest = () => {
         const start = this.now()
         return this.sliceSerialize({ start, end: { ...start, _index: start._index + 1, _bufferIndex: -1 } })
@@ -39,7 +30,6 @@ export const withCheck = (rule: Construct, isMeant: (found: Found) => boolean): 
         text,
         before: characterOf(previous),
         after: characterOf(next),
-        precedingTwo,
         rest,
       }
       return isMeant(found) ? ok(next) : nok(next)
