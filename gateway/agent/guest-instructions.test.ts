@@ -20,6 +20,14 @@ test("guestInstructions has the owner's rules, but not the section about the app
   expect(instructions).not.toMatch(/sidebar|key/)
 })
 
+test("guestInstructions has the rules from dotfiles, where AGENTS.md leads to CLAUDE.md", () => {
+  const [workspace, dotfiles] = ["guest-", "dotfiles-"].map(name => mkdtempSync(join(tmpdir(), name)))
+  writeFileSync(join(dotfiles!, "CLAUDE.md"), "We open at nine.")
+  symlinkSync("CLAUDE.md", join(dotfiles!, "AGENTS.md"))
+  symlinkSync(join(dotfiles!, "AGENTS.md"), join(workspace!, "AGENTS.md"))
+  expect(guestInstructions(workspace!)).toContain("We open at nine.")
+})
+
 test("guestInstructions has no file in which the agent also notes things, under whatever name", () => {
   const workspace = mkdtempSync(join(tmpdir(), "guest-"))
   for (const name of ["AGENTS.md", "SOUL.md", "IDENTITY.md"])

@@ -1,6 +1,6 @@
 import { realpathSync, statSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
-import { namesIn } from "../tools/paths.ts"
+import { isRealPathInside, namesIn } from "../tools/paths.ts"
 import { quoteFile } from "./quote-file.ts"
 
 /** Workspace files that reveal nothing about the user or their machine. */
@@ -21,7 +21,11 @@ function isPublic(path: string): boolean {
   const target = realpathSync(path)
   // People also call it `soul.md`, and yadm `SOUL.md##default`.
   const name = target.replace(/##.*$/, "").toLowerCase()
-  if (!name.endsWith(basename(path).toLowerCase()) && dirname(target) !== realpathSync(folder)) return false
+  // Dotfiles have both as well: their `AGENTS.md` is a link to the `CLAUDE.md` beside it.
+  const isCalledSoThere =
+    fileAt(join(dirname(target), basename(path))) === file &&
+    !isRealPathInside(target, join(folder, notesFolder))
+  if (!name.endsWith(basename(path).toLowerCase()) && !isCalledSoThere) return false
   // The notes can also be a link to this file, or the same file under a second name (a hard link).
   const notes = namesIn(join(folder, notesFolder)).map(name => join(notesFolder, name))
   return [...privateFiles, ...notes].every(name => fileAt(join(folder, name)) !== file)

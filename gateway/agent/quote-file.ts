@@ -10,7 +10,8 @@ const isUnfilled = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?$/.t
 
 /** The agent says so to the user, who may have set such a link, and wouldn't know why their text has no effect. */
 const ignored =
-  "(This file is ignored: it is no ordinary text, or a link to something else. Tell the user, who may not know.)"
+  "(This file is ignored: it is no ordinary text, or a link to something other than a text in Markdown (.md). " +
+  "Tell the user, who may not know.)"
 
 /** Quotes a file for the system prompt. Returns "" if it is missing or an empty template. */
 export function quoteFile(path: string, shownAs = path): string {

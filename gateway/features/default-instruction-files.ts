@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, realpathSync } from "node:fs"
 import { join, sep } from "node:path"
 import { onConfigChange } from "../config/config.ts"
 import { messageOf } from "../core/error-message.ts"
+import { requireResponsiveDrive } from "../core/files/network-drives.ts"
 import { realTarget } from "../core/files/real-path.ts"
 import { replaceFile } from "../core/files/replace-file.ts"
 import { log } from "../core/log.ts"
@@ -56,6 +57,7 @@ export const defaultInstructionFiles: Feature = {
 async function fillWorkspaces() {
   for (const folder of await allWorkspaces()) {
     try {
+      for (const name of Object.keys(files)) await requireResponsiveDrive(join(folder, name))
       mkdirSync(folder, { recursive: true })
       if (isAgentsOwn(folder)) writeMissingFiles(folder)
       correctRule(join(folder, "AGENTS.md"))

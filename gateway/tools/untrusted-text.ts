@@ -51,7 +51,7 @@ export function readText(path: string): string | undefined {
 /** Follows all links of a file with an agent's notes, before a write. Throws if they lead to something else. */
 export function notesTarget(path: string): string {
   const target = textTarget(path)
-  if (!target) throw new Error(`${path} is a link to something other than a text`)
+  if (!target) throw new Error(`${path} is a link to something other than a text in Markdown (.md)`)
   // Guests in messengers are told what these say.
   if (/^(AGENTS|SOUL|IDENTITY)\.md/i.test(basename(target)))
     throw new Error(`${path} is a link to instructions, where no notes belong`)

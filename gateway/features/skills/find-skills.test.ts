@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { isDriveResponsive } from "../../core/files/network-drives.ts"
+import { isDriveResponsive, requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { openSessionFolder } from "../../sessions/workspaces.ts"
 import { findSkills } from "./find-skills.ts"
 
@@ -63,4 +63,12 @@ test("a run does without the skills on a network drive that doesn't respond, unt
   vi.mocked(isDriveResponsive).mockRestore()
   await openSessionFolder("agent:main:main")
   expect(keys()).toEqual(["report", "skill-creator"])
+})
+
+test("no run begins while an instruction file is a link to a network drive that doesn't respond", async () => {
+  vi.mocked(requireResponsiveDrive).mockImplementation(async path => {
+    if (path.endsWith(".brantlix/workspace/SOUL.md")) throw new Error("no answer")
+  })
+  await expect(openSessionFolder("agent:main:main")).rejects.toThrow("no answer")
+  vi.mocked(requireResponsiveDrive).mockRestore()
 })

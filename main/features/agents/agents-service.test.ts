@@ -59,6 +59,23 @@ test("a new agent gets the main one's models and, on request, its workspace file
   expect(readdirSync(at("workspace-second"))).toEqual(["IDENTITY.md"])
 })
 
+test("a new agent gets instructions from dotfiles, where AGENTS.md leads to CLAUDE.md, or a name has a hash", async () => {
+  write("dotfiles/CLAUDE.md", "Be brief")
+  symlinkSync("CLAUDE.md", at("dotfiles/AGENTS.md"))
+  write("dotfiles/1a2b-hm_SOUL.md", "Be kind")
+  mkdirSync(at("workspace"))
+  symlinkSync("../dotfiles/AGENTS.md", at("workspace/AGENTS.md"))
+  symlinkSync("../dotfiles/1a2b-hm_SOUL.md", at("workspace/SOUL.md"))
+  // Somebody else's workspace can have the same links among the agent's notes, which guests must not be told.
+  write("workspace/memory/2027-01-02.md", "The key lies under the mat")
+  symlinkSync("2027-01-02.md", at("workspace/memory/IDENTITY.md"))
+  symlinkSync("memory/IDENTITY.md", at("workspace/IDENTITY.md"))
+  await host.create({ name: "Research", inheritWorkspace: true })
+  expect(readFileSync(at("workspace-research/IDENTITY.md"), "utf8")).not.toContain("key")
+  expect(readFileSync(at("workspace-research/AGENTS.md"), "utf8")).toBe("Be brief")
+  expect(readFileSync(at("workspace-research/SOUL.md"), "utf8")).toBe("Be kind")
+})
+
 test.each([
   ["Main", "agent"],
   ["2024", "agent"],

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { copyFile, mkdir, realpath, rm } from "node:fs/promises"
-import { basename, dirname, join } from "node:path"
+import { basename, dirname, join, relative } from "node:path"
 import type { JsonObject } from "../../../common/plain-object.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { logger } from "../../core/logger.ts"
@@ -8,7 +8,7 @@ import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-fol
 import { expandHomePath } from "../../gateway/config/paths.ts"
 import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
 import { seedWorkspaceIdentity } from "./workspace-files/identity.ts"
-import { leadsToNamesake, leadsToText } from "./workspace-files/workspaces.ts"
+import { leadsToText } from "./workspace-files/workspaces.ts"
 
 const inheritedFiles = [
   "AGENTS.md",
@@ -60,10 +60,14 @@ async function copyFiles(names: string[], from: string, to: string): Promise<voi
  * link, but couldn't recognise a copy (`gateway/agent/guest-instructions.ts`).
  */
 async function isInstruction(path: string): Promise<boolean> {
-  if (await leadsToNamesake(path)) return true
   const target = await realpath(path)
-  const isBeside = dirname(target) === (await realpath(dirname(path)))
-  return isBeside && !/^(USER|TOOLS|MEMORY|DREAMS)\.md/i.test(basename(target))
+  // yadm adds to the end of a name (`SOUL.md##default`), and NixOS to its start (`…-hm_SOUL.md`).
+  const name = basename(target).replace(/##.*$/, "").toLowerCase()
+  if (name.endsWith(basename(path).toLowerCase())) return true
+  // In the workspace or among dotfiles, `AGENTS.md` can be a link to the `CLAUDE.md` beside it.
+  const namesake = await realpath(join(dirname(target), basename(path))).catch(() => undefined)
+  const place = relative(await realpath(dirname(path)), target)
+  return namesake === target && !/^memory[\\/]|(^|[\\/])(USER|TOOLS|MEMORY|DREAMS)\.md/i.test(place)
 }
 
 /** Removes the folders of an agent whose creation has failed. */

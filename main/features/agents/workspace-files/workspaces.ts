@@ -1,4 +1,4 @@
-import { realpath, stat } from "node:fs/promises"
+import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { isDriveResponsive } from "../../../core/files/network-drives.ts"
@@ -34,9 +34,18 @@ export async function listWorkspaces(): Promise<Workspace[]> {
   if (!found.size) add(join(getBrantlixHome(), "workspace"), true)
   // A folder on a network drive that doesn't respond gets its files at a later start.
   const workspaces = Array.from(found, async ([dir, waitForGatewaySeed]) =>
-    (await isDriveResponsive(dir)) ? { dir, waitForGatewaySeed } : [],
+    (await isResponsive(dir)) ? { dir, waitForGatewaySeed } : [],
   )
   return (await Promise.all(workspaces)).flat()
+}
+
+/** Whether the texts in a workspace can be read without hanging. Some can be links to a network drive. */
+async function isResponsive(dir: string): Promise<boolean> {
+  if (!(await isDriveResponsive(dir))) return false
+  const entries = await readdir(dir, { withFileTypes: true }).catch(() => [])
+  const links = entries.filter(entry => entry.isSymbolicLink() && entry.name.endsWith(".md"))
+  const answers = await Promise.all(links.map(({ name }) => isDriveResponsive(join(dir, name))))
+  return !answers.includes(false)
 }
 
 /**
