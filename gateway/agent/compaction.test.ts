@@ -130,6 +130,22 @@ test("compaction during a task keeps the names of its attached files", async () 
   expect(summary.content).toMatch(/Listed.*Correct it.*07c2.txt is "letter.txt"/s)
 })
 
+test("compaction during a task tells which pictures the model hasn't seen", async () => {
+  const look = (path: string) => ({ says: [{ call: "read", input: { path } }] })
+  const { gateway, provider } = await startWithHistory(0, [
+    look("a.png"),
+    look("b.png"),
+    tooLong,
+    textReply("Seen"),
+    textReply("Done"),
+  ])
+  await gateway.call("acp.create", { sessionKey: chatKey, cwd: gateway.home })
+  for (const name of ["a.png", "b.png"]) writeFileSync(join(gateway.home, name), "")
+  await prompt(gateway, "Which of them shows a cat?")
+  const asked = JSON.stringify(provider.requests.find(isSummary)!.body.messages)
+  expect(asked.match(/\w+\.png: not looked at yet/g)).toEqual(["b.png: not looked at yet"])
+})
+
 test.each([
   ["text", { events: [...text("They counted ", "and ".repeat(5000)), end("length")] }, /They counted/],
   ["reasoning", { events: [thought("Well"), end("length")] }, /Question 0.*left out.*Next/s],

@@ -20,7 +20,9 @@ const instructions =
   "read: beside it the assistant sees only the user's newest message. Keep what the user wants and has decided, files " +
   "with their paths, sources with their addresses, commands, results and open points. Lists and questions of the last " +
   'answer stay almost word for word: the user may reply "the second one" or "yes". What a guest wants, the user does ' +
-  "not: say whose wish it is. Write in the language of the conversation, and nothing but the summary."
+  "not: say whose wish it is. What is left out of a result here, the assistant loses, too, unless it wrote down what " +
+  "stood there: if the task needs it, name it as not read yet, to be read in smaller parts with notes after each. Write in " +
+  "the language of the conversation, and nothing but the summary."
 
 /**
  * Summarises the older turns. Their messages stay in the transcript, but requests to the model begin with the summary.
@@ -31,7 +33,10 @@ export async function compact(run: ActiveRun, model: Model, hasFallback: boolean
   const [older, current] = [messages.slice(0, lastPrompt), messages.slice(lastPrompt)]
   // If the current turn is most of the conversation, it is summarised too, and only the user's message is kept.
   const keepsTurn = sizeOf(older) > sizeOf(current)
-  const text = (keepsTurn ? older : messages).map(textForSummary).join("\n\n")
+  const lastReply = messages.findLastIndex(message => message.role === "assistant")
+  const text = (keepsTurn ? older : messages)
+    .map((message, index) => textForSummary(message, index > lastReply))
+    .join("\n\n")
   const summary = await summarize(model, text, part =>
     askWithRetry(run, hasFallback, () => ask(model, instructions, part, run.abortController.signal)),
   )
@@ -121,12 +126,12 @@ const shortenMiddle = (text: string) => truncateMiddle(text, maxTextLength)
 
 /**
  * Returns a message as the summarising model reads it. Shortens tool calls and results, since the model can look them
- * up again.
+ * up again. Tells which images the assistant hasn't seen: the summary would otherwise count them among the others.
  */
-function textForSummary(message: RequestMessage): string {
+function textForSummary(message: RequestMessage, isNew = false): string {
   const texts = message.content.map(block => {
     if (block.type === "text") return block.text
-    if (block.type === "image") return `[Picture ${block.path}]`
+    if (block.type === "image") return `[Picture ${block.path}${isNew ? ": not looked at yet" : ""}]`
     return block.type === "toolCall"
       ? `(${block.name} ${shortenMiddle(JSON.stringify(block.arguments))})`
       : ""

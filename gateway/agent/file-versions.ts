@@ -7,24 +7,26 @@ import type { ActiveRun } from "./active-run.ts"
 import { readConversation } from "./conversation.ts"
 
 /**
- * Returns the version in which the model last knew the whole file, because it read it in one call or wrote it. Its own
+ * Returns the version in which the model last knew the whole file, because one call showed or wrote all of it. Its own
  * later edits are included. Returns "" if it saw only a part, and undefined if it saw nothing since the last summary.
  * If somebody else changed the file between two of its calls, returns the version before that, even if the model never
- * saw the whole of it.
+ * saw the whole of it. Returns "" if it has read a part since: reading a long file again shows no more than that.
  */
 export function knownVersion(run: ActiveRun, path: string): string | undefined {
   const file = realTarget(path)
   let latest: string | undefined
   let neededVersion: string | undefined
+  let hasReadSince = false
   // Goes back in time. A call that saw only a part needs an older one that left the rest in the same version.
   for (const result of seenResults(run)) {
     const seen = (result.details?.seen as SeenFiles | undefined)?.[file]
     if (!seen) continue
     // Somebody else changed the file between the two calls.
-    if (neededVersion && seen.version !== neededVersion) return seen.version
+    if (neededVersion && seen.version !== neededVersion) return hasReadSince ? "" : seen.version
     latest ??= seen.version
     if (!seen.restOf && !isShortened(result, run)) return latest
     neededVersion = seen.restOf ?? seen.version
+    hasReadSince ||= neededVersion === seen.version
   }
   return latest === undefined ? undefined : ""
 }
@@ -36,7 +38,7 @@ export function knownVersion(run: ActiveRun, path: string): string | undefined {
 function seenResults({ sessionKey }: ActiveRun): ToolResultMessage[] {
   const messages = readConversation(sessionKey)
   const reply = messages.findLastIndex(({ role }) => role === "assistant")
-  const isSeen = (toolName: string, index: number) => index < reply || toolName !== "read"
+  const isSeen = (toolName: string, index: number) => index < reply || !["read", "exec"].includes(toolName)
   return messages
     .flatMap((message, index) =>
       message.role === "toolResult" && isSeen(message.toolName, index) ? [message] : [],

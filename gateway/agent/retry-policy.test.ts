@@ -3,13 +3,19 @@ import { ModelError, type ModelErrorKind } from "../models/model.ts"
 import { type Endpoint, newRetryPolicy } from "./retry-policy.ts"
 
 /** Returns the pauses in seconds until the policy gives up, if each try fails after `took` seconds. */
-function pauses(kind: ModelErrorKind, endpoint: Partial<Endpoint>, took = 0, retryAfterMs?: number) {
+function pauses(
+  kind: ModelErrorKind,
+  endpoint: Partial<Endpoint>,
+  took = 0,
+  retryAfterMs?: number,
+  message = "",
+) {
   let now = 0
   const pauseAfter = newRetryPolicy(() => now)
   const all: number[] = []
   for (;;) {
     now += took * 1000
-    const error = new ModelError(kind, "", { retryAfterMs })
+    const error = new ModelError(kind, message, { retryAfterMs })
     const pause = pauseAfter(error, { hasFallback: false, hasResponded: true, ...endpoint })
     if (pause === undefined) return all
     now += pause
@@ -26,6 +32,11 @@ test.each<[string, number[], number[]]>([
   [
     "the pauses for an unreachable provider grow only to 20 seconds",
     pauses("unreachable", {}),
+    [0.5, 1.5, 4.5, 13.5, ...Array(14).fill(20)],
+  ],
+  [
+    "so do the pauses for a server that loads its model",
+    pauses("busy", {}, 0, undefined, "acme answered 503: Loading model"),
     [0.5, 1.5, 4.5, 13.5, ...Array(14).fill(20)],
   ],
   ["with a fallback model, there are only two retries", pauses("cut", { hasFallback: true }), [0.5, 1.5]],

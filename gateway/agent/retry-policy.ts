@@ -22,6 +22,9 @@ type Limits = {
   maxDurationMs?: number
 }
 
+/** llama.cpp's server rejects requests while it loads its model. Checking whether it is ready costs nothing. */
+const isLoading = ({ message }: ModelError) => /\bloading model\b/i.test(message)
+
 type Retries = {
   /** The longest pause, unless the provider asks for a longer one. */
   maxBackoffMs: number
@@ -77,7 +80,8 @@ export function newRetryPolicy(clock = Date.now) {
     const { kind, retryAfterMs = 0 } = error
     const retries = retriesAfter[kind]
     if (retries === "none") return undefined
-    const { maxBackoffMs, maxRetriesOfKind = Infinity } = retries
+    const { maxRetriesOfKind = Infinity } = retries
+    const maxBackoffMs = isLoading(error) ? 20 * second : retries.maxBackoffMs
     const limits = retries[hasFallback ? "withFallback" : hasResponded ? "hasResponded" : "neverResponded"]
     const { maxRetries = Infinity, maxRetryAfterMs = Infinity } = limits
     const { maxTotalPauseMs = Infinity, maxDurationMs = Infinity } = limits

@@ -143,8 +143,8 @@ describe("apply_patch", () => {
     put("a.txt", "old\r\n")
     const input = patch("*** Delete File: a.txt", "*** Add File: a.txt", "+new")
     const context = toolContext(cwd)
-    expect(() => applyPatch.check!({ input }, context)).toThrow("read all of it first")
-    await expect(applyPatch.run({ input }, context)).rejects.toThrow("read all of it first")
+    expect(() => applyPatch.check!({ input }, context)).toThrow("read all of it and")
+    await expect(applyPatch.run({ input }, context)).rejects.toThrow("read all of it and")
     expect(get("a.txt")).toBe("old\r\n")
     const result = await applyPatch.run({ input }, { ...context, knownVersion: versionOf })
     expect(result).toMatchObject({ details: { modified: 1, added: 0, before: { "a.txt": "old\r\n" } } })
@@ -204,5 +204,11 @@ describe("apply_patch", () => {
     await expect(apply(patch("*** Add File: new.txt", "+n", ...wrong))).rejects.toThrow()
     expect(readdirSync(cwd)).toEqual(["a.txt"])
     expect(get("a.txt")).toBe("a\n")
+  })
+
+  test("names all changes that don't fit", async () => {
+    put("a.txt", "a\n")
+    const input = patch("*** Update File: a.txt", "-nowhere", "*** Delete File: none.txt")
+    await expect(apply(input)).rejects.toThrow(/a\.txt does not contain.*none\.txt does not exist/s)
   })
 })

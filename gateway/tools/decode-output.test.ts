@@ -36,6 +36,7 @@ test("withLostTextNote marks text that isn't UTF-8, and shortens binary data", (
   expect(withLostTextNote(page)).toContain(page)
   for (const rubbish of ["�PNG�x�".repeat(3000), `%PDF-1.7\n%�\n${"0 1 obj\n".repeat(3000)}`])
     expect(withLostTextNote(rubbish).length).toBeLessThan(1300)
+  expect(withLostTextNote("Archive:  a.zip\n  inflating: ��Ӧ������.txt")).toMatch("metadata_encoding")
   const almostWhole = `${"Größe geprüft ✓\n".repeat(20)}caf�`
   expect(withLostTextNote(almostWhole)).toBe(almostWhole)
 })

@@ -66,6 +66,14 @@ const linesOf = (bytes: Buffer) =>
     .split(/(?<=\n)/)
     .map(line => Buffer.from(line, "latin1"))
 
+const aboutLostText =
+  "[This is not UTF-8: letters that show as � are lost. Use read on the file, after saving it to one if need be: " +
+  "it says how to get the words.]"
+/** Seen with a zip from a Chinese Windows: no other tool can open the files that unzip makes of it. */
+const aboutLostNames =
+  "[unzip does not know the encoding of these names. Remove the files that it made, if any, and extract with Python's " +
+  'zipfile.ZipFile(file, metadata_encoding="gbk"), or what fits the user\'s language.]'
+
 /**
  * Adds a note if letters are lost: otherwise, a model guesses the names in a text that it can't read. Truncates a PDF
  * or an image, which would fill its context window.
@@ -76,8 +84,6 @@ export function withLostTextNote(text: string): string {
   // A text in UTF-8 with a few broken letters.
   if (count <= others) return text
   const tellsNothing = count > text.length / 10 || /^%PDF-/m.test(text)
-  return (
-    "[This is not UTF-8: letters that show as � are lost. Use read on the file, after saving it to one if need be: " +
-    `it says how to get the words.]\n${tellsNothing ? truncateMiddle(text, 1000) : text}`
-  )
+  const note = /^Archive: /m.test(text) ? aboutLostNames : aboutLostText
+  return `${note}\n${tellsNothing ? truncateMiddle(text, 1000) : text}`
 }

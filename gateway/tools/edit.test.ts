@@ -35,6 +35,14 @@ test.each([
   expect(() => applyEdits(text, edits)).toThrow(reason)
 })
 
+test("an edit that doesn't fit fails before the user is asked", () => {
+  const cwd = mkdtempSync(join(tmpdir(), "edit-"))
+  writeFileSync(join(cwd, "a.txt"), "a")
+  const input = { path: "a.txt", edits: [change("b", "c")] }
+  expect(() => edit.check!(input, toolContext(cwd))).toThrow("occurs 0 times")
+  rmSync(cwd, { recursive: true })
+})
+
 test("concurrent edits of two chats in one file are all kept", async () => {
   const cwd = mkdtempSync(join(tmpdir(), "edit-"))
   writeFileSync(join(cwd, "a.txt"), "one two")

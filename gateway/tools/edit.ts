@@ -2,6 +2,7 @@ import { z } from "zod"
 import { explainMismatch } from "./near-match.ts"
 import { resolvePath } from "./paths.ts"
 import { rejectPlaceholders } from "./placeholder-comments.ts"
+import { runParts } from "./run-parts.ts"
 import { seenFile } from "./seen-files.ts"
 import { lineEnding, readEditableText, saveFile, versionOf } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
@@ -21,6 +22,10 @@ export const edit = defineTool({
   title: input => input.path,
   paths: input => [input.path],
   writes: true,
+  check({ path, edits }, { cwd }) {
+    applyEdits(readEditableText(resolvePath(path, cwd)), edits)
+    return undefined
+  },
   async run({ path, edits }, { cwd, mayChange }) {
     const file = resolvePath(path, cwd)
     const before = versionOf(file)
@@ -33,7 +38,8 @@ export const edit = defineTool({
 })
 
 export function applyEdits(text: string, edits: Edit[]): string {
-  return edits.reduce((current, { oldText, newText }, index) => {
+  let current = text
+  runParts(edits, ({ oldText, newText }, index) => {
     const name = edits.length === 1 ? "oldText" : `oldText of edit ${index + 1}`
     if (!oldText) throw new Error(`${name} is empty. Nothing was changed.`)
     const places = findAll(current, oldText)
@@ -47,8 +53,9 @@ export function applyEdits(text: string, edits: Edit[]): string {
     }
     rejectPlaceholders(oldText, newText)
     const replacement = newText.replace(/\r?\n/g, lineEnding(current))
-    return current.slice(0, place.start) + replacement + current.slice(place.end)
-  }, text)
+    current = current.slice(0, place.start) + replacement + current.slice(place.end)
+  })
+  return current
 }
 
 const lineNumbers = (text: string, places: { start: number }[]) =>

@@ -75,6 +75,7 @@ test("search finds text in all encodings, and lists the files whose encoding was
   expect(lines.at(-1)).toContain(
     "Not UTF-8 texts: 4, namely texts/damaged.txt, texts/gb18030.txt, texts/korean.txt, texts/windows-1252.txt.",
   )
+  expect(await search.run({ pattern: "no such word" }, context())).toBe("No matches")
 })
 
 test.each([
@@ -88,7 +89,7 @@ test.each([
   expect(await textOf(path)).toMatch(shown)
   const change = edit.run({ path, edits: [{ oldText: "zwei", newText: "drei" }] }, context())
   await expect(change).rejects.toThrow(advice)
-  expect(write.check!({ path, content: "" }, context())).toContain("cannot be read as text")
+  expect(() => write.check!({ path, content: "" }, context())).toThrow(advice)
   expect(readFileSync(join(cwd, path))).toEqual(texts[path])
 })
 

@@ -3,6 +3,7 @@ import type { PatchHunk } from "./patch-grammar.ts"
 import { patchText } from "./patch-text.ts"
 import { resolvePath } from "./paths.ts"
 import { replacedText, withFormatOf } from "./replaced-text.ts"
+import { runParts } from "./run-parts.ts"
 import { modeOf, readEditableText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
@@ -35,7 +36,7 @@ export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
     if (files.has(path) ? files.get(path) : existsSync(path))
       throw new Error(`${path} exists already${advice}`)
   }
-  for (const hunk of hunks) {
+  const plan = (hunk: PatchHunk) => {
     const path = resolvePath(hunk.path, context.cwd)
     if (hunk.kind === "add") {
       expectFree(path, ": change a part of it with *** Update File, or all of it with write")
@@ -65,5 +66,6 @@ export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
       }
     }
   }
+  runParts(hunks, plan)
   return { files, replaced }
 }

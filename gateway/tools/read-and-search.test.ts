@@ -87,33 +87,50 @@ test.each([
   ["a\\-b", "src/**", "src/a.ts:2:  a-b"],
   ["Foo", "*.md", "No matches"],
   ["Foo", "*.ts,*.js", 'No searched file fits the glob "*.ts,*.js"'],
-  ["note", "*.md", ".notes/b.md:1:a note"],
-  ["note", "{src,.notes}/*", ".notes/b.md:1:a note"],
+  ["note", "*.md", ".notes/b...md:1:a note"],
+  ["note", "{src,.notes}/*", ".notes/b...md:1:a note"],
   [`"it's [a-z]+ 5"`, "*.ts", "src/a.ts:3:“it’s now\u00a05”"],
 ])("search returns the right lines for %s in %s", async (pattern, glob, found) => {
   mkdirSync(join(cwd, "src"), { recursive: true })
   writeFileSync(join(cwd, "src", "a.ts"), "interface Foo {\n  a-b\n“it’s now\u00a05”\n")
   mkdirSync(join(cwd, ".notes"), { recursive: true })
-  writeFileSync(join(cwd, ".notes", "b.md"), "a note")
+  writeFileSync(join(cwd, ".notes", "b...md"), "a note")
   expect(await search.run({ pattern, glob }, context)).toBe(found)
 })
 
 test("search shows only the parts of a long line that are around its matches", async () => {
   writeFileSync(join(cwd, "min.js"), `${"a".repeat(5000)}needle${"b".repeat(5000)}needle`)
   const text = String(await search.run({ pattern: "needle", path: "min.js" }, context))
-  expect(text).toMatch(/^min\.js:1:…a+needleb+…\nmin\.js:1:…b+needle$/)
+  expect(text).toMatch(/^1:…a+needleb+…\n1:…b+needle$/)
   expect(text.length).toBeLessThan(600)
   // The second "needle" stands across the end of the part that is shown around the first.
   writeFileSync(join(cwd, "near.js"), `${"a".repeat(500)}needle${"b".repeat(190)}needle${"c".repeat(500)}`)
   const near = String(await search.run({ pattern: "needle", path: "near.js" }, context))
-  expect(near).toMatch(/needleb+need…\nnear\.js:1:…b+needlec+…$/)
+  expect(near).toMatch(/needleb+need…\n1:…b+needlec+…$/)
   writeFileSync(join(cwd, "chats.json"), JSON.stringify(Array(20).fill(`needle ${"b".repeat(500)}`)))
   const lines = String(await search.run({ pattern: "needle", path: "chats.json" }, context)).split("\n")
   expect(lines).toHaveLength(11)
   expect(lines[10]).toBe("Of a long line only the first 10 matches are shown: chats.json.")
 })
 
-test("search finds other encodings of a character, and names the links that it skipped", async () => {
+test("search finds a script behind a table that has the same name in each row", async () => {
+  mkdirSync(join(cwd, "study"))
+  writeFileSync(join(cwd, "study", "data.csv"), "ST07,0.31\n".repeat(600))
+  writeFileSync(join(cwd, "study", "plot.py"), "ST07")
+  const lines = String(await search.run({ pattern: "ST07", path: "study" }, context)).split("\n")
+  expect(lines.slice(99)).toEqual([
+    "study/data.csv:100:ST07,0.31",
+    "study/plot.py:1:ST07",
+    "Only the first 100 matches are shown of study/data.csv. Give one as `path` or `glob` to see more.",
+  ])
+  const table = String(await search.run({ pattern: "ST07", path: "study", glob: "data.csv" }, context))
+  expect(table.split("\n").slice(499)).toEqual([
+    "study/data.csv:500:ST07,0.31",
+    "Only the first 500 matches are shown.",
+  ])
+})
+
+test("search finds other encodings of a character, and names what it skipped", async () => {
   const folder = "Bücher".normalize("NFD")
   mkdirSync(join(cwd, folder))
   writeFileSync(join(cwd, folder, "a.md"), "Käsekuchen".normalize("NFD"))
@@ -127,7 +144,27 @@ test("search finds other encodings of a character, and names the links that it s
   expect(await search.run({ pattern: "Käse", glob: "*.json" }, context)).toMatch(/json:1:\["Käsekuchen"/)
   symlinkSync(tmpdir(), join(cwd, "Vault"))
   symlinkSync("chats.json", join(cwd, "latest.json"))
-  expect(await search.run({ pattern: "nowhere" }, context)).toMatch(/^No matches\n.*: Vault\./)
+  writeFileSync(join(cwd, "bill.pdf"), "%PDF-1.7\n\0")
+  writeFileSync(join(cwd, ".gitignore"), "*.env")
+  writeFileSync(join(cwd, "shop.env"), "nowhere")
+  expect(await search.run({ pattern: "nowhere" }, context)).toMatch(
+    /^No matches\n.*: Vault\..*\n.*: shop\.env\..*\n.* bill\.pdf\.$/,
+  )
+})
+
+test("search finds a program's text behind its translations", async () => {
+  mkdirSync(join(cwd, "shop/locale"), { recursive: true })
+  for (let n = 0; n < 60; n++)
+    writeFileSync(join(cwd, `shop/locale/${n}.po`), '# Not in stock\nmsgid "Not in stock"')
+  writeFileSync(join(cwd, "shop/order.py"), '_("Not in stock")')
+  const find = async (glob?: string) =>
+    String(await search.run({ pattern: "in stock", path: "shop", glob }, context)).split("\n")
+  const lines = await find()
+  expect(lines.slice(100)).toEqual([
+    'shop/order.py:1:_("Not in stock")',
+    "Only the first 100 matches are shown of **/*.po. Give one as `path` or `glob` to see more.",
+  ])
+  expect(await find("**/*.po")).toHaveLength(120)
 })
 
 test("search reads a large log, and names the files that are too large to be searched", async () => {
@@ -176,6 +213,7 @@ test("read shows the requested lines of a log that is too large to be read whole
 test.each([
   ["letter.pdf", "%PDF-1.7\nreadable", /pdftotext/],
   ["letter.docx", "PK\0", /zip files with XML/],
+  ["bill.xlsx", "PK\0xl/drawings/drawing1.xml", /openpyxl drops/],
 ])("read names a way to get the text of %s", async (path, content, way) => {
   writeFileSync(join(cwd, path), content)
   await expect(read.run({ path }, context)).rejects.toThrow(way)
@@ -216,6 +254,12 @@ test.each<[string, object, string | undefined, string[]]>([
   ],
   ["files in an ignored folder if that is the path", { ".gitignore": "build/" }, "build", ["build/main.py"]],
   ["files in a folder that ignores itself if that is the path", {}, ".venv", [".venv/lib.py"]],
+  [
+    "packages of pnpm",
+    { ".gitignore": "node_modules", "node_modules/.pnpm/b@1/node_modules/b/index.js": "TODO" },
+    "node_modules",
+    ["node_modules/a/index.js", "node_modules/.pnpm/b@1/node_modules/b/index.js"],
+  ],
 ])("search finds %s", async (_name, more, path, found) => {
   const folder = mkdtempSync(join(cwd, "project-"))
   for (const [name, text] of Object.entries({ ...project, ...more })) {

@@ -17,7 +17,9 @@ export function replacedText(file: string, { knownVersion }: ToolContext): strin
   if (!text) return text
   const known = knownVersion(file)
   if (known === undefined)
-    throw new Error(`${file} exists already: read all of it first, or change a part of it with edit.`)
+    throw new Error(
+      `${file} exists already: read all of it and write it in your next answer, or change a part of it with edit.`,
+    )
   if (!known) throw new Error(`Only a part of ${file} was read: change it with edit.`)
   if (known !== current) throw new Error(`${file} has changed since you read it: read it again.`)
   return text

@@ -1,7 +1,8 @@
 import { isUtf8 } from "node:buffer"
-import { type Dirent, readdirSync, readFileSync, readlinkSync, statSync } from "node:fs"
-import { dirname, isAbsolute, join, matchesGlob, relative, resolve } from "node:path"
+import { readFileSync, readlinkSync, statSync } from "node:fs"
+import { basename, dirname, isAbsolute, join, matchesGlob, relative, resolve } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
+import { readFolderSync } from "../core/files/read-folder.ts"
 import { decodeText, withoutByteOrderMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
 import { encodingOf, readChunks } from "./large-text.ts"
@@ -14,13 +15,25 @@ const { pattern, glob, root, cwd, unresponsiveDrives } = workerData as Record<
   /** The paths of network drives that don't respond. */
   unresponsiveDrives: string[]
 }
+/** Of a single file, the model knows the path, which would only lengthen each line. */
+const isOneFile = !statSync(root).isDirectory()
+/** Whether the model has named a file, which it can also do with the glob. */
+const hasNamedFile = isOneFile || (glob !== undefined && !/[*?{[]/.test(glob))
 const skipped = new Set([".git", "node_modules"])
+/** pnpm keeps each package in a folder such as `.pnpm/react@19.0.0/node_modules`. Elsewhere are only links to it. */
+const hasPackages = (folder: string) => basename(dirname(folder)) === ".pnpm"
 /**
  * Folders that mostly contain generated files. Unless ignore rules exclude them, they are searched after the user's own
  * files.
  */
 const searchedLast = /^(\..+|build|coverage|dist|out|target|vendor|venv)$/
 const maxMatches = 500
+/**
+ * Matches, unless the model has named the file. A name in each row of a table would hide the scripts that use it.
+ * Translations count as one file, since they repeat each text of a program for up to a hundred languages.
+ */
+const maxMatchesPerFile = 100
+const translations = "**/*.po"
 const maxLineLength = 300
 /** Matches. An export of years of chats can be a single line. */
 const maxMatchesPerLine = 10
@@ -61,21 +74,31 @@ const isAsciiPattern = /^[\0-\x7f]*$/.test(expression.source)
 const mayHaveEscapes = (text: string) => text.includes("\\u") || /[\u0300-\uffff]/.test(text)
 const everyMatch = new RegExp(expression, `${expression.flags}g`)
 /**
- * Replaces the dots in a path or a glob, except in "./" and "..". `matchesGlob` treats names with a dot in front as
- * hidden: "*.yml" would leave out `.gitlab-ci.yml`, and "*.md" the user's notes, which are in `~/.brantlix`.
+ * Replaces the dots in a path or a glob, except in the names "." and "..". `matchesGlob` treats names with a dot in front
+ * as hidden: "*.yml" would leave out `.gitlab-ci.yml`, and "*.md" the user's notes, which are in `~/.brantlix`.
  */
-const unhide = (path: string) => path.replace(/(?<!\.)\.(?![./])/g, "·")
+const unhide = (path: string) =>
+  path
+    .split("/")
+    .map(name => (name === "." || name === ".." ? name : name.replaceAll(".", "·")))
+    .join("/")
 const wanted = glob && unhide(toNfc(glob))
 const found: string[] = []
 /** Files whose encoding could only be guessed. */
 const guessedFiles = new Set<string>()
 /** Files with more matches in one line than are shown. */
 const truncatedFiles = new Set<string>()
+const matchCounts = new Map<string, number>()
 /**
  * Symbolic links out of the searched folder. They aren't followed, since they can lead in a circle, or to a network
  * drive that doesn't respond.
  */
 const links: string[] = []
+/** Files and folders that git ignores. Logs and `.env` files are often among them. */
+const ignored: string[] = []
+/** PDFs, office files and packed ones, such as last week's logs: they have words, but not as text. */
+const documents: string[] = []
+const documentName = /\.(pdf|docx?|xls[xm]?|pptx?|od[pst]|wps|et|dps|ofd|gz|xz|bz2|zst|zip|rar|7z)$/i
 const largeFiles: { path: string; name: string }[] = []
 /** Large files that weren't searched to the end. */
 const unfinished: string[] = []
@@ -107,9 +130,9 @@ function* filesOf(root: string): Generator<string> {
 }
 
 function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]): Generator<string> {
-  let entries: Dirent[]
+  let entries: ReturnType<typeof readFolderSync>
   try {
-    entries = readdirSync(folder, { withFileTypes: true })
+    entries = readFolderSync(folder)
   } catch {
     return
   }
@@ -120,9 +143,13 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
     const isFolder = entry.isDirectory()
     if (entry.isSymbolicLink() && leadsOut(path) && !isIgnored(path, true, rules))
       links.push(relative(cwd, path))
-    if ((!isFolder && !entry.isFile()) || (isFolder && skipped.has(entry.name))) continue
+    if ((!isFolder && !entry.isFile()) || (isFolder && skipped.has(entry.name) && !hasPackages(folder)))
+      continue
     if (unresponsiveDrives.includes(path)) continue
-    if (isIgnored(path, isFolder, rules)) continue
+    if (isIgnored(path, isFolder, rules)) {
+      ignored.push(relative(cwd, path))
+      continue
+    }
     if (!isFolder) {
       yield path
       continue
@@ -159,7 +186,10 @@ function searchFile(path: string, name: string) {
     return
   }
   const decoded = decodeText(bytes)
-  if (!decoded) return
+  if (!decoded) {
+    if (documentName.test(name)) documents.push(name)
+    return
+  }
   if (!decoded.encoding.startsWith("UTF")) guessedFiles.add(name)
   searchText(withoutByteOrderMark(decoded.text), name, 1)
 }
@@ -178,14 +208,18 @@ function searchText(text: string, name: string, firstLine: number): number {
     const parts = partsWithMatch(line, readableLines[index]!)
     if (!parts.length) continue
     if (parts.length > maxMatchesPerLine) truncatedFiles.add(name)
-    found.push(...parts.slice(0, maxMatchesPerLine).map(part => `${name}:${firstLine + index}:${part}`))
+    const place = `${isOneFile ? "" : `${name}:`}${firstLine + index}`
+    found.push(...parts.slice(0, maxMatchesPerLine).map(part => `${place}:${part}`))
   }
   return lineEnds
 }
 
 function searchLarge(path: string, name: string) {
   const encoding = encodingOf(path)
-  if (!encoding) return
+  if (!encoding) {
+    if (documentName.test(name)) documents.push(name)
+    return
+  }
   let line = 1
   for (const piece of readChunks(path)) {
     if (found.length >= maxMatches) return
@@ -227,8 +261,17 @@ function partsAroundMatches(line: string): string[] {
   return parts
 }
 
+/** Counts the matches that a file has added to `found`, and drops those beyond the limit. */
+function limitMatches(name: string, before: number) {
+  const file = name.endsWith(".po") && !glob?.includes(".po") ? translations : name
+  const added = found.length - before
+  const count = (matchCounts.get(file) ?? 0) + added
+  matchCounts.set(file, count)
+  if (!hasNamedFile && count > maxMatchesPerFile) found.length -= Math.min(added, count - maxMatchesPerFile)
+}
+
 let fitsGlob = false
-for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
+for (const path of isOneFile ? [root] : filesOf(root)) {
   if (found.length >= maxMatches) break
   // In the form in which the model can pass it to its next tool call.
   const relativePath = relative(cwd, path)
@@ -236,14 +279,18 @@ for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   const usualName = unhide(toNfc(name))
   if (wanted && !matchesGlob(usualName, wanted) && !matchesGlob(usualName, `**/${wanted}`)) continue
   fitsGlob = true
+  const before = found.length
   searchFile(path, name)
+  limitMatches(name, before)
 }
 for (const { path, name } of largeFiles) {
+  const before = found.length
   try {
     searchLarge(path, name)
   } catch {
     // The file can't be read, or no longer exists.
   }
+  limitMatches(name, before)
 }
 if (found.length >= maxMatches) found.push(`Only the first ${maxMatches} matches are shown.`)
 const few = (names: string[]) => names.slice(0, 5).join(", ") + (names.length > 5 ? " and others" : "")
@@ -252,14 +299,25 @@ if (!found.length) {
   found.push(wanted && !fitsGlob ? `No searched file fits the glob "${glob}"` : "No matches")
   if (links.length)
     found.push(`Links were not followed: ${few(links)}. Give one as \`path\` to search there.`)
+  if (ignored.length)
+    found.push(`What git ignores was not searched: ${few(ignored)}. Give one as \`path\` to search there.`)
+  if (documents.length)
+    found.push(
+      `PDFs, office files and packed ones were not searched: ${documents.length}, namely ${few(documents)}.`,
+    )
 }
 if (truncatedFiles.size)
   found.push(
     `Of a long line only the first ${maxMatchesPerLine} matches are shown: ${few([...truncatedFiles])}.`,
   )
+const fullFiles = [...matchCounts].flatMap(([file, count]) => (count > maxMatchesPerFile ? file : []))
+if (!hasNamedFile && fullFiles.length)
+  found.push(
+    `Only the first ${maxMatchesPerFile} matches are shown of ${few(fullFiles)}. Give one as \`path\` or \`glob\` to see more.`,
+  )
 if (unfinished.length)
   found.push(`Too large to be searched to the end: ${few(unfinished)}. Look into them with grep.`)
-if (guessedFiles.size) {
+if (guessedFiles.size && /\P{ASCII}/u.test(pattern)) {
   found.push(
     `Not UTF-8 texts: ${guessedFiles.size}, namely ${few([...guessedFiles])}. Words with other letters than a to z may have been ` +
       "missed there: look into them with read.",

@@ -2,6 +2,7 @@ import { isUtf8 } from "node:buffer"
 import { accessSync, constants, readFileSync, statSync } from "node:fs"
 import { replaceFile } from "../core/files/replace-file.ts"
 import { conversionAdvice, decodeText } from "./decode-text.ts"
+import { readChunks } from "./large-text.ts"
 
 /*
  * Tools read and write a file synchronously, without a pause in between: several chats can work in one folder, and what
@@ -41,12 +42,25 @@ export const maxShownBytes = 20 * 1024 * 1024
  * Returns the text of a file if a model can replace it, or undefined if it is too large, binary or in another encoding.
  */
 export function replaceableText(path: string): string | undefined {
+  const decoded = decodedFile(path)
+  return decoded?.encoding === "UTF-8" ? decoded.text : undefined
+}
+
+/** Throws for a text in another encoding: as UTF-8, Excel and other old programs would show it with wrong letters. */
+export function rejectOtherEncoding(path: string) {
+  const encoding = decodedFile(path)?.encoding
+  if (encoding && encoding !== "UTF-8")
+    throw new Error(`${path} is not a UTF-8 text. ${conversionAdvice(encoding)}`)
+}
+
+function decodedFile(path: string) {
   try {
     const info = statSync(path)
     // Reading a pipe or a device might never end.
     if (!info.isFile() || info.size > maxShownBytes) return undefined
-    const decoded = decodeText(readFileSync(path))
-    return decoded?.encoding === "UTF-8" ? decoded.text : undefined
+    // Nor might a file in `/proc`: they all have the size 0, and `pagemap` fills the memory.
+    const [unannounced] = info.size ? [] : readChunks(path, 8)
+    return unannounced ? undefined : decodeText(readFileSync(path))
   } catch {
     return undefined
   }

@@ -27,6 +27,15 @@ test.each([
   expect(result).toMatchObject({ details: { modified: 1, before } })
 })
 
+test("write tells that a spreadsheet rounds the long numbers of a new CSV file", async () => {
+  const resultOf = async (name: string, number: string) => {
+    const input = { path: join(folder, name), content: `id,sum\n${number},1\n` }
+    return JSON.stringify(await write.run(input, { ...toolContext(folder), knownVersion: versionOf }))
+  }
+  expect(await resultOf("a.csv", "25332000000123456781")).toMatch("15 digits")
+  expect(await resultOf("b.csv", '="25332000000123456781"')).not.toMatch("15 digits")
+})
+
 test("write refuses a file that wasn't read completely, without asking the user", async () => {
   const path = join(folder, "list.txt")
   writeFileSync(path, "the\nuser's")
@@ -38,7 +47,7 @@ test("write refuses a file that wasn't read completely, without asking the user"
   const gateway = await start({ turns: [[replace, readPart, replace, read, replace, fill]] })
   const runEnd = prompt(gateway, "Go")
   const { questionId } = await gateway.event("acp.question")
-  const refused = `${path} exists already: read all of it first, or change a part of it with edit.`
+  const refused = `${path} exists already: read all of it and write it in your next answer, or change a part of it with edit.`
   expect(results(gateway).map(({ content }) => content[0].text)).toEqual([
     refused,
     "the",
@@ -118,6 +127,19 @@ test("a file whose content was shortened for a small model can't be replaced", a
   expect(readFileSync(file, "utf8")).toBe("new")
 })
 
+test("write replaces a file that a command has shown whole, but not in the same reply", async () => {
+  const show: [string, object] = ["exec", { path: undefined, command: "cd . && ls && cat a.txt" }]
+  const { gateway, provider } = await startWithProvider([callsOf(show, replace), textReply("Done")])
+  const file = join(gateway.home, "a.txt")
+  writeFileSync(file, lines(3))
+  await prompt(gateway, "Go")
+  expect(readFileSync(file, "utf8")).toBe(lines(3))
+
+  provider.play(callsOf(replace), textReply("Done"))
+  await prompt(gateway, "Go on")
+  expect(readFileSync(file, "utf8")).toBe("new")
+})
+
 test.each([
   ["was read only in the same reply", [callsOf(["read"], replace)]],
   [
@@ -134,12 +156,12 @@ test.each([
   const file = gateway.path("workspace", "a.txt")
   writeFileSync(file, lines(3))
   await send(gateway, "Go")
-  expect(results(gateway).at(-1).content[0].text).toContain("read all of it first")
+  expect(results(gateway).at(-1).content[0].text).toContain("read all of it and")
   expect(readFileSync(file, "utf8")).toBe(lines(3))
 })
 
 test("replacing a file that can't be read as text needs permission each time", async () => {
-  const files = { "a.bin": Buffer.from([80, 75, 0, 1]), "latin.txt": Buffer.from("Müller", "latin1") }
+  const files = { "a.bin": Buffer.from([80, 75, 0, 1]), "b.bin": Buffer.from([80, 75, 0, 2]) }
   const gateway = await start()
   const project = join(gateway.home, "project")
   mkdirSync(project)
@@ -163,5 +185,5 @@ test("replacing a file that can't be read as text needs permission each time", a
   }
   await runEnd
   expect(readFileSync(join(project, "a.bin"))).toEqual(files["a.bin"])
-  expect(readFileSync(join(project, "latin.txt"), "utf8")).toBe("new")
+  expect(readFileSync(join(project, "b.bin"), "utf8")).toBe("new")
 })

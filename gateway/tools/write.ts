@@ -5,14 +5,24 @@ import { resolvePath } from "./paths.ts"
 import { rejectPlaceholders } from "./placeholder-comments.ts"
 import { replacedText, storableText, unreadableReason, withFormatOf } from "./replaced-text.ts"
 import { seenFile } from "./seen-files.ts"
-import { saveFile } from "./text-file.ts"
+import { rejectOtherEncoding, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 /** Excel on Windows takes a CSV file without a byte order mark for an old encoding, and shows 姓名 as 濮撳悕. */
 const aboutExcel =
-  ". Excel garbles its letters: if people will open it there, put U+FEFF before its first word with edit"
-const isForExcel = (file: string, text: string) =>
-  /\.csv$/i.test(file) && /[^\0-\x7f]/.test(text) && !text.startsWith(byteOrderMark)
+  ". Excel garbles its letters without U+FEFF before the first word: add it with edit if people will open the file there. " +
+  "soffice garbles them without --infilter=CSV:44,34,76,1"
+/** Seen with a list of Chinese invoices: the 20 digits of each number became 2.53320000001235E+19. */
+const aboutLongNumbers =
+  ". Excel and soffice keep only 15 digits of a number. If people will open the file, write longer ones as " +
+  '="12345". For soffice, leave them and add --infilter="CSV:44,34,76,1,2/2": it reads column 2 as text (2/2)'
+
+function notesForExcel(file: string, text: string): string {
+  if (!/\.csv$/i.test(file)) return ""
+  const isGarbled = /[^\0-\x7f]/.test(text) && !text.startsWith(byteOrderMark)
+  const isRounded = /(^|[,;\t])"?\d{16,}"?([,;\t\r]|$)/m.test(text)
+  return (isGarbled ? aboutExcel : "") + (isRounded ? aboutLongNumbers : "")
+}
 
 export const write = defineTool({
   name: "write",
@@ -24,9 +34,12 @@ export const write = defineTool({
   paths: input => [input.path],
   writes: true,
   check({ path, content }, context) {
-    const before = replacedText(resolvePath(path, context.cwd), context)
+    const file = resolvePath(path, context.cwd)
+    const before = replacedText(file, context)
     if (before) rejectPlaceholders(before, content)
-    return before === undefined ? unreadableReason : undefined
+    if (before !== undefined) return undefined
+    rejectOtherEncoding(file)
+    return unreadableReason
   },
   async run({ path, content }, context) {
     const file = resolvePath(path, context.cwd)
@@ -39,7 +52,7 @@ export const write = defineTool({
     const form = text.startsWith(byteOrderMark) ? "its byte order mark and line ends" : "CRLF line ends"
     const note = text === content ? "" : `, with ${form} as before`
     return changedFiles(
-      `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}${isNew && isForExcel(file, text) ? aboutExcel : ""}`,
+      `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}${isNew ? notesForExcel(file, text) : ""}`,
       isNew ? { added: 1 } : { modified: 1 },
       { seen: seenFile(file), ...(!isNew && { before: storableText(before) }) },
     )

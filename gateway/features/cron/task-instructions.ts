@@ -19,7 +19,10 @@ const taskOf = ({ sessionKey }: RunContext) => cachedJobs().find(job => sessionK
  */
 export function taskInstructions(run: RunContext): string {
   const task = taskOf(run)
-  if (run.origin === "task") return [taskPrompt, task && notesPrompt(task.id)].filter(Boolean).join("\n")
+  if (run.origin === "task")
+    return [taskPrompt, !isReported(run) && reminderPrompt, task && notesPrompt(task.id)]
+      .filter(Boolean)
+      .join("\n")
   return task ? taskChatPrompt : reportsIn(run)
 }
 
@@ -49,6 +52,10 @@ const reportsIntroduction =
 
 const taskPrompt =
   "This is a scheduled task: nobody follows your work, and nobody can answer a question. Your last message is its result, so say there what came out, and leave out what you did on the way."
+
+/** Without a messenger, a result only adds a chat to the sidebar. */
+const reminderPrompt =
+  "Nothing tells the user that the result is there. If this is a reminder, it is due now: show it on their screen too, such as with `notify-send -u critical` on Linux."
 
 const notesPrompt = (id: string) =>
   `You know nothing of its earlier runs. Where it depends on them, first read ${notesFileName(id)} in the folder of this chat, and keep there what the next run has to know.`

@@ -24,10 +24,14 @@ export function memoryInstructions({ sessionKey }: RunContext): string {
   return told && `${introduction(workspace)}\n${told}`
 }
 
+/** Without a word about them, a book is translated without the glossary that the user told weeks ago. */
+const leftOut =
+  "[Earlier notes are left out. When a task may depend on one, such as a glossary, find it with recall.]\n"
+
 const introduction = (workspace: string) =>
   `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it. What the user wants forgotten you take out of each file that says it.`
 
-/** Returns as many of the newest lines as there is space for. The agent can find the others with `recall`. */
+/** Returns as many of the newest lines as there is space for, and says how the agent finds the others. */
 function olderNotes(workspace: string): string {
   const names = undefinedOnError(() => readdirSync(notesFolder(workspace))) ?? []
   const days = names.flatMap(name => dayOfNotesFile(`memory/${name}`) ?? []).filter(day => day < yesterday())
@@ -40,7 +44,7 @@ function olderNotes(workspace: string): string {
     if (notes.length > maxOlderLength || read > maxOlderRead) break
   }
   const surplus = notes.length - maxOlderLength
-  const told = surplus > 0 ? notes.slice(notes.indexOf("\n", surplus) + 1) : notes
+  const told = surplus > 0 ? leftOut + notes.slice(notes.indexOf("\n", surplus) + 1) : notes
   return told && `<older-notes>\n${escapeClosingTag("older-notes", told)}</older-notes>`
 }
 

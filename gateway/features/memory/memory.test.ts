@@ -94,7 +94,7 @@ test("old notes stay in the system prompt, until newer ones need their space", a
   write(note(gateway, 20), lines.join(""))
   const text = await nextSystemPrompt()
   expect(text).not.toMatch(/German|- Line 0 /)
-  expect(text).toMatch(/<older-notes>\n- Line \d+ x{50}\n.*- Line 199 .*- It rains\n/s)
+  expect(text).toMatch(/<older-notes>\n\[.* recall.\]\n- Line \d+ x{50}\n.*- Line 199 .*- It rains\n/s)
 })
 
 test("a permanent fact is in every system prompt, before and after the older notes", async () => {
