@@ -26,8 +26,10 @@ export const transientError =
  */
 const permanentError = oneOf(
   "insufficient.?(quota|balance|credit|funds)|credit balance|exceeded_current_quota|all available credits",
+  "budget has been exceeded",
   "(usage|spending).?(limit|quota)|per-?day|per day limit|[rt]pd (rate )?limit|(daily|weekly|monthly)\\b.{0,20}limit",
   "\\blimit:? 0\\b(?![.\\d])|(more system|out of) memory",
+  "余额不足|欠费|使用上限",
 )
 /** Model Studio's limit per minute, which has the error code of an empty account. */
 const minuteLimit = /allocated quota exceeded/i
@@ -40,7 +42,7 @@ export const isPermanentError = (text: string) => permanentError.test(text) && !
 export const notTheKey = oneOf(
   "balance|quota|overdue|credits|billing|free.?tier|moderation|flagged",
   "country|region|network settings|request not allowed",
-  "access to (the |this )?model|model .{0,80}(blocked|disabled|access denied)|not been used in project",
+  "access to (the |this )?model|model .{0,80}(blocked|disabled|access denied|not available)|not been used in project",
 )
 
 /**
@@ -64,6 +66,8 @@ export const noSuchModel = oneOf(
 export const withoutTools = oneOf(
   "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice|tools param requires",
   "\\b(tools?|(tool|function).?call(s|ing)?)\\b\\W? (is|are) not (supported|enabled)",
+  // llama.cpp can't work out how the model writes its calls.
+  "unable to generate parser",
 )
 
 /** The server can't parse the tool call that its own model wrote. */

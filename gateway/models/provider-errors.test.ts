@@ -43,6 +43,7 @@ test.each([
   "Function call is not supported for this model.",
   "`tool calling` is not supported with this model",
   "tools param requires --jinja flag",
+  "Unable to generate parser for this template.",
 ])("missing tool support is recognised by: %s", message =>
   expect(errorFor(400, message).kind).toBe("no tools"),
 )
@@ -105,6 +106,7 @@ test("a connection that breaks before the response counts as a server error, not
 
 test.each<[string, string?]>([
   ["You exceeded your current quota, please check your plan and billing details.", "insufficient_quota"],
+  ["Budget has been exceeded! Current cost: 10.2, Max budget: 10.0", "429"],
   ["You exceeded your current quota.\n* Quota exceeded for metric: requests, limit: 0, model: pro"],
   ["You exceeded your current quota.", "GenerateRequestsPerDayPerProjectPerModel-FreeTier"],
   ["Rate limit exceeded: free-models-per-day. Add 10 credits to unlock 1000 free model requests per day"],
@@ -112,6 +114,7 @@ test.each<[string, string?]>([
   ["You have exceeded the 5-hour usage quota. It will reset at 2027-01-02 03:00:00 +0800 CST."],
   ["The usage limit has been reached", "usage_limit_reached"],
   ["Weekly/Monthly Limit Exhausted. Your limit will reset at 2027-01-04 00:00:00"],
+  ["余额不足或无可用资源包,请充值。", "1113"],
   ["Your account request reached organization TPD rate limit, current: 1500000, limit: 1500000"],
 ])("an exhausted quota isn't a transient rate limit: %s", (message, code) =>
   expect(errorFor(429, message, { code }).kind).toBe("other"),
@@ -147,6 +150,7 @@ test.each([
   ["Country, region, or territory not supported", "other"],
   ["Request not allowed", "other"],
   ["Project `p` does not have access to model `large`", "other"],
+  ["The requested model 'large' is not available for this API key", "other"],
   ['large requires moderation. Your input was flagged for "violence".', "other"],
 ])("whether a 403 rejects the API key depends on its message: %s", (message, kind) =>
   expect(errorFor(403, message).kind).toBe(kind),

@@ -100,7 +100,7 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
     return wrongBaseUrlError(name, address)
   }
   if (isUnreadable(error) || isUnreadable(cause)) {
-    return new ModelError("other", `${name} sent a reply that cannot be read. Is its "api" right?`)
+    return new ModelError("other", `${name} sent a reply that cannot be read. Is its protocol ("api") right?`)
   }
   if (!APICallError.isInstance(error)) return fromStream(error, name, quote)
   if (error.statusCode === undefined) return fromConnection(error, name, error.url || url)
