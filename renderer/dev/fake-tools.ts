@@ -22,7 +22,7 @@ export const fakeBrantlix: HostService<"brantlix"> = {
   getCliCommand: () => ({ success: true, command: "'/home/you/.local/bin/brantlix'" }),
 }
 
-const installError = `Error: uv is missing. Chats work without it. Skills that need Python will work once uv is installed.
+const installError = `Error: uv is missing, and could not be fetched with pip (Debian, Ubuntu: python3-pip). Chats work without it. Skills that need Python will work once uv is installed.
 uv not found in system PATH and bundled binary missing. Checked: /opt/tessro/resources/bin/linux-x64/uv`
 
 let hasPython = true

@@ -34,10 +34,9 @@ async function fetchUv(signal: AbortSignal): Promise<void> {
       download,
       "uv",
     ]
-    const { code, stderr } = await runProgram("python3", install, {
-      env: await buildDownloadEnv(),
-      signal,
-    })
+    // Many developers have pip refuse to install outside a virtual environment. And `--user` excludes `--target`.
+    const env = { ...(await buildDownloadEnv()), PIP_REQUIRE_VIRTUALENV: "0", PIP_USER: "0" }
+    const { code, stderr } = await runProgram("python3", install, { env, signal })
     if (code !== 0) throw new Error(`pip ended with code ${code}: ${stderr.trim()}`)
     await rename(join(download, "bin", uvFileName), join(binDir, uvFileName))
   } finally {

@@ -36,7 +36,8 @@ export async function ensureUvAvailable(): Promise<UvBinary> {
   if (!uv) {
     throw new Error(
       // The paths can fill the page that shows the message, so the consequences come first.
-      "uv is missing. Chats work without it. Skills that need Python will work once uv is installed.\n" +
+      "uv is missing, and could not be fetched with pip (Debian, Ubuntu: python3-pip). " +
+        "Chats work without it. Skills that need Python will work once uv is installed.\n" +
         `uv not found in system PATH and bundled binary missing. Checked: ${listCandidates().join(", ")}`,
     )
   }

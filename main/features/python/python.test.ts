@@ -97,6 +97,12 @@ it.each([
   expect(home.has(record)).toBe(expected.inFallback ?? false)
 })
 
+it("a failed download doesn't matter if there is a Python already", async () => {
+  home.write("uv-plan", "* 2 0 no route\n")
+  home.write(`${ownFolder}/cpython-3.12/bin/python3.12`, "")
+  expect(await uvActions.installAll()).toEqual({ success: true })
+})
+
 it("the fallback folder is still used after a restart, until Python is reset", async () => {
   home.write("uv-plan", `1 2 0 ${stale}\n2 2 0 ${stale}\n`)
   home.write(`${ownFolder}/old`, "")
@@ -151,6 +157,7 @@ it("uv is installed with pip, or the error says what works without it", async ()
   })
 
   vi.stubEnv("PATH", join(fakePrograms, "pip"))
+  vi.stubEnv("PIP_REQUIRE_VIRTUALENV", "1")
   expect(await uvActions.installAll()).toEqual({ success: true })
   expect([home.has("resources/bin/uv"), home.has("resources/bin/.uv-download")]).toEqual([true, false])
 })
