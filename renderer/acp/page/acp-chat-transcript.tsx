@@ -11,7 +11,7 @@ import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
 import { tryAcceptAnswer } from "../transcript/double-click-guard.ts"
 import { AcpTranscript } from "../transcript/transcript.tsx"
 import { realPath } from "./real-paths.ts"
-import { retryFromPage } from "./retry-prompt.ts"
+import { dismissFromPage, retryFromPage } from "./retry-prompt.ts"
 import type { ChatPage } from "./use-chat-page.ts"
 import { useFileActivity } from "./use-file-activity.ts"
 
@@ -39,7 +39,7 @@ export function AcpChatTranscript({ page, ...place }: ChatTranscriptProps) {
       agentLabel,
       workspaceRoot,
       onRetryPrompt: canSend ? retryFromPage : undefined,
-      onDismissPrompt,
+      onDismissPrompt: dismissFromPage,
       onContinueRun: canSend ? onContinueRun : undefined,
       onPermissionSelect,
       onOpenEvidence: showFile,
@@ -72,11 +72,6 @@ function onPermissionSelect(requestId: string, optionId: string, shownAt: number
     .getState()
     .respondPermission(requestId, optionId)
     .catch(error => console.error("A permission question could not be answered:", error))
-}
-
-function onDismissPrompt(messageId: string): void {
-  focusComposer()
-  useAcpSessionStore.getState().dismissPrompt(messageId)
 }
 
 function onContinueRun(): void {
