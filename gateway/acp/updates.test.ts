@@ -20,3 +20,9 @@ test.each([
   expect(update).toMatchObject({ content })
   expect(update.error).toBe(error)
 })
+
+test("a picture that the agent looked at is no file of the answer", () => {
+  const picture = { type: "image" as const, path: "/a/b c.png", mimeType: "image/png" }
+  const content = { type: "image", uri: expect.stringMatching(/^file:.*b%20c\.png$/), mimeType: "image/png" }
+  expect(toolEndedUpdate(call, [picture], false)).toMatchObject({ content: [{ content }] })
+})

@@ -1,3 +1,4 @@
+import { pathToFileURL } from "node:url"
 import { paragraphs } from "../protocol/batch-text.ts"
 import type { ImageBlock, TextBlock, ToolDetails } from "../protocol/messages.ts"
 import type { PlanEntry, RunEvent, ToolCall } from "../protocol/run-events.ts"
@@ -81,12 +82,8 @@ export function toolEndedUpdate(
   const blocks = shown.map(block =>
     block.type === "text"
       ? text(shortenOutput(block.text, call))
-      : {
-          type: "resource_link",
-          uri: block.path,
-          name: block.path.split(/[/\\]/).at(-1),
-          mimeType: block.mimeType,
-        },
+      : // A link would stand below the answer, as if the picture that the agent only looked at were a result.
+        { type: "image", uri: pathToFileURL(block.path).href, mimeType: block.mimeType },
   )
   return toolUpdate(call, {
     status: isError ? "failed" : "completed",

@@ -27,10 +27,30 @@ test("a file written and then edited counts by its edits, and is listed at its l
   ])
 })
 
-test("other tools only name files, and only paths with an extension count", () => {
-  expect(filesOf(call("read", { path: "a.md" }), call("read", { path: "/etc" }), call("read", null))).toEqual(
-    [{ path: "a.md", action: "modified", stats: undefined }],
-  )
+test("unknown tools only name files, and only paths with an extension count", () => {
+  const paths = [{ path: "a.md" }, { path: "/etc" }, null]
+  expect(filesOf(...paths.map(input => call("convert", input)))).toEqual([
+    { path: "a.md", action: "modified", stats: undefined },
+  ])
+  expect(filesOf(call("read", { path: "a.md" }))).toEqual([])
+})
+
+test("a patch changes each of its files", () => {
+  const input = `*** Begin Patch
+*** Add File: a.md
++1
+*** Update File: b.md
+*** Move to: c.md
+@@
+-1
++2
++3
+*** Delete File: d.md
+*** End Patch`
+  expect(filesOf(call("apply_patch", { input }))).toEqual([
+    { path: "a.md", action: "created", stats: { added: 1, removed: 0 } },
+    { path: "c.md", action: "modified", stats: { added: 2, removed: 1 } },
+  ])
 })
 
 test("a file's state before the turn decides whether a write created or modified it", () => {

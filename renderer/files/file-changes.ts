@@ -1,12 +1,18 @@
+import { parseApplyPatch } from "../acp/timeline/file-activity/apply-patch.ts"
 import type { ChatMessage, FileBaseline } from "../chat-state/types.ts"
 import { diffOfPassages, diffOfWholeFile } from "./diff-source.ts"
 import { fileBaseName, fileTypeFields, isTextDiffable } from "./file-types.ts"
 import { countLineChanges, type LineChanges } from "./line-changes.ts"
 import type { PreviewFile } from "./preview-file.ts"
 import { editsOf, writtenText } from "./tool-input.ts"
-import { toolFilePath, writingToolKind } from "./writing-tools.ts"
+import { isReadingTool, toolFilePath, writingToolKind } from "./writing-tools.ts"
 
 type BaselineLookup = (path: string) => FileBaseline | undefined
+
+interface ToolCall {
+  name: string
+  input: Record<string, unknown>
+}
 
 /**
  * Returns the files that the tools of one turn have touched, the last one at the end. The turn begins after the user's
@@ -31,18 +37,27 @@ export function collectFileChanges(
   return [...files.values()].sort((one, other) => one.lastSeenIndex! - other.lastSeenIndex!)
 }
 
-/** Leaves out failed calls, which have changed nothing. */
-function toolCallsOf({ role, content, _failedCalls = [] }: ChatMessage) {
+/** Leaves out calls that have changed nothing: failed ones, and those that only read. */
+function toolCallsOf({ role, content, _failedCalls = [] }: ChatMessage): ToolCall[] {
   if (role !== "assistant" || !Array.isArray(content)) return []
   return content.flatMap(({ type, id, name, input, arguments: args }) => {
     const isCall = (type === "tool_use" || type === "toolCall") && typeof name === "string" && name !== ""
-    if (_failedCalls.includes(id as string)) return []
+    if (!isCall || isReadingTool(name) || _failedCalls.includes(id as string)) return []
     const given = input ?? args
-    return isCall && typeof given === "object" && given !== null
-      ? [{ name, input: given as Record<string, unknown> }]
-      : []
+    if (typeof given !== "object" || given === null) return []
+    const call = { name, input: given as Record<string, unknown> }
+    return name === "apply_patch" ? callsOfPatch(call.input.input) : [call]
   })
 }
+
+/** Returns the calls that would change the same files one by one. */
+const callsOfPatch = (patch: unknown): ToolCall[] =>
+  (parseApplyPatch(String(patch)) ?? []).flatMap(hunk => {
+    if (hunk.kind === "delete") return []
+    return hunk.kind === "add"
+      ? { name: "write", input: { path: hunk.path, content: hunk.contents } }
+      : { name: "edit", input: { path: hunk.movePath ?? hunk.path, edits: hunk.chunks } }
+  })
 
 function changedFile(
   path: string,

@@ -1,9 +1,10 @@
-/** The names that agents use for tools that write files, and for the argument with the file's path. */
+/** The names that agents use for tools that write or read files, and for the argument with the file's path. */
 const writing = ["write", "write_file", "writefile", "create", "create_file", "createfile"]
 const editing = [
   ...["edit", "edit_file", "editfile", "multiedit", "multi_edit"],
   ...["strreplace", "str_replace", "str_replace_editor"],
 ]
+const reading = ["read", "read_file", "readfile", "list", "search"]
 const pathKeys = [
   ...["path", "file_path", "filePath", "filepath"],
   ...["file", "fileName", "file_name", "target_path"],
@@ -14,6 +15,8 @@ export function writingToolKind(name: string): "write" | "edit" | undefined {
   const tool = name.toLowerCase()
   return writing.includes(tool) ? "write" : editing.includes(tool) ? "edit" : undefined
 }
+
+export const isReadingTool = (name: string): boolean => reading.includes(name.toLowerCase())
 
 export function toolFilePath(input: Record<string, unknown>, workspacePath?: string): string | undefined {
   for (const key of pathKeys) {

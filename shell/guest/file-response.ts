@@ -1,5 +1,6 @@
 import type { FileHandle } from "node:fs/promises"
-import { fileURLToPath } from "node:url"
+import { dirname, join } from "node:path"
+import { fileURLToPath, pathToFileURL } from "node:url"
 import type { Protocol } from "puppeteer-core"
 import { guestUrlToFileUrl } from "../../common/web-preview.ts"
 import type { Session } from "../session/session.ts"
@@ -61,8 +62,13 @@ export async function createFileResponse(
   requester: Requester,
   session: Session,
 ): Promise<FileResponse> {
-  const url = guestUrlToFileUrl(address)
-  const { handle, path, size } = await openFile(fileURLToPath(url))
+  let url = guestUrlToFileUrl(address)
+  const { handle, path, size } = await openFile(fileURLToPath(url)).catch(error => {
+    if (!requester.page) throw error
+    // Built sites name their files from their own top folder, as `/assets/index.js`: the page would stay white.
+    url = String(pathToFileURL(join(dirname(requester.page), fileURLToPath(url))))
+    return openFile(fileURLToPath(url))
+  })
   try {
     if (!session.allows({ url, path, ...requester, page: requester.page ?? path }))
       throw new Error(`${url} is not for this page.`)

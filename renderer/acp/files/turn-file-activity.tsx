@@ -9,6 +9,7 @@ import { buildWorkspacePreviewFile } from "../../files/open-modes.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
+import { PathText } from "../../ui/path-text.tsx"
 import type { TurnFileSummary } from "../timeline/file-activity/types.ts"
 import { FileCardFrame } from "./file-card-frame.tsx"
 
@@ -61,9 +62,7 @@ function FileRow({ summary, workspaceRoot }: { summary: TurnFileSummary; workspa
         }
       >
         <FileTypeIcon {...fileTypeFields(path)} className="shrink-0 text-faint" />
-        <span className="truncate font-mono text-[12px]" title={path}>
-          {escapeHidden(path)}
-        </span>
+        <PathText path={escapeHidden(path)} />
         <span className={cx("shrink-0 text-[12px] text-faint", !isDeleted && "@max-[340px]:hidden")}>
           {actionText}
         </span>

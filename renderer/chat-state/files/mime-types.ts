@@ -5,8 +5,8 @@ import { mimeTypeOfExtension } from "../../files/file-types.ts"
  * them.
  */
 export const fileExtensions: readonly string[] = (
-  "png jpg jpeg gif webp bmp avif svg pdf doc docx xls xlsx ppt pptx txt csv md rtf epub zip tar gz rar 7z " +
-  "mp3 wav ogg aac flac m4a mp4 mov avi mkv webm m4v"
+  "png jpg jpeg gif webp bmp avif svg pdf doc docx xls xlsx ppt pptx odt ods odp txt csv md rtf epub " +
+  "zip tar gz rar 7z mp3 wav ogg aac flac m4a mp4 mov avi mkv webm m4v"
 ).split(" ")
 export const htmlExtensions = ["html", "htm"]
 

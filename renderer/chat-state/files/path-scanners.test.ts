@@ -14,7 +14,7 @@ const paths = (refs: MediaRef[]) => refs.map(({ filePath }) => filePath)
 test.each([
   ["a MEDIA: line and the bare path are one file", "MEDIA:/a/b.png lies in /a/b.png", ["/a/b.png"]],
   ["a MEDIA: path may contain spaces", "Done.\nMEDIA:~/my cat.png", ["~/my cat.png"]],
-  ["a quoted MEDIA: path", `MEDIA:"/my cats/a b.csv"\nMEDIA:'/c.md'`, ["/my cats/a b.csv", "/c.md"]],
+  ["a quoted MEDIA: path", `MEDIA:"/Ann's cats (2).odt"\nMEDIA:'/c.md'`, ["/Ann's cats (2).odt", "/c.md"]],
   [
     "punctuation after a path",
     "See /a/b.pdf. And (/a/c.md), “/a/d.csv”。",

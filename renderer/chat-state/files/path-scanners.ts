@@ -42,11 +42,11 @@ const withSpaces = (characters: string) => `(?:(?!\\s${root})[^\\n${characters}]
 
 const before = "(^|[\\s([{>])"
 /**
- * Returns a pattern for `MEDIA:/a/b.pdf` and `MEDIA:"/a/my file.pdf"`: the gateway tells its agents to quote paths with
- * spaces.
+ * Returns a pattern for `MEDIA:/a/b.pdf` and `MEDIA:"/a/my file (2).pdf"`: the gateway tells its agents to quote paths
+ * with spaces. Between quotes, a path may contain any character. Without quotes, `\2` is empty and only `inside` fits.
  */
 const announcedPath = (inside: string, ending: string, end = "") =>
-  `${before}(?:MEDIA|media):(["']?)(${root}${inside}${ending})${end}\\2`
+  `${before}(?:MEDIA|media):(["']?)(${root}(?:(?:(?!\\2)[^\\n])*?|${inside})${ending})${end}\\2`
 
 const notWithin = "(?<![\\w./:])"
 const skillsFolder = "[\\\\/]\\.brantlix[\\\\/]skills[\\\\/]"

@@ -1,4 +1,4 @@
-import { resolveToolFilePath } from "../../files/writing-tools.ts"
+import { isReadingTool, resolveToolFilePath } from "../../files/writing-tools.ts"
 import { contentBlocks } from "../message-text/message-content.ts"
 import { extractToolCalls } from "../message-text/tool-calls.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
@@ -24,7 +24,7 @@ export function toolArgumentPaths(input: unknown): string[] {
   ].filter(path => path !== undefined)
 }
 
-/** Attaches the files that a message's tool calls name, except those of failed calls. */
+/** Attaches the files that a message's tool calls name, except those of failed calls and those that were only read. */
 export const attachToolArgumentFiles = (
   messages: readonly ChatMessage[],
   workspacePath?: string,
@@ -34,7 +34,7 @@ export const attachToolArgumentFiles = (
     const known = new Set(message._attachedFiles?.map(({ filePath }) => filePath))
     const paths = new Set(
       extractToolCalls(message)
-        .filter(({ id }) => !message._failedCalls?.includes(id))
+        .filter(({ id, name }) => !isReadingTool(name) && !message._failedCalls?.includes(id))
         .flatMap(({ input }) => toolArgumentPaths(input))
         .map(path => resolveToolFilePath(path, workspacePath)),
     )

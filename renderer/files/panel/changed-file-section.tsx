@@ -2,6 +2,7 @@ import { ChevronRight } from "lucide-react"
 import { escapeHidden } from "../../../common/hidden-characters.ts"
 import { cx } from "../../ui/cx.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
+import { PathText } from "../../ui/path-text.tsx"
 import { fileTypeFields } from "../file-types.ts"
 import { ChangeView } from "./change-view.tsx"
 import type { ChangedFile } from "./changed-files.ts"
@@ -39,9 +40,7 @@ export function ChangedFileSection({
       >
         <ChevronRight size={13} aria-hidden className={cx("shrink-0 text-faint", isOpen && "rotate-90")} />
         <FileTypeIcon {...fileTypeFields(relativePath)} className="shrink-0 text-muted" />
-        <span title={path} className="min-w-0 truncate font-mono text-[12px]">
-          {path}
-        </span>
+        <PathText path={path} />
       </button>
       {isOpen &&
         changes.map(change => <ChangeView key={change.turnId} path={relativePath} change={change} />)}

@@ -9,12 +9,12 @@ const report = `![1](chart.svg) ![2](<my map.svg> "Map") ![3](plan%20(1).svg) ![
 
 [tree]: sub/tree.svg`
 const images = ["/w/chart.svg", "/w/my map.svg", "/w/plan (1).svg", "~/map.svg", "/w/sub/tree.svg"]
-const page = `<link href=style.css?v=2><img src="my map.svg"><img src='data:,'><a href="https://web/">`
+const page = `<link href=style.css?v=2><img src="my map.svg"><img src='data:,'><a href="https://web/" style="background: url(a.jpg)">`
 
 test.each([
   ["/w/my report.md", report, ["/w/my report.md", ...images]],
   ["file:///w/my%20report.md", report, ["/w/my report.md", ...images]],
-  ["/w/a.html", page, ["/w/a.html", "/w/style.css", "/w/my map.svg"]],
+  ["/w/a.html", page, ["/w/a.html", "/w/style.css", "/w/my map.svg", "/w/a.jpg"]],
   ["/w/a.txt", report, ["/w/a.txt"]],
 ])("the version of %s is also that of the files that it shows", async (uri, content, paths) => {
   const host = fakeHost()

@@ -4,8 +4,8 @@ import { isHtmlExtension, isMarkdownExtension } from "../file-types.ts"
 import { pathToFileUrl, resolveUrl } from "../html-url.ts"
 import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
 
-/** Finds "style.css" in `href="style.css"`. */
-const urlsInHtml = /\s(?:href|src)=(?!["']?data:)(?:"([^"]+)"|'([^']+)'|([^"'\s>]+))/gi
+/** Finds "style.css" in `href="style.css"`, and "photo.jpg" in `url(photo.jpg)`, which is also in styles. */
+const urlsInHtml = /(?:\s(?:href|src)=|\burl\()(?!["']?data:)(?:"([^"]+)"|'([^']+)'|([^"'\s>)]+))/gi
 /** Finds "chart.png" in `![Chart](chart.png)`, `![Chart](<chart.png>)` and, for `![Chart][1]`, `[1]: chart.png`. */
 const urlsInMarkdown =
   /(?:!\[[^[\]]*\]\(|^ {0,3}\[[^[\]]+\]:)\s*(?!<?data:)(?:<([^<>\n]+)>|((?:[^\s()]|\([^\s()]*\))+))/gim
@@ -19,7 +19,11 @@ export async function fileVersion(file: PreviewFile): Promise<string> {
   const path = pathOnDisk(file) ?? fileUrlToPath(uri) ?? uri
   const pattern = isHtmlExtension(file.ext) ? urlsInHtml : isMarkdownExtension(file.ext) && urlsInMarkdown
   const paths = [path, ...(pattern ? await pathsIn(path, pattern) : [])]
-  const found = await Promise.all(paths.map(path => hostApi.files.stat(path)))
+  const styles = paths.filter(path => path.endsWith(".css"))
+  const inStyles = await Promise.all(styles.map(style => pathsIn(style, urlsInHtml)))
+  const found = await Promise.all(
+    [...new Set([...paths, ...inStyles.flat()])].map(path => hostApi.files.stat(path)),
+  )
   return found.map(status => (status.ok ? status.mtime : "gone")).join()
 }
 

@@ -1,7 +1,8 @@
 import { ExternalLink, Maximize2, Minimize2 } from "lucide-react"
-import { useRef } from "react"
+import { useEffect, useRef } from "react"
 import { createPortal } from "react-dom"
 import { useTranslation } from "react-i18next"
+import { announce } from "../../ui/announce.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { EmptyMessage } from "../empty-message.tsx"
 import { htmlPreviewUrl } from "../html-url.ts"
@@ -23,6 +24,8 @@ function FocusedFile({ file }: { file: PreviewFile }) {
   const { t } = useTranslation("chat")
   const toggle = useRef<HTMLButtonElement>(null)
   const { place, layer, isFullscreen, setFullscreen } = useFullscreen(toggle)
+  // The focus stays on the button in the chat, so a screen reader would say nothing.
+  useEffect(() => announce(`${t("artifactPanel.tabs.preview")}: ${file.fileName}`), [file.fileName, t])
   const url = htmlPreviewUrl(file)
   const actions = (
     <>

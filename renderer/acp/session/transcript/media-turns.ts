@@ -34,7 +34,7 @@ export function collectTranscriptTurns(messages: readonly unknown[]): Transcript
   return turns.map((messages, index) => ({ key: keys[index]!, messages }))
 }
 
-/** Whether a message was exchanged between the gateway's tasks and the agent, and is no part of the conversation. */
+/** Whether a message belongs to a notice, so it is neither the user's nor a reply. */
 export function isInterSession(message: unknown): boolean {
   const { content, provenance } = asRecord(message) ?? {}
   return isInterSessionUserMessage({ content, provenance })

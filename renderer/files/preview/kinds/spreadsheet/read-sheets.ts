@@ -1,5 +1,6 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from "@e965/xlsx"
 import { decodeText } from "../../../decode-text.ts"
+import { calculator } from "./calculate.ts"
 
 export interface ReadRow {
   /** The spreadsheet's own row number. Blank rows are left out. */
@@ -33,9 +34,13 @@ export async function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): 
   })
   // Days. Some workbooks count from 1904, which is this much later than others.
   const dayOffset = Workbook?.WBProps?.date1904 ? 1462 : 0
-  const readCell = (cell: CellObject | undefined) => shownValue(cell, dayOffset, hasTimes)
   return SheetNames.map(name => {
     const sheet = Sheets[name]
+    const calculate = sheet && calculator(sheet)
+    const readCell = (cell: CellObject | undefined) => {
+      if (cell?.t === "z" && cell.f) calculate?.(cell)
+      return shownValue(cell, dayOffset, hasTimes)
+    }
     const rows = sheet ? rowsOf(sheet, readCell) : []
     delete Sheets[name]
     return { name, rows }

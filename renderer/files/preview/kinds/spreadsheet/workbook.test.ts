@@ -59,6 +59,21 @@ test("cells keep their columns, durations their hours, and formulas without a re
   ])
 })
 
+test.each([
+  ["SUM(A1:$A$4)-A4", "71.28"],
+  ["-(A1+A2)*19%", "-13.5432"],
+  ["0.3-0.1-0.2", "0"],
+  ["A1+A3", "=A1+A3"],
+  ["1/(1/A4)", "=1/(1/A4)"],
+  ["SUM(A1,B1)", "=SUM(A1,B1)"],
+  ["ROUND(A1,0)", "=ROUND(A1,0)"],
+])("the formula %s without a result is shown as %s", async (f, shown) => {
+  const sheet = utils.aoa_to_sheet([[59.9], [11.38], ["x"], [null]])
+  Object.assign(sheet, { B1: { t: "z", f }, "!ref": "A1:B4" })
+  const bytes = write({ SheetNames: ["a"], Sheets: { a: sheet } }, { type: "buffer", bookType: "xlsx" })
+  expect((await textsOf(bytes))[0]![1]).toBe(shown)
+})
+
 test("a cell in the last column takes no memory for the cells before it", async () => {
   const sheet = utils.sheet_add_aoa(utils.aoa_to_sheet([]), [["far"]], { origin: "XFD1" })
   const bytes = write({ SheetNames: ["a"], Sheets: { a: sheet } }, { type: "buffer", bookType: "xlsx" })
