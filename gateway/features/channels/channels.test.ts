@@ -147,6 +147,15 @@ test("until its owner writes, a bot tells guests which user ID to add to the set
   await waitForReplies(gateway, telegram, 2)
   telegram.sendToBot("44", "Hello", { group: "-5", mentions: true })
   expect(await waitForReplies(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
+
+  // Another bot, which the same person has for customers.
+  gateway.configure({
+    agents: { list: [{ id: "main" }, { id: "sales" }] },
+    bindings: [{ agentId: "sales", match: { channel: "telegram", accountId: "shop" } }],
+    channels: { telegram: { accounts: { shop: { ...telegram.account, allowFrom: ["42", "*"] } } } },
+  })
+  telegram.sendToBot("45", "Hello")
+  expect((await waitForReplies(gateway, telegram, 4))[3]).toBe("Here I am")
 })
 
 test("an owner with a wrong ID in the settings is told the right one, later strangers aren't", async () => {
@@ -284,7 +293,7 @@ test("a reply that wasn't sent before a crash arrives after the restart", async 
 })
 
 test("messages queued behind a question in the application get one notice for each question", async () => {
-  const ask = { tool: { name: "exec", input: { command: "true" } } }
+  const ask = { tool: { name: "exec", input: { command: "sleep 0" } } }
   const here = [{ text: "Here I am" }]
   const { telegram, gateway } = await startWithTelegram(
     {},

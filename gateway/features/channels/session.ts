@@ -47,11 +47,14 @@ export function openSession(
  */
 export function mayBeOwner({ channelId, accountId, fields }: AccountSettings, sessionKey: string): boolean {
   const { agentId } = parseSessionKey(sessionKey)
-  const place = `agent:${agentId}:${channelId}:${accountId}:`
-  const chats = Object.keys(readIndex(agentId)).filter(key => key.startsWith(place))
+  const chatsAt = (agent: string, account: string) =>
+    Object.keys(readIndex(agent)).filter(key => key.startsWith(`agent:${agent}:${channelId}:${account}`))
+  const chats = chatsAt(agentId, `${accountId}:`)
+  // Owners don't write to a bot that they have only for others, but to the one of their default agent.
+  const known = [...chats, ...chatsAt(defaultAgent(), "")]
   return (
     chats.length <= maxCandidates &&
-    !idsIn(fields.allowFrom).some(id => chats.some(key => key.endsWith(`:${id}`)))
+    !idsIn(fields.allowFrom).some(id => known.some(key => key.endsWith(`:${id}`)))
   )
 }
 

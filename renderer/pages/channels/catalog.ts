@@ -11,6 +11,8 @@ export interface ChannelConfigField {
   envVar?: string
   /** The translation key of the field's texts, if several messengers share them. */
   texts?: "toolUsers"
+  /** Set if the field lets people use tools, and its own texts don't say so. */
+  allowsTools?: true
 }
 
 interface ChannelMeta {
@@ -50,7 +52,7 @@ const channelMeta = {
     isDeliveryChannel: true,
     configFields: [
       secretField("botToken", "TELEGRAM_BOT_TOKEN"),
-      requiredField("allowedUsers", { hasHint: true }),
+      requiredField("allowedUsers", { hasHint: true, allowsTools: true }),
     ],
   },
   discord: {

@@ -17,6 +17,7 @@ export function ConfigField({ channelType, field, value, onChange }: ConfigField
   const { fieldText } = useMetaText(channelType)
   const hints = [
     field.hasHint && fieldText(field, "description"),
+    field.allowsTools && t("allowsTools"),
     field.envVar && t("envVar", { var: field.envVar }),
   ].filter(Boolean)
   const Control = field.isSecret ? PasswordInput : Input
