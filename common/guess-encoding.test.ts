@@ -31,6 +31,7 @@ test.each([
     "RGF0YTtEZXNjcml6aW9uZTtJbXBvcnRvCjAzLzAxLzIwMjY7QWRkZWJpdG8gc29jaWV04CBlbGV0dHJpY2E7LTg4LDIwIIA=",
     "società elettrica;-88,20 €",
   ],
+  ["windows-1252", "Q2UgdGFwaXMgYSDpdOkg9HTpLgo=", "a été ôté"],
   [
     "ISO-8859-15",
     "QnVjaHVuZ3N0YWc7VmVyd2VuZHVuZ3N6d2VjaztCZXRyYWcKMDMuMDEuMjAyNjvcYmVyd2Vpc3VuZyBN/GxsZXI7LTEyMCw1MCCk",

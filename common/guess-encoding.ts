@@ -34,8 +34,10 @@ export function guessEncoding(bytes: Uint8Array): string {
 
   // In Latin scripts, most letters of a word are ASCII, as in "Größe". In others, none is, as in "Цена" or "价格". Words
   // consist of bytes from "@" on, since lower ones are hardly ever a part of another character. A single "à" says
-  // nothing about the script.
-  const words = (text.match(/[^\0-?]{2,}/g) ?? []).filter(word => countIn(word, nonAscii)).join("")
+  // nothing about the script, and neither does a word like "été" or "âgé".
+  const words = (text.match(/[^\0-?]{2,}/g) ?? [])
+    .filter(word => countIn(word, nonAscii) && !/^\W[a-z]\W$/i.test(word))
+    .join("")
   const isLatin = countIn(words, nonAscii) <= words.length / 2
   const encodings = isLatin ? Object.keys(latinWeights) : otherEncodings
   const detect = (bytes: Uint8Array, detectEncodings: string[]) =>

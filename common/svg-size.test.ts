@@ -18,6 +18,7 @@ test.each([
   ["a symbol in a symbol in a symbol", nested(3), false],
   ["a chart with 90,000 points", `<svg><clipPath id="c"><rect/></clipPath>${points}</svg>`, false],
   ["a tag without an end", `<svg ${"a ".repeat(1_000_000)}`, false],
+  ["a name without an end", `<${"a".repeat(1_000_000)}`, false],
   ["a hundred thousand nested groups", '<g id="a">'.repeat(100_000), true],
 ])("$0: too large is $2", (_name, source, isTooLarge) => {
   expect(isSvgTooLarge(source)).toBe(isTooLarge)

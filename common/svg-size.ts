@@ -13,7 +13,8 @@ interface Part {
   drawn?: number
 }
 
-const tag = /<(\/?)([a-z][\w:.-]*)([^<>]*)>/gi
+/** Without the lookahead, a name of a megabyte that has no end would take the regular expression an hour. */
+const tag = /<(\/?)([a-z][\w:.-]*)(?![\w:.-])([^<>]*)>/gi
 const idAttribute = /\sid\s*=\s*["']([^"']*)/i
 const reference = /(?:href\s*=\s*["']\s*|url\(\s*["']?)#([^"')\s]+)/gi
 

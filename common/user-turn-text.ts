@@ -36,7 +36,10 @@ export function normalizeUserTurnText(text: string): string {
   return withoutWorkingDirectory(text).replaceAll("\r\n", "\n").trim()
 }
 
-/** Whether another session's agent has written a message, not the user. Such a message starts no turn. */
+/**
+ * Whether a message belongs to a notice, which the gateway stores as if another session had sent it. Such a message
+ * starts no turn.
+ */
 export function isInterSessionUserMessage({ content, provenance }: TranscriptMessage): boolean {
   const kind = (provenance as { kind?: unknown } | null | undefined)?.kind
   if (typeof kind === "string" && kind.toLowerCase() === "inter_session") return true

@@ -21,6 +21,7 @@ test.each([
   [[error], ` broken\n${error.stack}`],
   [[{ a: [1] }, null], ' {\n  "a": [\n    1\n  ]\n} null'],
   [["text", undefined, 7n], " text undefined 7"],
+  [["\x1b]52;c;bHM=\x07.md"], " \\u{1b}]52;c;bHM=\\u{7}.md"],
   [[circle], " [object Object]"],
   [[Object.create(null, { toJSON: { value: () => undefined } })], " [object Object]"],
 ])("a log line contains the values %o", (values, text) => {
