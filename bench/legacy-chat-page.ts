@@ -40,7 +40,7 @@ export async function run(): Promise<string> {
   return lines.join("\n")
 }
 
-/** Loads the whole chat, of which the gateway returns 200 messages at a time. */
+/** Loads as much of the chat as the page allows: 1,000 messages, 200 at a time. */
 async function loadAll(page: Page): Promise<void> {
   const view = page.getByTestId("chat-scroll-container")
   const more = page.getByTestId("chat-load-more-history")

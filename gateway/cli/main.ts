@@ -7,7 +7,7 @@ type Command = {
   run(args: string[]): Promise<number> | number
 }
 
-// Imported on demand: the ACP child needs neither the server nor the features, and starts with each chat.
+// Imported on demand: the ACP child needs neither the server nor the features, and the first chat waits for its start.
 const commands: Record<string, Command> = {
   gateway: {
     usage: "[--port <n>] [--token <text>]",

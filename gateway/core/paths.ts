@@ -8,7 +8,10 @@ export function expandPath(value: string | undefined): string | undefined {
   return resolve(text.replace(/^~(?=$|[/\\])/, homedir()))
 }
 
-/** The gateway's fixed folder. Devices, tasks, skills and logs stay here even if the state is stored elsewhere. */
+/**
+ * The gateway's fixed folder. Devices, tasks, skills, logs and messengers' files stay here even if the state is stored
+ * elsewhere.
+ */
 export const gatewayDir = () => join(homedir(), ".brantlix")
 
 export const stateDir = () => expandPath(process.env.BRANTLIX_STATE_DIR) ?? gatewayDir()
