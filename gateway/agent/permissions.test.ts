@@ -46,16 +46,17 @@ test("permission for the chat covers only the same command, and a rejected one d
   expect(updates(gateway).at(-1)).toMatchObject({ status: "failed", title: "exec: touch three" })
 })
 
-test("after two questions, all commands can be allowed until the answer is done", async () => {
+test("after two questions, all commands can be allowed until the answer is done or has failed", async () => {
+  const commands = ["one", "two", "three", "four"].map(name => run(`touch ${name}`))
   const gateway = await start({
-    turns: [["one", "two", "three", "four"].map(name => run(`touch ${name}`)), [run("touch five")]],
+    turns: [[...commands, { error: { message: "The model is gone" } }], [run("touch five")]],
   })
-  const first = prompt(gateway, "Go")
+  const first = prompt(gateway, "Go", "retried").catch(() => {})
   await answerNext(gateway, "allow")
   await answerNext(gateway, "all", 1)
   await answerNext(gateway, "all", 2)
   await first
-  const second = prompt(gateway, "Go on")
+  const second = prompt(gateway, "Go", "retried")
   await answerNext(gateway, "reject", 3)
   await second
   const isThere = (name: string) => existsSync(join(gateway.home, name))

@@ -16,9 +16,12 @@ import { releaseSlot } from "./run-queue.ts"
 /** What the user has allowed for the rest of a chat, as session and key. Lost when the gateway ends. */
 const allowlist = new Set<string>()
 
-/** Ends with the answer: the user gives it for one piece of work, and not for what a mail makes the agent do next week. */
-const permissionForAll = ({ runId }: ActiveRun): ChatPermission => ({
-  keys: [`all commands of ${runId}`],
+/**
+ * Ends with the answer: the user gives it for one piece of work, and not for what a mail makes the agent do next week. A
+ * retry of the prompt has the same `runId`, but another sequence number.
+ */
+const permissionForAll = ({ admission }: ActiveRun): ChatPermission => ({
+  keys: [`all commands of run ${admission.sequence}`],
   label: "Allow all commands for this answer",
 })
 /** The number of questions about commands in each chat, by session. Lost when the gateway ends. */

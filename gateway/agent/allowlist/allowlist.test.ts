@@ -35,26 +35,31 @@ test.each([
   ["../env/bin/python manage.py test shop.tests -v 2", "../env/bin/python manage.py test"],
   [`npm test 2>&1 | grep -A 2 -iE "error|fail" | head -c 3000`, "npm test"],
   ["npm run build:page -- --watch", "npm run build:page"],
+  ['npm run build 2>&1 | tail -20; echo "exit: $?"', "npm run build"],
   ["npm test", "npm test"],
   ["npm test one-file", "npm test"],
   ["npm test -- one-file --watch", "npm test"],
+  ["npm test -- /a/one-file", "npm test"],
   ['npm test "one file"', "npm test"],
   ["npm run build", "npm run build"],
   ["npm run build --workspace=a", "npm run build --workspace=a"],
   ["npm run build --workspace=a -- --watch", "npm run build --workspace=a"],
   ["pnpm test a", "pnpm test"],
   ["pnpm test -C a", "pnpm test -C a"],
-  ["pnpm run x --y", "pnpm run x"],
+  ["pnpm run x y -- --z", "pnpm run x"],
   ["yarn test x --y", "yarn test"],
   ["make -j8 2>&1 | tail", "make"],
   ["make -s -j 8 test", "make test"],
   ["cargo build --release", "cargo build"],
   ["cargo test parse-order -- --nocapture", "cargo test"],
-  ["go test -run Exec ./tool-exec", "go test"],
+  ["go test -run Exec ./tool-exec ./...", "go test"],
   ["./gradlew :core:test --tests shop.OrderTest --info 2>&1 | tail -40", "./gradlew"],
   ["./gradlew clean assembleDebug -x lint", "./gradlew"],
+  ["./gradlew test --tests '*OrderTest.total*'", "./gradlew"],
   ["mvn -q -Dtest=OrderTest#total test", "mvn"],
-])("the permission for %s covers %s", (command, known) => expect(commandPrefixes(command)).toEqual([known]))
+])("the permission for %s covers %s", (command, known) =>
+  expect(commandPrefixes(command, "/a")).toEqual([known]),
+)
 
 test.each([
   "npm test --prefix /other",
@@ -70,8 +75,11 @@ test.each([
   "npm test a\\ -- b --prefix /other",
   "npm test --prefix /other -- a",
   "pnpm test --dir /other",
+  "pnpm test --dir other",
 ])("permission for the plain test command doesn't cover %s", command => {
-  const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(commandPrefixes)
+  const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(text =>
+    commandPrefixes(text, "/a"),
+  )
   expect(asked).not.toEqual(tests)
 })
 
@@ -127,6 +135,12 @@ test.each([
   "npm run env",
   "npm run restart -- --prefix /other",
   "yarn test --use-yarnrc a.txt",
+  "npm run build -- --outDir ../other --emptyOutDir",
+  "npm run build -- --outDir={/,x}other",
+  "npm run clean ~/other",
+  "npm run clean /a/../other",
+  "npm test $?$(rm x)",
+  "pnpm run x --dir ../other",
   "npm install",
   "npx test",
   "go run .",
@@ -144,6 +158,7 @@ test.each([
   "cargo build --manifest-path=../Cargo.toml",
   "cargo build -qC../other",
   "cargo build --target-dir ../other",
+  "cargo test -- --logfile=/other",
   "go build -toolexec 'rm -rf' .",
   "go build -o .bashrc .",
   'go build "-ldflags=-extld=rm" .',
@@ -154,6 +169,7 @@ test.each([
   "go test -exec=rm ./...",
   "go test --vettool rm ./...",
   "go test -C .. ./...",
+  "go test -coverprofile=../other .",
   "./gradlew test publish",
   "./gradlew -Iother:test",
   "./gradlew -p ../other test",
@@ -162,7 +178,7 @@ test.each([
   "mvn -Dmaven.ext.class.path=a.jar test",
   "",
 ])("%j is allowed only with exactly this text", command => {
-  expect(commandPrefixes(command)).toEqual([])
+  expect(commandPrefixes(command, "/a")).toEqual([])
   const { keys, label } = permissionForCall(call(command), "/a")
   expect(label).toBe("Allow this command in this chat")
   expect(keys).not.toEqual(permissionForCall(call(`${command} `), "/a").keys)
@@ -184,10 +200,17 @@ test("permission for a command applies only to its working directory", () => {
   expect(keys()).not.toEqual(keys(undefined, "/b"))
 })
 
-test("a leading cd to the working directory doesn't change a command's permission", () => {
+test("a command after a leading cd has the permission of the folder to which it leads", () => {
   const keys = (command: string, folder = "/a") => permissionForCall(call(command), folder).keys
   expect(keys("cd /a && git status -s")).toEqual(keys("git status"))
-  for (const command of ["cd /b && git status", "git status cd /a && rm x"])
+  expect(keys("cd b && rm x")).toEqual(keys("rm x", "/a/b"))
+  expect(keys('cd "/Über uns/b" && git status')).toEqual(keys("git status", "/Über uns/b"))
+  for (const command of [
+    "git status cd /a && rm x",
+    "cd - && git status",
+    "cd /b; git status",
+    'cd "$b" && ls',
+  ])
     expect(keys(command)).toEqual([JSON.stringify(["/a", "same text", command])])
   expect(keys("cd /a;x && git status", "/a;x")).not.toEqual(keys("git status", "/a;x"))
 })
@@ -234,6 +257,8 @@ test("changing a package's scripts ends the permission for commands that run the
   expect(askedAfter(() => write(project, { scripts }))).toEqual([...usual, "git commit"])
   expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" } }))).toEqual(["git commit"])
   expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" }, version: "2" }))).toEqual([])
+  for (const hooks of [{ husky: { hooks: { "pre-commit": "x" } } }, { gitHooks: { "pre-commit": "x" } }])
+    expect(askedAfter(() => write(project, { scripts, ...hooks }))).toEqual(["git commit"])
   expect(askedAfter(() => write(project, { scripts: { ...scripts, pretest: "x" } }))).toEqual([
     ...usual,
     "git commit",
@@ -275,6 +300,8 @@ test("isAutoRunFile finds the files that git or npm run automatically, by name o
     "harmless/config",
     "HEAD",
     ".husky/pre-commit",
+    ".huskyrc.json",
+    ".yarn/releases/yarn-4.0.0.cjs",
     "a/.npmrc",
     "pnpm-workspace.yaml",
     ".pnpmfile.cjs",

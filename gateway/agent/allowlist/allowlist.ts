@@ -1,5 +1,5 @@
 import { homedir } from "node:os"
-import { basename, dirname } from "node:path"
+import { basename, dirname, resolve } from "node:path"
 import { realTarget } from "../../core/files/real-path.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
 import { isPathInside, isRealPathInside, resolvePath } from "../../tools/paths.ts"
@@ -24,24 +24,23 @@ export function permissionForCall({ kind, name, input }: ToolCall, cwd: string):
   if (kind !== "execute" || typeof command !== "string") {
     return { keys: [`${name} ${JSON.stringify(input)}`], label: "Allow this in this chat" }
   }
-  const workingFolder = resolvePath(String(folder), cwd)
-  const prefixes = commandPrefixes(withoutLeadingCd(command, workingFolder))
+  const [workingFolder, text] = followLeadingCd(command, resolvePath(String(folder), cwd))
+  const prefixes = commandPrefixes(text, workingFolder)
   // Only a part of the key, so it is never shown.
   const allowedCommands = prefixes.length
     ? prefixes.map(prefix => ["any arguments", prefix, ...scriptsOf(prefix, workingFolder)])
-    : [["same text", withoutReader(command)]]
+    : [["same text", withoutReader(text)]]
   return {
     keys: allowedCommands.map(allowed => JSON.stringify([workingFolder, ...allowed])),
     label: `Allow ${prefixes.join(", ") || "this command"} in this chat`,
   }
 }
 
-/** Removes a leading `cd` to the folder in which the command runs anyway, since many models add it. */
-function withoutLeadingCd(command: string, workingFolder: string): string {
-  const leadingCd = `cd ${workingFolder} && `
-  return /^[\w./-]+$/.test(workingFolder) && command.startsWith(leadingCd)
-    ? command.slice(leadingCd.length)
-    : command
+/** Returns the folder to which a leading `cd` leads, since many models add one, and the command that runs there. */
+function followLeadingCd(command: string, folder: string): [string, string] {
+  const [, plain, quoted, rest] =
+    /^cd (?!"?-)(?:([\w./-]+)|"([\p{L}\p{M}\w ./-]+)") && (.+)$/su.exec(command) ?? []
+  return rest ? [resolve(folder, plain ?? quoted!), rest] : [folder, command]
 }
 
 /**

@@ -9,11 +9,12 @@ import { isRealPathInsideIgnoringCase } from "./is-real-path-inside.ts"
 
 /** Files and folders from which git, npm, ssh and the like start programs at their next command, whoever runs it. */
 const autoRunNames = [
-  ...[".git", ".gitconfig", ".husky", ".lintstagedrc", ".pre-commit-config.yaml"],
-  ...[".npmrc", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo", ".ssh"],
+  ...[".git", ".gitconfig", ".husky", ".huskyrc", ".lintstagedrc", ".pre-commit-config.yaml"],
+  ...[".npmrc", ".yarn", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo", ".ssh"],
 ]
 /** Such files of tools that accept several formats: finds `lefthook.yml` and `.lintstagedrc.json`. */
-const autoRunPattern = /^(\.?lefthook(-local)?|\.lintstagedrc|lint-staged\.config|\.pnpmfile)\.\w+$/
+const autoRunPattern =
+  /^(\.?lefthook(-local)?|\.(lintstaged|husky)rc|(lint-staged|husky)\.config|\.pnpmfile)\.\w+$/
 
 /** Whether writing this file can make another program execute code later, like a git hook or a shell profile does. */
 export async function isAutoRunFile(file: string, chatFolder: string): Promise<boolean> {

@@ -37,7 +37,7 @@ const pytest = only(/^(-[qsvx]+|--(lf|ff|tb=\w+|maxfail=\d+)|-k|(?!.*\.\.)\w[\w.
 
 /** Allows building and testing. Tasks such as `publish`, and options that name files or properties, are asked about. */
 const gradle = only(
-  /^(((?!-)[\w:-]*:)?(build|check|clean|(assemble|compile|lint|test)\w*|\w+Test)|[\w.*]+Test|-[diqswx]|--(tests|info|stacktrace|offline))$/,
+  /^(((?!-)[\w:-]*:)?(build|check|clean|(assemble|compile|lint|test)\w*|\w+Test)|[\w*]*[.*][\w.*]*|-[diqswx]|--(tests|info|stacktrace|offline|rerun-tasks|no-daemon|continue))$/,
 )
 const maven = only(/^(clean|compile|test|package|verify|install|-[BUXeoq]|-D(skipTests|test=[\w.,*#-]+))$/)
 
@@ -66,6 +66,11 @@ const script =
 
 /** Package managers run their scripts in a shell, and older ones would also run what stands in `npm test '$(rm a)'`. */
 const shellSyntax = /[;&|<>$`()]/
+/**
+ * Finds arguments that can lead out of the folder, such as `~/a`, `--outDir=../a`, `-o/a` and `{/,x}a`, but not `./...`.
+ * `npm run build -- --outDir ~/Documents --emptyOutDir` deletes all documents.
+ */
+const otherPlace = /(^(-\w)?|[=:,])[/~]|(?<!\.)\.\.(?!\.)|\{/
 
 const pythonTests = ["-m pytest", "-m unittest", "manage.py test", "runtests.py"].flatMap(test => [
   `python ${test}`,
@@ -88,7 +93,8 @@ const rules: Record<string, Rule> = {
   "npm test": withOwnOptions,
   "npm run": script(withOwnOptions),
   "pnpm test": withOwnOptions,
-  "pnpm run": script(any),
+  // Up to version 6, pnpm takes options after the script's name for its own.
+  "pnpm run": script(withOwnOptions),
   "yarn test": yarn,
   "yarn run": script(yarn),
   "cargo build": cargo,
@@ -110,20 +116,21 @@ const rules: Record<string, Rule> = {
 
 /**
  * Returns the parts of a command that can be allowed with any arguments after them: `git add a && git commit` has two.
- * Returns none if only the exact text can be allowed. What else stands there may only read, as in `npm test | tail -20`.
+ * Returns none if only the exact text can be allowed. `folder` is where the command runs. What else stands there may only read, as in `npm test | tail -20`.
  */
-export function commandPrefixes(text: string): string[] {
-  const pipes = parseCommand(text) ?? []
+export function commandPrefixes(text: string, folder: string): string[] {
+  // Many models add `; echo "exit: $?"`, and that is always a number.
+  const pipes = parseCommand(text.replaceAll("$?", "0")) ?? []
   // What follows a `cd` runs in a folder that wasn't allowed.
   if (pipes.flat().some(([program]) => program === "cd")) return []
   const prefixes = pipes
     .filter(pipe => !pipe.every(isReader))
     // Nothing may be piped into a program: `echo y | npm run reset` would answer what the script asks the user.
-    .map(([program = [], ...others]) => (others.every(isReader) ? prefixOf(program) : undefined))
+    .map(([program = [], ...others]) => (others.every(isReader) ? prefixOf(program, folder) : undefined))
   return prefixes.every(prefix => prefix !== undefined) ? [...new Set(prefixes)] : []
 }
 
-function prefixOf(command: string[]): string | undefined {
+function prefixOf(command: string[], folder: string): string | undefined {
   const [program = "", ...others] = command
   const words = [program.replace(folderOfPython, ""), ...others]
   const startsWith = (name: string) => name.split(" ").every((word, index) => word === words[index])
@@ -132,6 +139,8 @@ function prefixOf(command: string[]): string | undefined {
   const length = name.split(" ").length
   const args = command.slice(length)
   if (/^(p?npm|yarn)/.test(name) && args.some(arg => shellSyntax.test(arg))) return undefined
+  const leadsOut = (arg: string) => otherPlace.test(arg.replace(`${folder}/`, ""))
+  if (!/^(git|which)/.test(name) && args.some(leadsOut)) return undefined
   const covered = rule!(args)
   return covered && [...command.slice(0, length), ...covered].join(" ")
 }

@@ -27,13 +27,16 @@ export function scriptsOf(commandPrefix: string, folder: string): unknown[] {
   return [closestPackage(realTarget(folder))?.scripts]
 }
 
-/** Returns what the hooks of `git commit` mostly run: `npm test` or lint-staged, at the top of the repository. */
+/**
+ * Returns what the hooks of `git commit` mostly run: `npm test` or lint-staged, at the top of the repository. Those of
+ * husky 4 and of Vue's yorkie run the commands in `husky` and `gitHooks`.
+ */
 function scriptsOfHooks(folder: string): unknown[] {
   const found = closestPackage(closestWith(".git", folder) ?? folder)
-  return [found?.scripts, found?.["lint-staged"]]
+  return [found?.scripts, found?.["lint-staged"], found?.husky, found?.gitHooks]
 }
 
-type Package = { scripts?: unknown; "lint-staged"?: unknown }
+type Package = { scripts?: unknown; "lint-staged"?: unknown; husky?: unknown; gitHooks?: unknown }
 
 /** Returns the content of the closest `package.json`, or undefined if there is none or it can't be read. */
 function closestPackage(folder: string): Package | undefined {

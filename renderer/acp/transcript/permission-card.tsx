@@ -36,6 +36,10 @@ const prominentOption = (options: readonly AcpPermissionOption[]) =>
 const lateOptions = (options: readonly AcpPermissionOption[]) =>
   options.slice(options.findIndex(isRefusal) + 1 || options.length).filter(option => !isRefusal(option))
 
+/** With a line at the top while more is above it. At the beginning, the first gradient covers the line. */
+const scrollsToEnd =
+  "flex max-h-[45vh] flex-col-reverse overflow-y-auto [background:linear-gradient(var(--warn-soft),var(--warn-soft))_top/100%_4px_no-repeat_local,linear-gradient(var(--warn),var(--warn))_top/100%_1px_no-repeat]"
+
 interface PermissionCardProps {
   item: AcpPermissionItem
   /** `shownAt` is when the question appeared, as in `tryAcceptAnswer`. */
@@ -74,7 +78,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
           className={cx("mt-[2px] shrink-0", isOpen ? "text-warn" : "text-faint")}
         />
         {/* A long question shows its end, like the chat, and leaves room for the words in which the agent explained it. */}
-        <div className={cx("min-w-0 flex-1", isOpen && "flex max-h-[45vh] flex-col-reverse overflow-y-auto")}>
+        <div className={cx("min-w-0 flex-1", isOpen && scrollsToEnd)}>
           <p aria-hidden={isShortened} className={cx("wrap-anywhere", isShortened && "line-clamp-3")}>
             <span className="text-muted">{t("acp.permission")}</span>{" "}
             <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{shown(title)}</span>
