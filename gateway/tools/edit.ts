@@ -41,7 +41,7 @@ export function applyEdits(text: string, edits: Edit[]): string {
   let current = text
   runParts(edits, ({ oldText, newText }, index) => {
     const name = edits.length === 1 ? "oldText" : `oldText of edit ${index + 1}`
-    if (!oldText) throw new Error(`${name} is empty. Nothing was changed.`)
+    if (!oldText) throw new Error(`${name} is empty.`)
     const places = findAll(current, oldText)
     const [place] = places
     if (!place || places.length > 1) {
@@ -49,7 +49,7 @@ export function applyEdits(text: string, edits: Edit[]): string {
         ? `Take more lines around the change. It begins in the lines ${lineNumbers(current, places)}.`
         : (explainMismatch(current, oldText) ??
           "Read the file again and copy the passage to the letter, with its white space.")
-      throw new Error(`${name} occurs ${places.length} times, not once. Nothing was changed. ${advice}`)
+      throw new Error(`${name} occurs ${places.length} times, not once. ${advice}`)
     }
     rejectPlaceholders(oldText, newText)
     const replacement = newText.replace(/\r?\n/g, lineEnding(current))

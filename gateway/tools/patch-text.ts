@@ -18,7 +18,7 @@ export function patchText(text: string, chunks: PatchChunk[], name: string): str
     if (isChange && other && fitBelow(lines, chunks.slice(index + 1), other.start + oldLines.length)) {
       const found = places.slice(0, 10).map(({ start }) => start + 1)
       throw new Error(
-        `${name} has several places for this change, at the lines ${found.join(", ")}. Nothing was changed. ` +
+        `${name} has several places for this change, at the lines ${found.join(", ")}. ` +
           `Take more lines around it, or put a whole line from above it behind @@:\n${chunk.oldLines.join("\n")}`,
       )
     }

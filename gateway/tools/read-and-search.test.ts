@@ -83,7 +83,7 @@ test.each([
 
 test.each([
   ["interface Foo {", undefined, "src/a.ts:1:interface Foo {"],
-  ["(?i)FOO", "*.ts", "src/a.ts:1:interface Foo {"],
+  ["none|(?i)FOO", "*.ts", "src/a.ts:1:interface Foo {"],
   ["a\\-b", "src/**", "src/a.ts:2:  a-b"],
   ["Foo", "*.md", "No matches"],
   ["Foo", "*.ts,*.js", 'No searched file fits the glob "*.ts,*.js"'],
@@ -150,6 +150,16 @@ test("search finds other encodings of a character, and names what it skipped", a
   expect(await search.run({ pattern: "nowhere" }, context)).toMatch(
     /^No matches\n.*: Vault\..*\n.*: shop\.env\..*\n.* bill\.pdf\.$/,
   )
+  expect(await search.run({ pattern: "nowhere", glob: "*.md" }, context)).not.toContain("shop.env")
+})
+
+// Root may read everything.
+test.skipIf(!process.getuid?.())("search names files that it can't read", async () => {
+  mkdirSync(join(cwd, "team"))
+  writeFileSync(join(cwd, "team", "wages.txt"), "Miller", { mode: 0 })
+  expect(await search.run({ pattern: "Miller", path: "team" }, context)).toBe(
+    "No matches\nCould not be read: team/wages.txt.",
+  )
 })
 
 test("search finds a program's text behind its translations", async () => {
@@ -212,7 +222,7 @@ test("read shows the requested lines of a log that is too large to be read whole
 
 test.each([
   ["letter.pdf", "%PDF-1.7\nreadable", /pdftotext/],
-  ["letter.docx", "PK\0", /zip files with XML/],
+  ["letter.docx", "PK\0", /zip file with XML/],
   ["bill.xlsx", "PK\0xl/drawings/drawing1.xml", /openpyxl drops/],
 ])("read names a way to get the text of %s", async (path, content, way) => {
   writeFileSync(join(cwd, path), content)

@@ -1,9 +1,8 @@
-import { existsSync } from "node:fs"
 import { readFile, stat } from "node:fs/promises"
-import { tmpdir } from "node:os"
-import { basename, dirname, extname, join } from "node:path"
+import { extname } from "node:path"
 import { z } from "zod"
 import { damagedUtf8, decodeText, withoutByteOrderMark } from "./decode-text.ts"
+import { documentAdvice } from "./document-advice.ts"
 import { resolvePath } from "./paths.ts"
 import { readPart } from "./read-part.ts"
 import { seenFile } from "./seen-files.ts"
@@ -28,47 +27,6 @@ const images: Record<string, string> = {
   ".tif": "image/tiff",
   ".tiff": "image/tiff",
 }
-
-/**
- * For copies of the user's files: a mistake may be noticed days later, and Linux empties /tmp when it starts. Without
- * mktemp, other users of the computer could read them.
- */
-const copiesFolder =
-  process.platform === "win32" ? tmpdir() : "the folder that `mktemp -d /var/tmp/copy.XXXX` makes"
-
-/** The user isn't asked about this command. Without the second sentence, deleted words pass for the author's. */
-const aboutDocuments =
-  " `unzip -p a.docx word/document.xml | sed 's/<\\/w:p>/\\n/g; s/<[^>]*>//g'` prints a .docx. With tracked changes, " +
-  "deleted words (<w:delText>) are among the others. Comments are in word/comments.xml."
-
-/**
- * Instructions against faults seen with LibreOffice: old totals in a bill with a new amount, "MÃ¼ller", and a postcode
- * without its leading zero.
- */
-const aboutWorkbooks =
-  " After changing a cell in that XML, delete the stored results of all formulas, the <v> behind each <f>, and put " +
-  'fullCalcOnLoad="1" into <calcPr>: programs go on showing them instead of calculating. openpyxl does both by itself. ' +
-  "soffice takes a CSV for Windows-1252, drops leading zeros and rounds after 15 digits, unless told otherwise: " +
-  '--infilter="CSV:44,34,76,1,2/2" reads commas (44), UTF-8 (76) and column 2 as text (2/2).'
-
-/** Without keep_vba, openpyxl also marks the content as that of an .xlsx. */
-const aboutMacros = " Load this one with keep_vba=True, or openpyxl drops its macros."
-
-/** Instructions against faults seen with a list of marks: a mean with an old mark in it, and marks that were left out. */
-const aboutOds =
-  " An .ods is one, too. In its content.xml, equal cells beside each other are written once, with " +
-  "table:number-columns-repeated. After changing a cell there, delete office:value and office:string-value behind " +
-  "each table:formula: LibreOffice goes on showing them instead of calculating."
-
-/** Seen with a bill that lost the company's logo. */
-const aboutDrawings =
-  " This one has drawings: openpyxl drops text boxes without a word, and pictures too if Pillow is missing. " +
-  "Change the XML instead."
-
-/** The open window doesn't show what the agent changes, and the user's next click on "Save" removes it. */
-const aboutOpenDocument =
-  " It is open in LibreOffice: before you change it, ask the user to save and close it."
-const isOpenInLibreOffice = (file: string) => existsSync(join(dirname(file), `.~lock.${basename(file)}#`))
 
 function encodingNote(encoding: string): string {
   if (encoding.startsWith("UTF")) return ""
@@ -105,22 +63,7 @@ export const read = defineTool({
     const version = versionOf(file)
     const isLarge = (await sizeOf(file)) > maxShownBytes
     const decoded = isLarge ? await readPart(file, offset, limit) : decodeText(await readFile(file))
-    if (!decoded) {
-      const isWorkbook = /\.xls[xm]$/i.test(file)
-      // The names in a zip file aren't compressed.
-      const hasDrawings = isWorkbook && (await readFile(file)).includes("xl/drawings/drawing")
-      throw new Error(
-        `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, ` +
-          `without the comments in it, and .docx, .xlsx and .pptx are zip files with XML in them.` +
-          (/\.docx$/i.test(file) ? aboutDocuments : "") +
-          (isWorkbook ? aboutWorkbooks : "") +
-          (/\.xlsm$/i.test(file) ? aboutMacros : "") +
-          (/\.ods$/i.test(file) ? aboutOds : "") +
-          (hasDrawings ? aboutDrawings : "") +
-          (isOpenInLibreOffice(file) ? aboutOpenDocument : "") +
-          ` Before you change the user's own file, copy it to ${copiesFolder}: nothing else brings it back.`,
-      )
-    }
+    if (!decoded) throw new Error(`${file} is a binary file and no text.${await documentAdvice(file)}`)
     const said = withoutByteOrderMark(decoded.text)
     const text = shownOf(isLarge ? said : partOf(file, said, offset, limit), offset)
     const restOf = text === said && !isLarge ? undefined : version

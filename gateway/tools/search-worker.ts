@@ -83,6 +83,10 @@ const unhide = (path: string) =>
     .map(name => (name === "." || name === ".." ? name : name.replaceAll(".", "·")))
     .join("/")
 const wanted = glob && unhide(toNfc(glob))
+function isWanted(name: string): boolean {
+  const usualName = unhide(toNfc(name))
+  return !wanted || matchesGlob(usualName, wanted) || matchesGlob(usualName, `**/${wanted}`)
+}
 const found: string[] = []
 /** Files whose encoding could only be guessed. */
 const guessedFiles = new Set<string>()
@@ -94,8 +98,10 @@ const matchCounts = new Map<string, number>()
  * drive that doesn't respond.
  */
 const links: string[] = []
-/** Files and folders that git ignores. Logs and `.env` files are often among them. */
+/** Folders that git ignores, and such files that fit the glob. Logs and `.env` files are often among them. */
 const ignored: string[] = []
+/** Files and folders that the user may not read, or that a drive doesn't deliver. */
+const unreadable: string[] = []
 /** PDFs, office files and packed ones, such as last week's logs: they have words, but not as text. */
 const documents: string[] = []
 const documentName = /\.(pdf|docx?|xls[xm]?|pptx?|od[pst]|wps|et|dps|ofd|gz|xz|bz2|zst|zip|rar|7z)$/i
@@ -104,14 +110,16 @@ const largeFiles: { path: string; name: string }[] = []
 const unfinished: string[] = []
 
 /**
- * Compiles the model's pattern. Accepts what models know from other tools: "(?i)" at the beginning, needless escapes,
- * and unescaped braces.
+ * Compiles the model's pattern. Accepts what models know from other tools: "(?i)", which then applies to all of it,
+ * needless escapes, and unescaped braces.
  */
 function compilePattern(text: string): RegExp {
-  const flags = text.startsWith("(?i)") ? "i" : ""
-  const source = text
-    .replace(/^\(\?i\)/, "")
-    .replace(/\\.|\[(?:\\.|[^\]])*\]?|['" ]/gs, part => typographicVariants[part] ?? part)
+  let flags = ""
+  const source = text.replace(/\\.|\[(?:\\.|[^\]])*\]?|\(\?i\)|['" ]/gs, part => {
+    if (part !== "(?i)") return typographicVariants[part] ?? part
+    flags = "i"
+    return ""
+  })
   try {
     return new RegExp(source, `${flags}u`)
   } catch {
@@ -133,7 +141,8 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
   let entries: ReturnType<typeof readFolderSync>
   try {
     entries = readFolderSync(folder)
-  } catch {
+  } catch (error) {
+    noteUnreadable(relative(cwd, folder), error)
     return
   }
   // A virtual environment of Python. Like node_modules, it contains packages.
@@ -147,7 +156,8 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
       continue
     if (unresponsiveDrives.includes(path)) continue
     if (isIgnored(path, isFolder, rules)) {
-      ignored.push(relative(cwd, path))
+      const name = relative(cwd, path)
+      if (isFolder || isWanted(name)) ignored.push(name)
       continue
     }
     if (!isFolder) {
@@ -171,6 +181,11 @@ function leadsOut(link: string): boolean {
   }
 }
 
+/** Leaves out what no longer exists, such as a lock file that its program has removed. */
+function noteUnreadable(name: string, error: unknown) {
+  if (Object(error).code !== "ENOENT") unreadable.push(name || ".")
+}
+
 function searchFile(path: string, name: string) {
   let bytes: Buffer
   try {
@@ -182,7 +197,8 @@ function searchFile(path: string, name: string) {
       return
     }
     bytes = readFileSync(path)
-  } catch {
+  } catch (error) {
+    noteUnreadable(name, error)
     return
   }
   const decoded = decodeText(bytes)
@@ -276,8 +292,7 @@ for (const path of isOneFile ? [root] : filesOf(root)) {
   // In the form in which the model can pass it to its next tool call.
   const relativePath = relative(cwd, path)
   const name = relativePath.startsWith("..") ? path : relativePath
-  const usualName = unhide(toNfc(name))
-  if (wanted && !matchesGlob(usualName, wanted) && !matchesGlob(usualName, `**/${wanted}`)) continue
+  if (!isWanted(name)) continue
   fitsGlob = true
   const before = found.length
   searchFile(path, name)
@@ -287,8 +302,8 @@ for (const { path, name } of largeFiles) {
   const before = found.length
   try {
     searchLarge(path, name)
-  } catch {
-    // The file can't be read, or no longer exists.
+  } catch (error) {
+    noteUnreadable(name, error)
   }
   limitMatches(name, before)
 }
@@ -301,6 +316,7 @@ if (!found.length) {
     found.push(`Links were not followed: ${few(links)}. Give one as \`path\` to search there.`)
   if (ignored.length)
     found.push(`What git ignores was not searched: ${few(ignored)}. Give one as \`path\` to search there.`)
+  if (unreadable.length) found.push(`Could not be read: ${few(unreadable)}.`)
   if (documents.length)
     found.push(
       `PDFs, office files and packed ones were not searched: ${documents.length}, namely ${few(documents)}.`,

@@ -38,7 +38,9 @@ export function filesShownBy(command: string, cwd: string, output: string): Seen
   for (const [program = "", ...args] of parseCommand(command)?.flat() ?? []) {
     if (program === "cd") folder = resolvePath(args[0] ?? "~", folder)
     if (!printers.includes(program)) continue
-    for (const arg of new Set(args)) Object.assign(seen, fileShownIn(output, resolvePath(arg, folder)))
+    // Many models want the line numbers.
+    const shown = program === "cat" && args.includes("-n") ? output.replace(/^ *\d+\t/gm, "") : output
+    for (const arg of new Set(args)) Object.assign(seen, fileShownIn(shown, resolvePath(arg, folder)))
   }
   return seen
 }

@@ -27,13 +27,14 @@ test.each([
   expect(result).toMatchObject({ details: { modified: 1, before } })
 })
 
-test("write tells that a spreadsheet rounds the long numbers of a new CSV file", async () => {
-  const resultOf = async (name: string, number: string) => {
-    const input = { path: join(folder, name), content: `id,sum\n${number},1\n` }
-    return JSON.stringify(await write.run(input, { ...toolContext(folder), knownVersion: versionOf }))
-  }
-  expect(await resultOf("a.csv", "25332000000123456781")).toMatch("15 digits")
-  expect(await resultOf("b.csv", '="25332000000123456781"')).not.toMatch("15 digits")
+test.each([
+  ["id,sum\n25332000000123456781,1\n", /15 digits.*CSV:44,/],
+  ['id,sum\n="25332000000123456781",1\n', /sum.csv"/],
+  ["Name;Ort\nMüller;Köln, Süd\n", /U\+FEFF.*CSV:59,/],
+])("write tells what a spreadsheet would do to the new CSV file %j", async (content, note) => {
+  const context = { ...toolContext(folder), knownVersion: versionOf }
+  const result = await write.run({ path: join(folder, "sum.csv"), content }, context)
+  expect(JSON.stringify(result)).toMatch(note)
 })
 
 test("write refuses a file that wasn't read completely, without asking the user", async () => {

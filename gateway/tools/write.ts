@@ -9,19 +9,21 @@ import { rejectOtherEncoding, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 /** Excel on Windows takes a CSV file without a byte order mark for an old encoding, and shows 姓名 as 濮撳悕. */
-const aboutExcel =
+const aboutExcel = (separator: number) =>
   ". Excel garbles its letters without U+FEFF before the first word: add it with edit if people will open the file there. " +
-  "soffice garbles them without --infilter=CSV:44,34,76,1"
+  `soffice garbles them without --infilter=CSV:${separator},34,76,1`
 /** Seen with a list of Chinese invoices: the 20 digits of each number became 2.53320000001235E+19. */
-const aboutLongNumbers =
+const aboutLongNumbers = (separator: number) =>
   ". Excel and soffice keep only 15 digits of a number. If people will open the file, write longer ones as " +
-  '="12345". For soffice, leave them and add --infilter="CSV:44,34,76,1,2/2": it reads column 2 as text (2/2)'
+  `="12345". For soffice, leave them and add --infilter="CSV:${separator},34,76,1,2/2": it reads column 2 as text (2/2)`
 
 function notesForExcel(file: string, text: string): string {
   if (!/\.csv$/i.test(file)) return ""
   const isGarbled = /[^\0-\x7f]/.test(text) && !text.startsWith(byteOrderMark)
   const isRounded = /(^|[,;\t])"?\d{16,}"?([,;\t\r]|$)/m.test(text)
-  return (isGarbled ? aboutExcel : "") + (isRounded ? aboutLongNumbers : "")
+  // With a wrong separator, soffice puts each line into a single cell.
+  const separator = /[,;\t]/.exec(text)?.[0].charCodeAt(0) ?? 44
+  return (isGarbled ? aboutExcel(separator) : "") + (isRounded ? aboutLongNumbers(separator) : "")
 }
 
 export const write = defineTool({
