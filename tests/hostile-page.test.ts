@@ -33,7 +33,7 @@ const pages = {
   "picture.html": `<img src="../other/picture.png" onload="alt = 'shown'" onerror="alt = 'missing'">`,
   // Built sites name their files from their own top folder.
   "part.js": `export { text } from "/words.js"`,
-  "words.js": `export const text = "A part of the page"`,
+  "words.js": `export { text } from "${home}/secret.js"`,
   "parts.html": `<p></p><script type="module">
     import { text } from "./part.js"
     const read = await fetch("part.js").then(response => response.text(), () => "nothing")
@@ -73,6 +73,11 @@ beforeAll(async () => {
   const other = join(home, ".brantlix/workspace/other")
   mkdirSync(other)
   writeFileSync(join(other, "picture.png"), Buffer.from(dot, "base64"))
+  // A page mustn't notice that there is such a file outside its folder, too.
+  const inSite = join(home, ".brantlix/workspace/site", home)
+  mkdirSync(inSite, { recursive: true })
+  writeFileSync(join(inSite, "secret.js"), `export const text = "A part of the page"`)
+  writeFileSync(join(home, "secret.js"), "")
 })
 afterAll(async () => {
   await application?.quit()

@@ -6,7 +6,7 @@ import { guestUrlToFileUrl } from "../../common/web-preview.ts"
 import type { Session } from "../session/session.ts"
 import type { FileRequest } from "../types.ts"
 import { contentType } from "../window/content-type.ts"
-import { openFile } from "./open-file.ts"
+import { type OpenedFile, openFile } from "./open-file.ts"
 
 const maxFileBytes = 50 * 1024 * 1024
 const maxPartBytes = 4 * 1024 * 1024
@@ -62,16 +62,15 @@ export async function createFileResponse(
   requester: Requester,
   session: Session,
 ): Promise<FileResponse> {
-  let url = guestUrlToFileUrl(address)
-  const { handle, path, size } = await openFile(fileURLToPath(url)).catch(error => {
+  const url = guestUrlToFileUrl(address)
+  const { handle, path, size } = await openAllowed(url, requester, session).catch(error => {
     if (!requester.page) throw error
-    // Built sites name their files from their own top folder, as `/assets/index.js`: the page would stay white.
-    url = String(pathToFileURL(join(dirname(requester.page), fileURLToPath(url))))
-    return openFile(fileURLToPath(url))
+    // Built sites name their files from their own top folder, as `/assets/index.js`: the page would stay white. A file
+    // with this path elsewhere makes no difference, or the page could find out which files there are.
+    const place = join(dirname(requester.page), fileURLToPath(url))
+    return openAllowed(pathToFileURL(place).href, requester, session)
   })
   try {
-    if (!session.allows({ url, path, ...requester, page: requester.page ?? path }))
-      throw new Error(`${url} is not for this page.`)
     if (size > maxFileBytes) throw new Error(`${url} is too large for a page.`)
     const part = wantedPart(headers.Range, size)
     const body = part ? await readPart(handle, part) : await handle.readFile()
@@ -92,6 +91,13 @@ export async function createFileResponse(
   } finally {
     await handle.close()
   }
+}
+
+async function openAllowed(url: string, requester: Requester, session: Session): Promise<OpenedFile> {
+  const file = await openFile(fileURLToPath(url))
+  if (session.allows({ url, path: file.path, ...requester, page: requester.page ?? file.path })) return file
+  await file.handle.close()
+  throw new Error(`${url} is not for this page.`)
 }
 
 /**

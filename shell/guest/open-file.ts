@@ -1,7 +1,7 @@
 import { constants } from "node:fs"
 import { type FileHandle, open, readlink, realpath, stat } from "node:fs/promises"
 
-interface OpenedFile {
+export interface OpenedFile {
   handle: FileHandle
   /** The real path, without links. */
   path: string

@@ -1,8 +1,9 @@
+import { detectSelectedSkill } from "../../chat-state/history/selected-skill.ts"
 import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { focusComposer } from "../../chat-view/composer/composer-focus.ts"
 import { clearDraft, getDraft, holdsSentText, returnPrompt } from "../../chat-view/composer/draft.ts"
+import { tokenText } from "../../chat-view/composer/skills/tokens.ts"
 import { outbox } from "../session/prompt-outbox.ts"
-import { hasReply } from "../session/show-prompt.ts"
 import type { OutboxPrompt } from "../session/types.ts"
 import { useAcpSessionStore } from "../session/use-acp-session-store.ts"
 
@@ -19,13 +20,10 @@ export function retryFromPage(messageId: string): void {
 
 /** Hides a prompt that is shown as failed. The composer takes it back, since nothing else has its text. */
 export function dismissFromPage(messageId: string): void {
-  const { timeline, dismissPrompt } = useAcpSessionStore.getState()
   const prompt = outbox.get(messageId)
-  // With a part of its reply, the prompt stays in the chat.
-  const isHidden = prompt?.stage === "failed" && !hasReply(timeline, messageId)
-  if (isHidden && !isInComposer(messageId)) returnToComposer(prompt)
+  if (prompt?.stage === "failed" && !isInComposer(messageId)) returnToComposer(prompt)
   focusComposer()
-  dismissPrompt(messageId)
+  useAcpSessionStore.getState().dismissPrompt(messageId)
 }
 
 function returnToComposer({ sessionKey, message, media = [] }: OutboxPrompt): void {
@@ -39,7 +37,11 @@ function returnToComposer({ sessionKey, message, media = [] }: OutboxPrompt): vo
     preview: null,
     status: "staging" as const,
   }))
-  returnPrompt({ sessionKey, text: typedPrompt(message), attachments, sentText: message })
+  const typed = typedPrompt(message)
+  const skill = detectSelectedSkill(message)?.name
+  // The composer finds a skill by its name in the text. Without any other text, `typedPrompt` returns the name, too.
+  const text = skill ? tokenText(skill) + (typed === `/${skill}` ? "" : typed) : typed
+  returnPrompt({ sessionKey, text, attachments, sentText: message })
 }
 
 /** Whether the composer still holds this prompt, having got it back when sending failed. */

@@ -1,41 +1,59 @@
-import { type CellObject, SSF, utils, type WorkSheet } from "@e965/xlsx"
+import { type CellObject, type Range, SSF, utils, type WorkSheet } from "@e965/xlsx"
 
 /** A column of running totals, each a sum from the first row on, reads its first cells thousands of times. */
 const maxReads = 2_000_000
-/** Formulas that wait for each other's results. Circular ones would never end. */
-const maxDepth = 200
 
 /**
- * Returns a function that sets the result of a formula's cell, if the formula only adds, subtracts, multiplies and
- * divides. Files that a script has written have no results. Other formulas stay without one: a wrong number is worse.
+ * Returns a function that sets the result of a formula's cell if it has none, and if the formula only adds, subtracts,
+ * multiplies and divides. Files that a script has written have no results, or with `hasPlaceholders` a 0 in place of
+ * each. Other formulas stay without one: a wrong number is worse.
  */
-export function calculator(sheet: WorkSheet): (cell: CellObject) => void {
-  const failed = new Set<CellObject>()
+export function calculator(sheet: WorkSheet, hasPlaceholders: boolean): (cell: CellObject) => void {
+  const seen = new Set<CellObject>()
+  let arrays: Range[] | undefined
   let reads = 0
-  let depth = 0
 
   function calculate(cell: CellObject) {
-    if (failed.has(cell) || depth >= maxDepth) return
-    depth++
+    const isMissing = cell.t === "z" || (hasPlaceholders && cell.v === 0)
+    if (!(cell.f || cell.F) || !isMissing || seen.has(cell)) return
+    seen.add(cell)
+    // Until there is a result. A circular formula finds itself without one.
+    Object.assign(cell, { v: undefined, t: "z" })
     try {
-      Object.assign(cell, { v: resultOf(cell.f!, valueAt), t: "n" })
+      Object.assign(cell, { v: resultOf(cell.f ?? "", valueAt), t: "n" })
     } catch {
-      failed.add(cell)
+      // The cell shows its formula.
     }
-    depth--
   }
 
   function valueAt(row: number, column: number): CellObject["v"] {
     const cell = sheet["!data"]?.[row]?.[column]
-    if (cell?.t === "z" && cell.f) calculate(cell)
+    if (cell) calculate(cell)
     const { t = "z", f, z } = cell ?? {}
     // A sum of dates or hours would need a format of its own, and programs disagree about a sum with TRUE.
-    const isKnown = t === "s" || (t === "z" && !f) || (t === "n" && !(z && SSF.is_date(z)))
+    const isEmpty = t === "z" && !f && !isInArray(row, column)
+    const isKnown = t === "s" || isEmpty || (t === "n" && !(z && SSF.is_date(z)))
     if (!isKnown || ++reads > maxReads) throw new Error("Not known")
     return cell?.v
   }
 
+  /** Whether an array formula fills a cell. Without a result, all cells but the first of such a range look empty. */
+  function isInArray(row: number, column: number): boolean {
+    arrays ??= arrayRanges(sheet)
+    return arrays.some(({ s, e }) => s.r <= row && row <= e.r && s.c <= column && column <= e.c)
+  }
+
   return calculate
+}
+
+function arrayRanges(sheet: WorkSheet): Range[] {
+  const ranges: Range[] = []
+  for (const cells of sheet["!data"] ?? [])
+    for (const column in cells) {
+      const range = cells[column]?.F
+      if (range?.includes(":")) ranges.push(utils.decode_range(range))
+    }
+  return ranges
 }
 
 const tokens = /SUM(?=\()|\$?[A-Z]{1,3}\$?\d+|\d+(\.\d+)?|[-+*/%():,]/g
@@ -53,8 +71,10 @@ function resultOf(formula: string, valueAt: (row: number, column: number) => Cel
     let result = product()
     for (let sign = take("+", "-"); sign; sign = take("+", "-")) {
       const next = sign === "+" ? product() : -product()
-      // As in spreadsheet programs, 0.3 - 0.1 - 0.2 is 0.
-      result = Math.abs(result + next) < Math.abs(next) * 1e-14 ? 0 : result + next
+      const total = result + next
+      // As in spreadsheet programs, 0.3 - 0.1 - 0.2 is 0. Whole numbers have no rounding errors, however long they are.
+      const isRounding = Math.abs(total) < Math.abs(next) * 2 ** -48 && !Number.isInteger(total)
+      result = isRounding ? 0 : total
     }
     return result
   }
@@ -89,11 +109,16 @@ function resultOf(formula: string, valueAt: (row: number, column: number) => Cel
 
   function cell() {
     check(/[A-Z]\$?\d/.test(rest[0] ?? ""))
-    return utils.decode_cell(rest.shift()!)
+    const place = utils.decode_cell(rest.shift()!)
+    // Beyond the last cell, XFD1048576, "YTD2024" is a name that the workbook gives to something else.
+    check(place.c < 2 ** 14 && place.r < 2 ** 20)
+    return place
   }
 
   function sumOfCells(): number {
     let result = 0
+    // What rounding has taken from the result (Neumaier's summation).
+    let lost = 0
     check(take("("))
     do {
       const first = cell()
@@ -102,11 +127,14 @@ function resultOf(formula: string, valueAt: (row: number, column: number) => Cel
       for (let row = first.r; row <= last.r; row++)
         for (let column = first.c; column <= last.c; column++) {
           const value = valueAt(row, column)
-          if (typeof value === "number") result += value
+          if (typeof value !== "number") continue
+          const total = result + value
+          lost += Math.abs(result) < Math.abs(value) ? value - total + result : result - total + value
+          result = total
         }
     } while (take(","))
     check(take(")"))
-    return result
+    return result + lost
   }
 
   const result = sum()

@@ -34,11 +34,12 @@ export async function readSheets(bytes: Uint8Array, { hasTimes = false } = {}): 
   })
   // Days. Some workbooks count from 1904, which is this much later than others.
   const dayOffset = Workbook?.WBProps?.date1904 ? 1462 : 0
+  const { CalcPr } = (Workbook ?? {}) as { CalcPr?: { fullCalcOnLoad?: string } }
   return SheetNames.map(name => {
     const sheet = Sheets[name]
-    const calculate = sheet && calculator(sheet)
+    const calculate = sheet && calculator(sheet, CalcPr?.fullCalcOnLoad === "1")
     const readCell = (cell: CellObject | undefined) => {
-      if (cell?.t === "z" && cell.f) calculate?.(cell)
+      if (cell) calculate?.(cell)
       return shownValue(cell, dayOffset, hasTimes)
     }
     const rows = sheet ? rowsOf(sheet, readCell) : []

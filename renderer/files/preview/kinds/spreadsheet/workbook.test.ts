@@ -1,4 +1,4 @@
-import { utils, write } from "@e965/xlsx"
+import { CFB, utils, write } from "@e965/xlsx"
 import { expect, test, vi } from "vitest"
 import { cellText, columnLetters } from "./cell-text.ts"
 import { readSheets } from "./read-sheets.ts"
@@ -63,15 +63,35 @@ test.each([
   ["SUM(A1:$A$4)-A4", "71.28"],
   ["-(A1+A2)*19%", "-13.5432"],
   ["0.3-0.1-0.2", "0"],
+  ["100000000000005-100000000000001", "4"],
+  // A name, since there is no such column.
+  ["YTD2024*2", "=YTD2024*2"],
+  // An array formula, without a result, fills A6 and A7.
+  ["SUM(A1:A7)", "=SUM(A1:A7)"],
   ["A1+A3", "=A1+A3"],
   ["1/(1/A4)", "=1/(1/A4)"],
   ["SUM(A1,B1)", "=SUM(A1,B1)"],
   ["ROUND(A1,0)", "=ROUND(A1,0)"],
 ])("the formula %s without a result is shown as %s", async (f, shown) => {
   const sheet = utils.aoa_to_sheet([[59.9], [11.38], ["x"], [null]])
-  Object.assign(sheet, { B1: { t: "z", f }, "!ref": "A1:B4" })
+  Object.assign(sheet, { B1: { t: "z", f }, A6: { t: "z", f: "A1*2", F: "A6:A7" }, "!ref": "A1:B6" })
   const bytes = write({ SheetNames: ["a"], Sheets: { a: sheet } }, { type: "buffer", bookType: "xlsx" })
   expect((await textsOf(bytes))[0]![1]).toBe(shown)
+})
+
+test("zeros of a script that leaves all results to the spreadsheet program aren't shown", async () => {
+  const sheet = utils.aoa_to_sheet([[2, 0, 0, 0]])
+  for (const [cell, f] of Object.entries({ B1: "A1+1", C1: "AVERAGE(A1:B1)" })) sheet[cell].f = f
+  const bytes = write({ SheetNames: ["a"], Sheets: { a: sheet } }, { type: "buffer", bookType: "xlsx" })
+  const archive = CFB.read(bytes, { type: "buffer" })
+  const workbook = CFB.find(archive, "/xl/workbook.xml")!
+  const xml = new TextDecoder().decode(Uint8Array.from(workbook.content))
+  const asked = xml.replace("</workbook>", '<calcPr fullCalcOnLoad="1"/></workbook>')
+  workbook.content = Buffer.from(asked)
+  workbook.size = asked.length
+  const edited = CFB.write(archive, { fileType: "zip", type: "buffer" } as object) as Buffer
+  expect(await textsOf(bytes)).toEqual([["2", "0", "0", "0"]])
+  expect(await textsOf(edited)).toEqual([["2", "3", "=AVERAGE(A1:B1)", "0"]])
 })
 
 test("a cell in the last column takes no memory for the cells before it", async () => {
