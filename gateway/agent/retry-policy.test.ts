@@ -36,7 +36,7 @@ test.each<[string, number[], number[]]>([
   ],
   [
     "so do the pauses for a server that loads its model",
-    pauses("busy", {}, 0, undefined, "acme answered 503: Loading model"),
+    pauses("busy", {}, 0, undefined, "acme answered 503: Model is loading, please retry later"),
     [0.5, 1.5, 4.5, 13.5, ...Array(14).fill(20)],
   ],
   ["with a fallback model, there are only two retries", pauses("cut", { hasFallback: true }), [0.5, 1.5]],

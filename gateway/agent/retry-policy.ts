@@ -1,3 +1,4 @@
+import { loadingModel } from "../models/error-patterns.ts"
 import type { ModelError, ModelErrorKind } from "../models/model.ts"
 
 const second = 1000
@@ -21,9 +22,6 @@ type Limits = {
   /** All tries and pauses together. */
   maxDurationMs?: number
 }
-
-/** llama.cpp's server rejects requests while it loads its model. Checking whether it is ready costs nothing. */
-const isLoading = ({ message }: ModelError) => /\bloading model\b/i.test(message)
 
 type Retries = {
   /** The longest pause, unless the provider asks for a longer one. */
@@ -81,7 +79,8 @@ export function newRetryPolicy(clock = Date.now) {
     const retries = retriesAfter[kind]
     if (retries === "none") return undefined
     const { maxRetriesOfKind = Infinity } = retries
-    const maxBackoffMs = isLoading(error) ? 20 * second : retries.maxBackoffMs
+    // Checking whether a model is loaded costs nothing.
+    const maxBackoffMs = loadingModel.test(error.message) ? 20 * second : retries.maxBackoffMs
     const limits = retries[hasFallback ? "withFallback" : hasResponded ? "hasResponded" : "neverResponded"]
     const { maxRetries = Infinity, maxRetryAfterMs = Infinity } = limits
     const { maxTotalPauseMs = Infinity, maxDurationMs = Infinity } = limits

@@ -7,14 +7,19 @@ const oneOf = (...patterns: string[]) => new RegExp(patterns.join("|"), "i")
  * exceeds 5 MB maximum".
  */
 export const tooLong = oneOf(
-  "context[_ -]?length|maximum (context|prompt|model length)|context (window|limit|size)|max_seq_len",
-  "(prompt|input|request) is too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
-  "token (count|limit).*exceed|exceeds? .*tokens|exceeded model token limit|exceeds (the )?max(imum)? length",
+  "context[_ -]?length|maximum (context|prompt|(model|input) length)|context (window|limit|size)|max_seq_len",
+  "(prompt|input|request) (is )?too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
+  // No quotes in between: the next word can belong to another field.
+  'token (count|limit)[^"]*exceed|exceeds? [^"]*tokens|exceeded model token limit|exceeds (the )?max(imum)? length',
+  "prompt exceeds|`inputs`.{0,30} must (be <=|have less)",
   "range of input length|(prompt|输入|上下文).{0,12}(超长|过长|超过|超出)",
 )
 
 /** A single request exceeds the account's rate limit for tokens per minute. */
 export const neverFits = /request too large/i
+
+/** A local server rejects requests while it loads its model. */
+export const loadingModel = /\bloading model\b|\bis (currently )?loading\b/i
 
 /** Errors in the middle of a reply that a retry may fix. */
 export const transientError =
@@ -26,8 +31,8 @@ export const transientError =
  */
 const permanentError = oneOf(
   "insufficient.?(quota|balance|credit|funds)|credit balance|exceeded_current_quota|all available credits",
-  "budget has been exceeded",
-  "(usage|spending).?(limit|quota)|per-?day|per day limit|[rt]pd (rate )?limit|(daily|weekly|monthly)\\b.{0,20}limit",
+  "exceeded.?budget|budget.{0,10}exceeded|crossed budget",
+  "(usage|spending).?(limit|quota)|per-?day|per day( limit|,)|[rt]pd (rate )?limit|(daily|weekly|monthly)\\b.{0,20}limit",
   "\\blimit:? 0\\b(?![.\\d])|(more system|out of) memory",
   "余额不足|欠费|使用上限",
 )
@@ -41,16 +46,17 @@ export const isPermanentError = (text: string) => permanentError.test(text) && !
  */
 export const notTheKey = oneOf(
   "balance|quota|overdue|credits|billing|free.?tier|moderation|flagged",
-  "country|region|network settings|request not allowed",
-  "access to (the |this )?model|model .{0,80}(blocked|disabled|access denied|not available)|not been used in project",
+  "country|region|network settings|\\bIP\\b|request not allowed|(organization|account) (has been|is) disabled",
+  "access (to )?(the |this )?model|model .{0,80}(blocked|disabled|access denied|not available|subscription)",
+  "allowed models|not been used in project",
 )
 
 /**
  * The base URL is wrong. Often it is the server's address without the path of its API. Finds "404 page not found" and
- * `{"detail":"Not Found"}`, but not "model not found".
+ * "File Not Found", but not "model not found".
  */
 export const noSuchPage = oneOf(
-  "^\\W*((404|detail|error|file|page|path|resource|route)\\W+)*not found\\W*$",
+  "^\\W*((404|error|file|page|path|resource|route)\\W+)*not found\\W*$",
   "^(unexpected endpoint|invalid url|no route|cannot post)\\b",
 )
 
@@ -64,7 +70,7 @@ export const noSuchModel = oneOf(
  * is not supported with this model", but not "tool_choice is not supported".
  */
 export const withoutTools = oneOf(
-  "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice|tools param requires",
+  "support.{0,10} (tools?\\b|function.?call)|support parameters:.{0,40}'tools'|tool-call-parser|tools param requires",
   "\\b(tools?|(tool|function).?call(s|ing)?)\\b\\W? (is|are) not (supported|enabled)",
   // llama.cpp can't work out how the model writes its calls.
   "unable to generate parser",

@@ -29,6 +29,8 @@ const quirkPatterns = {
 }
 
 export type Quirk = keyof typeof quirkPatterns
+
+const isOfTemplate = (quirk: Quirk) => quirk === "textWithCalls" || quirk === "replyAfterTools"
 export type Quirks = ReadonlySet<Quirk>
 
 /** By provider and model. Lost when the gateway ends. */
@@ -45,11 +47,21 @@ export async function* withQuirks(
     yield* ask(knownQuirks)
   } catch (error) {
     const refusal = error instanceof ModelError && error.refusal
-    const isNew = (quirk: Quirk) => refusal && !knownQuirks.has(quirk) && quirkPatterns[quirk].test(refusal)
-    const newQuirks = (Object.keys(quirkPatterns) as Quirk[]).filter(isNew)
-    if (!newQuirks.length) throw error
-    // Another chat may have learned some in the meantime.
-    cachedQuirks.set(name, new Set([...(cachedQuirks.get(name) ?? []), ...newQuirks]))
-    yield* withQuirks(model, ask)
+    const shown = (Object.keys(quirkPatterns) as Quirk[]).filter(
+      quirk => refusal && quirkPatterns[quirk].test(refusal),
+    )
+    const newQuirks = shown.filter(quirk => !knownQuirks.has(quirk))
+    if (newQuirks.length) {
+      // Another chat may have learned some in the meantime.
+      cachedQuirks.set(name, new Set([...(cachedQuirks.get(name) ?? []), ...newQuirks]))
+      yield* withQuirks(model, ask)
+      return
+    }
+    if (!shown.some(isOfTemplate) || knownQuirks.has("callsAsText")) throw error
+    // Some templates fail at tool calls in any form, and all can render text. Templates have other errors, too, so this
+    // quirk is cached only if it helps.
+    const quirks = new Set<Quirk>([...knownQuirks, "callsAsText"])
+    yield* ask(quirks)
+    cachedQuirks.set(name, quirks)
   }
 }

@@ -26,10 +26,10 @@ export function errorReason({
 
 export const isWebPage = (text: string) => /^\s*</.test(text)
 
-/** Returns an error's message. Errors in the middle of a stream are plain objects. */
+/** Returns an error's message. Errors in the middle of a stream are plain objects. Python's FastAPI writes `detail`. */
 export function errorText(error: unknown): string {
   if (typeof error === "string") return error
-  const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: unknown }
+  const { message, detail, error: inner = detail } = (error ?? {}) as Record<string, unknown>
   return typeof message === "string" ? message : inner ? errorText(inner) : JSON.stringify(error ?? "")
 }
 

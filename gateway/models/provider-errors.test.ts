@@ -29,6 +29,8 @@ test.each([
   "Prompt exceeds max length",
   "Input length 240000 exceeds the maximum length 229376. Request id: 1",
   "Request too large for model `large`: Limit 6000, Requested 12000",
+  "Input validation error: `inputs` tokens + `max_new_tokens` must be <= 4096. Given: 9000 `inputs` tokens",
+  "Request prompt exceeds the KV memory budget: input_len=40000.",
   "Prompt 超长",
   "输入长度超过限制",
 ])("a prompt that is too long is recognised by: %s", message => {
@@ -44,6 +46,8 @@ test.each([
   "`tool calling` is not supported with this model",
   "tools param requires --jinja flag",
   "Unable to generate parser for this template.",
+  "Please launch the api_server with --tool-call-parser if you want to use tool calling.",
+  "huggingface does not support parameters: ['tools', 'tool_choice'], for model=large.",
 ])("missing tool support is recognised by: %s", message =>
   expect(errorFor(400, message).kind).toBe("no tools"),
 )
@@ -51,6 +55,7 @@ test.each([
 test.each([
   "image exceeds 5 MB maximum",
   "max_tokens is too large: 99999",
+  "max_tokens exceeds server limit (4096)",
   "You exceeded your current quota",
 ])("other limits don't trigger compaction: %s", message => expect(errorFor(400, message).kind).toBe("other"))
 
@@ -107,6 +112,7 @@ test("a connection that breaks before the response counts as a server error, not
 test.each<[string, string?]>([
   ["You exceeded your current quota, please check your plan and billing details.", "insufficient_quota"],
   ["Budget has been exceeded! Current cost: 10.2, Max budget: 10.0", "429"],
+  ["ExceededBudget: User=a over budget. Spend=10.2, Budget=10.0", "429"],
   ["You exceeded your current quota.\n* Quota exceeded for metric: requests, limit: 0, model: pro"],
   ["You exceeded your current quota.", "GenerateRequestsPerDayPerProjectPerModel-FreeTier"],
   ["Rate limit exceeded: free-models-per-day. Add 10 credits to unlock 1000 free model requests per day"],
@@ -126,6 +132,7 @@ test.each<[string, number?, string?]>([
   ["You exceeded your current quota.\n* limit: 5, model: pro\nPlease retry in 6.1s.", 6100],
   ["Requests have exceeded the token rate limit. Please retry after 20 seconds.", 20_000],
   ["Allocated quota exceeded, please increase your quota limit.", undefined, "insufficient_quota"],
+  ["Try again in 8s. Fallback to small was skipped because the caller is over budget for it.", 8000],
 ])("a rate limit is transient, with the pause that the provider names: %s", (message, retryAfterMs, code) =>
   expect(errorFor(429, message, { code })).toMatchObject({ kind: "busy", retryAfterMs }),
 )
@@ -151,10 +158,35 @@ test.each([
   ["Request not allowed", "other"],
   ["Project `p` does not have access to model `large`", "other"],
   ["The requested model 'large' is not available for this API key", "other"],
+  ["The requested model 'large' is not in the allowed models for this customer.", "other"],
+  ["key not allowed to access model. This key can only access models=['small']", "other"],
   ['large requires moderation. Your input was flagged for "violence".', "other"],
 ])("whether a 403 rejects the API key depends on its message: %s", (message, kind) =>
   expect(errorFor(403, message).kind).toBe(kind),
 )
+
+test.each([
+  [500, "llama runner process has terminated: exit status 2", "faulty"],
+  [500, "unexpected server status: llm server loading model", "busy"],
+  [424, "Request failed during generation: Server error: transport error", "faulty"],
+  [501, "The model does not support Chat Completions API", "other"],
+])("whether a server's own error is transient: %d, %s", (status, message, kind) =>
+  expect(errorFor(status, message)).toMatchObject({ kind, message: `acme answered ${status}: ${message}` }),
+)
+
+test("the reason is extracted from errors of Python's FastAPI", () => {
+  const failure = {
+    message: "",
+    statusCode: 503,
+    responseBody: '{"detail":"Model is loading"}',
+    url: "https://a.b",
+  }
+  const error = toModelError(new APICallError({ ...failure, requestBodyValues: {} }), {
+    name: "acme",
+    secrets: [],
+  })
+  expect(error.message).toBe("acme answered 503: Model is loading")
+})
 
 test.each<[number, string, RegExp, Answer?]>([
   [401, "unauthorized", /run "ollama signin" in a terminal/, { signin_url: "https://a.b" }],

@@ -9,6 +9,7 @@ import {
 import {
   brokenCall,
   isPermanentError,
+  loadingModel,
   neverFits,
   noSuchModel,
   noSuchPage,
@@ -55,9 +56,10 @@ export class InterruptedReply extends Error {}
 
 /** The request was accepted, but the reply broke off. */
 const isInterrupted = (error: unknown) =>
-  error instanceof InterruptedReply ||
-  (APICallError.isInstance(error) && error.statusCode === 200) ||
-  (error instanceof Error && /without a finish reason|terminated/.test(error.message))
+  APICallError.isInstance(error)
+    ? error.statusCode === 200
+    : error instanceof InterruptedReply ||
+      (error instanceof Error && /without a finish reason|terminated/.test(error.message))
 
 const isUnreadable = (error: unknown) =>
   JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)
@@ -110,7 +112,9 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   return Object.assign(fromResponse(error, exchange, quote(errorReason(error))), { refusal })
 }
 
-const kindOf = (status: number) => (status === 500 ? "faulty" : "busy")
+/** Text Generation Inference has status 424 for errors of its model. */
+const kindOf = (status: number, reason: string) =>
+  [424, 500].includes(status) && !loadingModel.test(reason) ? "faulty" : "busy"
 
 /** Converts an error in the middle of a reply. */
 function fromStream(error: unknown, name: string, quote: (text: string) => string): ModelError {
@@ -125,7 +129,7 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
     return new ModelError("context", message)
   const isTransient =
     (status === 429 || status >= 500 || transientError.test(about)) && !isPermanentError(about)
-  return new ModelError(isTransient ? kindOf(status) : "other", text, {
+  return new ModelError(isTransient ? kindOf(status, message) : "other", text, {
     retryAfterMs: retryDelayInText(message),
   })
 }
@@ -213,9 +217,10 @@ const rules: Rule[] = [
     toError: ({ message }) => new ModelError("other", message.replace(/\s*Please retry in \S+s\.?$/, "")),
   },
   {
-    matches: ({ status }) => [408, 425, 429].includes(status) || status >= 500,
+    // 501 means that the server can't do this at all.
+    matches: ({ status }) => [408, 424, 425, 429].includes(status) || (status >= 500 && status !== 501),
     toError: ({ status, message, headers, reason }) =>
-      new ModelError(kindOf(status), message, {
+      new ModelError(kindOf(status, reason), message, {
         retryAfterMs: retryDelayInHeaders(headers) ?? retryDelayInText(reason),
       }),
   },

@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto"
 import { writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
-import { chatKey, ended, messages, startWithProvider } from "../testing/chat.ts"
+import { chatKey, ended, messages, send, startWithProvider } from "../testing/chat.ts"
 import type { ScriptedResponse } from "../testing/provider.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
+import type { Sent } from "../testing/socket.ts"
 
 /** Each service has a path of its own, by which the fake provider knows what to reject. */
 const services = {
@@ -94,6 +95,18 @@ test.each(names.slice(0, -1))("a chat can switch from %s to each later service a
     await switchTo(name)
     await say([], work, done)
   }
+})
+
+test("a template that fails at tool calls in any form gets them as text", async () => {
+  const { gateway } = await startWithProvider([
+    ({ body }) => {
+      if (body.messages.some(({ role }: Sent) => role === "tool"))
+        return { status: 400, message: "Jinja Exception: Only user and assistant roles are supported!" }
+      return { says: /Result of list/.test(JSON.stringify(body)) ? [{ text: "Done" }] : [{ call: "list" }] }
+    },
+  ])
+  await send(gateway, "Look")
+  expect(messages(gateway).at(-1)).toMatchObject({ content: [{ text: "Done" }], stopReason: "stop" })
 })
 
 test("a model that knows no tool calls reads them and their results as text", async () => {

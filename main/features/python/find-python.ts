@@ -2,8 +2,12 @@ import { runProgram } from "./run-program.ts"
 
 export const pythonVersion = "3.12"
 
-/** Returns the path of Python, or undefined if uv finds none. */
-export async function findPython(uv: string, env = process.env): Promise<string | undefined> {
-  const { code, stdout } = await runProgram(uv, ["python", "find", pythonVersion], { env })
+/** Returns the path of Python, or undefined if uv finds none of this version. */
+export async function findPython(
+  uv: string,
+  env = process.env,
+  version = pythonVersion,
+): Promise<string | undefined> {
+  const { code, stdout } = await runProgram(uv, ["python", "find", version], { env })
   return code === 0 ? stdout.trim() : undefined
 }

@@ -1,4 +1,4 @@
-import { access, constants, stat } from "node:fs/promises"
+import { access, constants, link, readdir, stat } from "node:fs/promises"
 import { delimiter, join } from "node:path"
 import { app } from "#shell"
 import { logger } from "../../core/logger.ts"
@@ -28,6 +28,18 @@ export async function findUv(): Promise<UvBinary | undefined> {
   if (await findProgram(searchPath.map(folder => join(folder, uvFileName))))
     return { bin: "uv", source: "path" }
   return shipped ? { bin: shipped, source: "bundled-fallback" } : undefined
+}
+
+/**
+ * After an update, takes over the uv that was installed into the folder of the version before. A hard link outlives that
+ * folder.
+ */
+export async function keepInstalledUv(): Promise<void> {
+  if (!app.isPackaged) return
+  const binDir = getResourceBinDir()
+  const versionsFolder = join(binDir, "../..")
+  for (const version of await readdir(versionsFolder).catch(() => []))
+    await link(join(versionsFolder, version, "bin", uvFileName), join(binDir, uvFileName)).catch(() => {})
 }
 
 /** Throws if uv is missing, with a message that explains the consequences. */

@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs"
 import { join } from "node:path"
 import { beforeEach, expect, it, vi } from "vitest"
 import type { AppSettings } from "../../../common/app-settings.ts"
@@ -97,9 +98,9 @@ it.each([
   expect(home.has(record)).toBe(expected.inFallback ?? false)
 })
 
-it("a failed download doesn't matter if there is a Python already", async () => {
+it("a failed download doesn't matter if there is another Python", async () => {
   home.write("uv-plan", "* 2 0 no route\n")
-  home.write(`${ownFolder}/cpython-3.12/bin/python3.12`, "")
+  home.write(`${ownFolder}/cpython-3.11/bin/python3.11`, "")
   expect(await uvActions.installAll()).toEqual({ success: true })
 })
 
@@ -160,6 +161,14 @@ it("uv is installed with pip, or the error says what works without it", async ()
   vi.stubEnv("PIP_REQUIRE_VIRTUALENV", "1")
   expect(await uvActions.installAll()).toEqual({ success: true })
   expect([home.has("resources/bin/uv"), home.has("resources/bin/.uv-download")]).toEqual([true, false])
+})
+
+it("an update keeps uv, also when the version before is removed", async () => {
+  home.write("versions/0.1.0/bin/uv", "program")
+  app.getResourcesPath = () => home.path("versions/0.2.0")
+  await python.start!({} as never)
+  rmSync(home.path("versions/0.1.0"), { recursive: true })
+  expect(home.read("versions/0.2.0/bin/uv")).toBe("program")
 })
 
 it.each([

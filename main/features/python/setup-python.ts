@@ -38,16 +38,17 @@ export async function setupManagedPython({ bin, source }: UvBinary, signal: Abor
   let failure = hasMirrors ? await installWithMirrors(attempt) : await installByDefault(attempt)
   if (isStaleFolderError(failure)) failure = await installAfterClearing(attempt, bin, failure)
   if (isStaleFolderError(failure)) await installInFallback(attempt, bin, failure)
-  // uv downloads Python from GitHub, which companies may block. One that the user has serves as well.
-  else if (failure && !(await findPython(bin).catch(() => undefined))) throw explain(failure)
+  // uv downloads Python from GitHub, which companies may block. Another version that the user has serves as well.
+  else if (failure && !(await findPython(bin, undefined, ">=3.9").catch(() => undefined)))
+    throw explain(failure)
   await logPythonPath(bin, mirrors)
 }
 
 /** The output of uv can fill the page that shows the message, so the consequences come first. */
 const explain = (failure: unknown) =>
   new Error(
-    `Python ${pythonVersion} could not be installed. Chats work without it, and most skills can use the computer's own ` +
-      `Python. Tessro tries again at its next start.\n${messageOf(failure)}`,
+    `Python ${pythonVersion} could not be installed. Chats work without it. Skills that need Python will work once it is ` +
+      `installed. Tessro tries again at its next start.\n${messageOf(failure)}`,
   )
 
 async function installByDefault(attempt: Attempt): Promise<unknown> {
