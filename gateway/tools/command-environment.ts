@@ -12,16 +12,19 @@ const editor = "true"
 const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: editor, EDITOR: editor }
 
 /**
- * A LibreOffice profile for commands. One process opens all documents of a profile: with the user's, a script that ends
- * LibreOffice would close their documents, and while it runs one without a window, none that they open would appear.
+ * Holds a LibreOffice profile for each command that needs one. One process opens all documents of a profile: with the
+ * user's, a script that ends LibreOffice would close their documents, and while it runs one without a window, none that
+ * they open would appear. With one for all commands, some of the files that two of them convert at a time would be missing.
  * The folder isn't in the home folder, since LibreOffice as a Snap can't use hidden folders there.
  */
-const officeProfile = join(tmpdir(), `brantlix-office-${randomUUID()}`)
-const office = { UserInstallation: pathToFileURL(officeProfile).href }
-process.once("exit", () => rmSync(officeProfile, { recursive: true, force: true }))
+const officeProfiles = join(tmpdir(), `brantlix-office-${randomUUID()}`)
+process.once("exit", () => rmSync(officeProfiles, { recursive: true, force: true }))
 
-/** Until 2026, Playwright showed the report of failed tests in a web page, and waited until somebody pressed Ctrl+C. */
-const testReport = { PLAYWRIGHT_HTML_OPEN: "never" }
+/**
+ * Until 2026, Playwright showed the report of failed tests in a web page, and waited until somebody pressed Ctrl+C. Its
+ * older versions only know this name of the variable.
+ */
+const testReport = { PW_TEST_HTML_REPORT_OPEN: "never" }
 
 /** Variables that tell the gateway how to run, and would mislead a command, which can be another gateway. */
 const ownVariables = [
@@ -60,5 +63,6 @@ export async function commandEnvironment({ run, cwd }: ToolContext): Promise<Nod
     if (name in replaced || !(settingsVariables.test(name) && env[name])) env[name] = value
   }
   const added = knownFeatures().map(({ environment }) => environment?.({ ...run, cwd }))
+  const office = { UserInstallation: pathToFileURL(join(officeProfiles, randomUUID())).href }
   return Object.assign(env, editors, office, testReport, ...added)
 }

@@ -78,7 +78,6 @@ test.runIf(process.platform === "linux")(
     const path = `${installed("tmux", "env")}:/usr/bin:/bin`
     const { stdout } = startGroup("PATH=/added:$PATH; tmux; echo; env", {
       env: { PATH: path, GIT_EDITOR: "true", UserInstallation: "file:///tmp/office" },
-      stdio: ["ignore", "pipe", "ignore"],
     })
     const [inTmux, beside] = (await text(stdout!)).split("\n\n")
     expect(inTmux!.split("\n")).toContain(`PATH=/added:${path}`)
@@ -92,37 +91,44 @@ test.runIf(process.platform === "linux")(
   "a failing xdg-open passes on its error message and exit code",
   async () => {
     const path = `${installed("xdg-open", 'echo "no $1" >&2; exit 4')}:/usr/bin:/bin`
-    const { stdout } = startGroup("xdg-open 'a b' 2>&1; echo $?", {
-      env: { PATH: path },
-      stdio: ["ignore", "pipe", "ignore"],
-    })
+    const { stdout } = startGroup("xdg-open 'a b' 2>&1; echo $?", { env: { PATH: path } })
     expect(await text(stdout!)).toBe("no a b\n4\n")
     await endAllGroups()
   },
 )
 
 test.runIf(process.platform === "linux").each([
-  ["soffice a", "soffice --headless a"],
-  ["gimp a", "gimp -i a"],
-  ["gio open a", "gio trash a"],
-])("the window of `%s` is the user's, `%s` is part of the command", async (opens, works) => {
-  const [program = ""] = opens.split(" ")
-  const folder = installed(program, 'test "$BRANTLIX_COMMAND_OF"; echo "$0 $* $?" >>"$(dirname "$0")/runs"')
-  const { stdout } = startGroup(`${opens}; ${works}`, {
-    env: { PATH: `${folder}:/usr/bin:/bin` },
-    stdio: ["ignore", "pipe", "ignore"],
-  })
-  await text(stdout!)
-  expect(readFileSync(join(folder, "runs"), "utf8")).toBe(`${folder}/${opens} 1\n${folder}/${works} 0\n`)
-  await endAllGroups()
-})
+  ["soffice a", "user", "user"],
+  ["soffice --headless a", "command", "command"],
+  // The user's macros and extensions are in the user's profile.
+  ["soffice --headless macro:///a", "command", "user"],
+  ["unopkg add a", "user", "user"],
+  ["gimp a", "user", "user"],
+  ["gimp -i a", "command", "command"],
+  ["gio open a", "user", "user"],
+  ["gio trash a", "command", "command"],
+])(
+  "the process of `%s` belongs to the %s, and its LibreOffice profile to the %s",
+  async (command, ...owners) => {
+    const [program = ""] = command.split(" ")
+    const script = `[ "$BRANTLIX_COMMAND_OF" ] && process=command
+    echo "$0 $*, \${process:-user}, \${UserInstallation:-user}" >"$(dirname "$0")/run"`
+    const folder = installed(program, script)
+    const { stdout } = startGroup(command, {
+      env: { PATH: `${folder}:/usr/bin:/bin`, UserInstallation: "command" },
+    })
+    await text(stdout!)
+    expect(readFileSync(join(folder, "run"), "utf8").trimEnd().split(", ")).toEqual([
+      `${folder}/${command}`,
+      ...owners,
+    ])
+    await endAllGroups()
+  },
+)
 
 test.runIf(process.platform === "linux")("`which` prints the path of the real program", async () => {
   const folder = installed("firefox", "")
-  const { stdout } = startGroup("which firefox", {
-    env: { PATH: `${folder}:/usr/bin:/bin` },
-    stdio: ["ignore", "pipe", "ignore"],
-  })
+  const { stdout } = startGroup("which firefox", { env: { PATH: `${folder}:/usr/bin:/bin` } })
   expect(await text(stdout!)).toBe(`${folder}/firefox\n`)
 })
 
@@ -150,6 +156,13 @@ test.runIf(process.platform === "linux")(
     await endAllGroups()
   },
 )
+
+test("a command can be longer than Linux allows an argument to be, and doesn't get its pipe", async () => {
+  const command = `(cat <&3) 2>/dev/null || echo closed; cat <<'END' | wc -c\n${"x".repeat(999_999)}\nEND`
+  const { stdout } = startGroup(command, { env: process.env })
+  expect(await text(stdout!)).toMatch(/^closed\n *1000000\n$/)
+  await endAllGroups()
+})
 
 test.runIf(process.platform === "linux")(
   "commands run with a lower priority, and are killed first if memory runs out",

@@ -1,6 +1,7 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
 import { existsSync, openSync } from "node:fs"
 import { delimiter, join } from "node:path"
+import type { Writable } from "node:stream"
 import { setTimeout as wait } from "node:timers/promises"
 import { cancelStatements } from "./cancel-sql-statements.ts"
 import { endLeftovers, type Mark, newMark, watchGroups } from "./process-group-watcher.ts"
@@ -43,17 +44,20 @@ export function commandShell(): string {
 }
 
 /**
- * Starts a command with low priority. If memory runs out, Linux kills processes with a score of 500 before the window,
+ * Runs the command that comes through a pipe. `pkill -f server; ./server &` would otherwise find its own shell by the text
+ * in its arguments, and end that, too. An argument is also limited to 128 KB, which a file in a here-document can exceed.
+ */
+const evalScript = 'eval "$(cat <&3)" 3<&-'
+
+/**
+ * Starts a shell with low priority. If memory runs out, Linux kills processes with a score of 500 before the window,
  * which the browser gives 300. A command that uses all cores leaves the window its share by `nice`, or by `autogroup`
  * where Linux divides the cores between sessions.
- *
- * The shell gets the command in a variable: `pkill -f server; ./server &` would otherwise find its own shell by the text
- * in its arguments, and end that, too.
  */
 const lowPriorityScript = `echo 500 2>/dev/null >/proc/self/oom_score_adj
 echo 5 2>/dev/null >/proc/self/autogroup
 for folder in "$1"/*; do command -v "\${folder##*/}" >/dev/null && PATH=$folder:$PATH; done
-exec nice -n 5 "$0" -c 'eval "unset BRANTLIX_COMMAND; $BRANTLIX_COMMAND"'`
+exec nice -n 5 "$0" -c "$2"`
 /**
  * Programs such as `xdg-open`: what they open for the user doesn't end with the command. Each one is only used if the
  * real one is installed.
@@ -66,22 +70,31 @@ const shimPath = shimFolder.includes(delimiter)
 
 function commandLine(command: string, shell: string): [program: string, args: string[]] {
   if (windows) return [shell, ["/d", "/s", "/c", `"${command}"`]]
-  if (process.platform === "linux") return ["/bin/sh", ["-c", lowPriorityScript, shell, shimPath]]
-  return [shell, ["-c", command]]
+  if (process.platform === "linux") return ["/bin/sh", ["-c", lowPriorityScript, shell, shimPath, evalScript]]
+  return [shell, ["-c", evalScript]]
 }
 
-/** Starts a command in a process group of its own, which ends with the gateway at the latest. */
+/**
+ * Starts a command in a process group of its own, which ends with the gateway at the latest. It has no input, and its output
+ * comes through pipes.
+ */
 export function startGroup(command: string, options: SpawnOptions, shell = commandShell()): ChildProcess {
+  // The shell would leave the byte out, and so run another command than the one that was checked.
+  if (command.includes("\0")) throw new Error("A command can't contain a zero byte")
   const [program, args] = commandLine(command, shell)
   // Starts the watcher first, since the gateway may be killed while it starts the command.
   watchGroups(groups.keys())
   const mark = newMark()
   const child = spawn(program, args, {
     ...options,
-    env: { ...options.env, ...mark, ...(process.platform === "linux" && { BRANTLIX_COMMAND: command }) },
+    env: { ...options.env, ...mark },
+    stdio: ["ignore", "pipe", "pipe", "pipe"],
     detached: !windows,
     windowsVerbatimArguments: windows,
   })
+  const input = child.stdio[3] as Writable
+  // It fails if the shell ends early. Unless it is destroyed, it can delay the event "close".
+  input.on("error", () => {}).end(command, () => input.destroy())
   const group = child.pid
   if (group) {
     register(group, mark)

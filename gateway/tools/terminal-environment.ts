@@ -25,7 +25,7 @@ const printCommand = `/bin/sh -c 'printf "\\0\\0"; env -0'`
 const inTerminal = { TERM: "xterm-256color", TMUX: ",", SSH_ASKPASS_REQUIRE: "never" }
 
 /** Installers such as those of SDKMAN, bun and Rust add a line to these files. */
-const shellFiles = [".bashrc", ".zshenv", ".zshrc", ".config/fish/config.fish"]
+const shellFiles = [".bashrc", ".zshenv", ".zshrc", ".config/fish/config.fish", ".config/fish/conf.d"]
 
 type Variables = Promise<NodeJS.ProcessEnv>
 let asked: { fileTimes: string; variables: Variables; waited: Variables } | undefined
