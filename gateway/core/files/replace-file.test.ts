@@ -87,13 +87,20 @@ test("the temporary file of replaceFile never has the setuid bit", () => {
   rmSync(root, { recursive: true })
 })
 
-test("replaceFile sets no mode that a file has anyway, since some network drives refuse it", () => {
+test("replaceFile can replace files on network drives that refuse to set a mode", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
   const file = join(root, "a.txt")
-  writeFileSync(file, "old", { mode: 0o600 })
-  vi.mocked(fchmodSync).mockClear()
+  const refuse = (code: string) =>
+    vi.mocked(fchmodSync).mockImplementationOnce(() => {
+      throw Object.assign(new Error(code), { code })
+    })
+  refuse("ENOTSUP")
+  replaceFile(file, "moved", { mode: 0o777 })
+  expect(readFileSync(file, "utf8")).toBe("moved")
+  refuse("EPERM")
   replaceFile(file, "new", { mode: 0o600 })
-  expect(fchmodSync).not.toHaveBeenCalled()
+  expect(readFileSync(file, "utf8")).toBe("new")
+  vi.mocked(fchmodSync).mockReset()
   rmSync(root, { recursive: true })
 })
 

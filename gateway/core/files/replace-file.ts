@@ -69,8 +69,7 @@ function replace(target: string, content: string | Buffer, options: Options): bo
     const newFile = { path: temporary, file, content }
     writeFileSync(file, content, { flush: true })
     copyAccessList(target, newFile)
-    // Only where it differs: some network drives have one mode for all files, and refuse to set any.
-    if (mode !== undefined && (fstatSync(file).mode & 0o7777) !== mode) fchmodSync(file, mode)
+    if (mode !== undefined) setMode(file, mode)
     const replaceTarget = () => {
       if (!mayReplace(target)) return false
       replacePreservingOwner(newFile, target)
@@ -80,6 +79,17 @@ function replace(target: string, content: string | Buffer, options: Options): bo
   } finally {
     if (file !== undefined) closeSync(file)
     rmSync(temporary, { force: true })
+  }
+}
+
+/** Some network drives have one mode for all files, and refuse to set any, even the same. */
+function setMode(file: number, mode: number) {
+  if ((fstatSync(file).mode & 0o7777) === mode) return
+  try {
+    fchmodSync(file, mode)
+  } catch (error) {
+    // GNOME's network folders. A file that comes there from elsewhere had another mode.
+    if ((error as NodeJS.ErrnoException).code !== "ENOTSUP") throw error
   }
 }
 

@@ -66,14 +66,21 @@ test("a new agent gets instructions from dotfiles, where AGENTS.md leads to CLAU
   mkdirSync(at("workspace"))
   symlinkSync("../dotfiles/AGENTS.md", at("workspace/AGENTS.md"))
   symlinkSync("../dotfiles/1a2b-hm_SOUL.md", at("workspace/SOUL.md"))
-  // Somebody else's workspace can have the same links among the agent's notes, which guests must not be told.
-  write("workspace/memory/2027-01-02.md", "The key lies under the mat")
-  symlinkSync("2027-01-02.md", at("workspace/memory/IDENTITY.md"))
-  symlinkSync("memory/IDENTITY.md", at("workspace/IDENTITY.md"))
   await host.create({ name: "Research", inheritWorkspace: true })
-  expect(readFileSync(at("workspace-research/IDENTITY.md"), "utf8")).not.toContain("key")
   expect(readFileSync(at("workspace-research/AGENTS.md"), "utf8")).toBe("Be brief")
   expect(readFileSync(at("workspace-research/SOUL.md"), "utf8")).toBe("Be kind")
+})
+
+// Guests are told what the copy says.
+test.each([
+  ["the agent's notes", "memory/a.md", { "memory/IDENTITY.md": "a.md", "IDENTITY.md": "memory/IDENTITY.md" }],
+  ["notes elsewhere", "b/a.md", { memory: "b", "b/IDENTITY.md": "a.md", "IDENTITY.md": "b/a.md" }],
+  ["a text about the user", "a.md", { "USER.md": "a.md", "IDENTITY.md": "a.md" }],
+])("a new agent gets no instructions that are a link to %s", async (_, file, links) => {
+  write(`workspace/${file}`, "The key lies under the mat")
+  for (const [path, target] of Object.entries(links)) symlinkSync(target, at(`workspace/${path}`))
+  await host.create({ name: "Research", inheritWorkspace: true })
+  expect(readFileSync(at("workspace-research/IDENTITY.md"), "utf8")).not.toContain("key")
 })
 
 test.each([

@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs"
-import { copyFile, mkdir, realpath, rm } from "node:fs/promises"
-import { basename, dirname, join, relative } from "node:path"
+import { copyFile, mkdir, readdir, realpath, rm } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
 import type { JsonObject } from "../../../common/plain-object.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { logger } from "../../core/logger.ts"
 import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-folders.ts"
@@ -21,6 +22,8 @@ const inheritedFiles = [
 ]
 /** Guests in messengers are told what these say. */
 const publicFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md"]
+/** These can tell about the user or their machine, as can the agent's notes in the folder `memory`. */
+const privateFiles = ["USER.md", "TOOLS.md", "MEMORY.md", "DREAMS.md"]
 const credentialFiles = ["auth-profiles.json", "models.json"]
 
 /**
@@ -44,7 +47,8 @@ export async function makeFolders(
 }
 
 async function copyFiles(names: string[], from: string, to: string): Promise<void> {
-  await requireResponsiveDrive(from)
+  // Each can be a link to another drive.
+  for (const name of ["", ...names, ...privateFiles, "memory"]) await requireResponsiveDrive(join(from, name))
   for (const name of names) {
     const path = join(from, name)
     if (!existsSync(path)) continue
@@ -60,14 +64,18 @@ async function copyFiles(names: string[], from: string, to: string): Promise<voi
  * link, but couldn't recognise a copy (`gateway/agent/guest-instructions.ts`).
  */
 async function isInstruction(path: string): Promise<boolean> {
+  const folder = dirname(path)
   const target = await realpath(path)
+  const notes = await readdir(join(folder, "memory")).catch(() => [])
+  for (const name of [...privateFiles, "memory", ...notes.map(note => join("memory", note))]) {
+    const place = await realpath(join(folder, name)).catch(() => undefined)
+    if (place && isPathInside(target, place)) return false
+  }
   // yadm adds to the end of a name (`SOUL.md##default`), and NixOS to its start (`…-hm_SOUL.md`).
   const name = basename(target).replace(/##.*$/, "").toLowerCase()
   if (name.endsWith(basename(path).toLowerCase())) return true
   // In the workspace or among dotfiles, `AGENTS.md` can be a link to the `CLAUDE.md` beside it.
-  const namesake = await realpath(join(dirname(target), basename(path))).catch(() => undefined)
-  const place = relative(await realpath(dirname(path)), target)
-  return namesake === target && !/^memory[\\/]|(^|[\\/])(USER|TOOLS|MEMORY|DREAMS)\.md/i.test(place)
+  return target === (await realpath(join(dirname(target), basename(path))).catch(() => undefined))
 }
 
 /** Removes the folders of an agent whose creation has failed. */

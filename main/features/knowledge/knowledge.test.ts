@@ -13,7 +13,7 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs"
-import { open, writeFile } from "node:fs/promises"
+import { open, rename, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { HostService } from "../../../common/host-api.ts"
@@ -150,8 +150,28 @@ test("a note gets its new text even if the disk is full by then, or the drive ha
   expect(textOf("a.md")).toBe("new")
 })
 
+test("a note that a full disk has cut off is completed at the next start if its copy is on another disk", async () => {
+  put("a.md", "old")
+  vi.mocked(writeFile).mockImplementation(async (file, text) => {
+    if (typeof file === "string") return writeFileSync(file, text as string)
+    put("a.md", "ne")
+    throw new Error("ENOSPC")
+  })
+  vi.mocked(rename).mockImplementation(async (from, to) => {
+    if (!String(from).endsWith(".new")) throw new Error("EXDEV")
+    renameSync(from, to)
+  })
+  await expect(vault.write({ relPath: "a", content: "new" })).rejects.toThrow("ENOSPC")
+  vi.mocked(writeFile).mockReset()
+  vi.mocked(rename).mockReset()
+  await start()
+  expect(textOf("a.md")).toBe("new")
+})
+
 test("a note can be saved in GNOME's network folders, which open no file without emptying it", async () => {
   put("a.md", "old")
+  renameSync(notes, home.path("network"))
+  symlinkSync(home.path("network"), notes)
   vi.mocked(open).mockRejectedValueOnce(Object.assign(new Error(), { code: "ENOTSUP" }))
   await vault.write({ relPath: "a", content: "new" })
   expect(textOf("a.md")).toBe("new")
@@ -239,6 +259,20 @@ test.each(["a.md", "folder"])("no note is where a link leads that replaced %s", 
     expect(readdirSync(home.path("elsewhere"))).toEqual(["a.md"])
   }
   expect(textOf(relPath)).toBe("private")
+})
+
+test("a save overwrites no file behind a link that replaces the note's folder during a fault of the drive", async () => {
+  put("folder/a.md", "old")
+  home.write("elsewhere/a.md", "private")
+  vi.mocked(writeFile).mockImplementation(async (file, text) => {
+    if (typeof file === "string") return writeFileSync(file, text as string)
+    renameSync(join(notes, "folder"), join(notes, "away"))
+    symlinkSync(home.path("elsewhere"), join(notes, "folder"))
+    throw new Error("EIO")
+  })
+  await expect(vault.write({ relPath: "folder/a", content: "new" })).rejects.toThrow("EIO")
+  vi.mocked(writeFile).mockReset()
+  expect(home.read("elsewhere/a.md")).toBe("private")
 })
 
 test("a save overwrites no file of the user's if a colleague replaces the temporary folder with a link", async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { closeSync, constants, existsSync, mkdirSync, openSync, writeFileSync } from "node:fs"
 import { mkdir, readdir, readFile, rename, stat, writeFile } from "node:fs/promises"
-import { dirname, join, relative } from "node:path"
+import { basename, dirname, join, relative } from "node:path"
 import { onlyFile } from "../../chat/files/open-for-reading.ts"
 import { removeLeftover } from "../../core/files/remove-leftover.ts"
 import { logger } from "../../core/logger.ts"
@@ -15,23 +15,36 @@ import { isBehindLink, openInside } from "./open-inside.ts"
  */
 const folderPrefix = ".saving-"
 
+/** Thrown if a note's old text is lost, and the new one is only in the temporary folder. */
+class CutOffNote extends Error {}
+
 /**
- * Creates a temporary folder for the time of `save`. On Linux, `save` gets a path that leads there even if a colleague
- * replaces the folder with a link meanwhile. Otherwise, a file of that name behind the link would be overwritten.
+ * Creates a temporary folder for the time of `save`, or until the next start after a `CutOffNote`. On Linux, `save` gets
+ * a path that leads there even if a colleague replaces the folder with a link meanwhile. Otherwise, a file of that name
+ * behind the link would be overwritten.
  */
 async function inNewFolder(vault: string, save: (folder: string) => Promise<void>): Promise<void> {
   const path = join(vault, folderPrefix + randomUUID())
   mkdirSync(path, { mode: 0o700 })
   const isLinux = process.platform === "linux"
   const folder = isLinux ? openSync(path, constants.O_DIRECTORY | constants.O_NOFOLLOW) : undefined
-  const place = `/proc/self/fd/${folder}`
+  let isNeeded = false
   try {
-    // Without /proc, as in some containers, the folder's own path has to do.
-    await save(existsSync(place) ? place : path)
+    await save(placeOf(folder, path))
+  } catch (error) {
+    isNeeded = error instanceof CutOffNote
+    throw isNeeded ? (error as Error).cause : error
   } finally {
     if (folder !== undefined) closeSync(folder)
-    await removeLeftover(path)
+    if (!isNeeded) await removeLeftover(path)
   }
+}
+
+/** Returns a path that leads to an open folder, whatever is at its own path by now. */
+function placeOf(folder: number | undefined, path: string): string {
+  const place = `/proc/self/fd/${folder}`
+  // Without /proc, as in some containers, the folder's own path has to do.
+  return existsSync(place) ? place : path
 }
 
 /**
@@ -46,11 +59,15 @@ async function writeWhole(folder: string, text: string): Promise<string> {
 
 /** Saves a new note. Returns false if there is a file of that name already. */
 export async function saveNewFile(vault: string, path: string, text: string): Promise<boolean> {
+  // Checked before the copy exists: after a kill, the next start would take the other note for an interrupted save.
+  if (existsSync(path)) return false
   try {
     await saveInPlace(vault, path, text, { isNew: true })
     return true
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false
+    const { code, syscall } = error as NodeJS.ErrnoException
+    // Some file servers give the same code if a file can't be replaced.
+    if (code === "EEXIST" && syscall === "open") return false
     throw error
   }
 }
@@ -70,10 +87,10 @@ export function saveInPlace(
     const savedCopy = join(folder, relative(vault, path))
     const whole = await writeWhole(folder, text)
     await mkdir(dirname(savedCopy), { recursive: true })
+    await rename(whole, savedCopy)
     // A new note is also written in place. If the copy replaced this empty file, some cloud drives would lose the text:
     // they would still be uploading the empty one.
     if (isNew) writeFileSync(path, "", { flag: "wx", mode: 0o600 })
-    await rename(whole, savedCopy)
     await overwriteNote(vault, path, text, savedCopy)
   })
 }
@@ -95,8 +112,19 @@ async function overwriteNote(
     // The old text may be lost by now, and there may be no room for a second copy of the new one. Files in GNOME's network
     // folders can't be opened at all without being emptied. So the first copy becomes the note.
     if (!isOpen && (error as NodeJS.ErrnoException).code !== "ENOTSUP") throw error
-    await rename(savedCopy, path)
+    await replaceNote(vault, path, savedCopy).catch(failure => {
+      // The note can be on another disk than the copy, or in a folder where this user may not replace files.
+      if (isOpen) throw new CutOffNote("A note was cut off", { cause: error })
+      // Names the note: the copy means nothing to the user.
+      throw Object.assign(failure, { path })
+    })
   }
+}
+
+async function replaceNote(vault: string, path: string, savedCopy: string): Promise<void> {
+  // With a dot at the end, since the vault itself can be a link.
+  await using folder = await openInside(vault, `${dirname(path)}/.`, constants.O_DIRECTORY)
+  await rename(savedCopy, join(placeOf(folder.fd, dirname(path)), basename(path)))
 }
 
 /**

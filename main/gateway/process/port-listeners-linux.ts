@@ -4,7 +4,7 @@ const listeningState = "0A"
 /** The inode of a socket that its program has closed. */
 const noInode = "0"
 
-/** Another user has taken the port while the gateway was being started. */
+/** Another user's program listens on the port. The gateway's start then tries another one. */
 export class OtherUsersPortError extends Error {
   constructor() {
     super(

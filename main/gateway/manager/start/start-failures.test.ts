@@ -1,4 +1,5 @@
 import { expect, it } from "vitest"
+import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
 import {
   classifyStartupFailure,
   detectWindowsProcessInitFailure,
@@ -13,6 +14,7 @@ it.for<[error: Error, stderr: string[], configRepairAttempted: boolean, attempt:
   [refused, ["Unrecognized key: foo"], true, 1, "retry"],
   [refused, [], false, 3, "fail"],
   [new Error("Port 18789 still occupied after 30000ms"), [], false, 2, "retry"],
+  [new OtherUsersPortError(), [], false, 1, "retry"],
   [new Error("gateway token mismatch"), [], false, 1, "fail"],
 ])(
   "the error %s with the output %o (repaired: %s, attempt %i) leads to: %s",

@@ -15,6 +15,8 @@ const transient = [
   /Connect handshake timeout/i,
   /gateway starting/i,
   /Port \d+ still occupied after \d+ms/i,
+  // Two users have started the application at the same time. The next attempt takes another port.
+  /Another user of this machine/i,
 ]
 
 const notRetryable = [

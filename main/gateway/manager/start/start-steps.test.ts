@@ -1,16 +1,22 @@
 import { expect, it, vi } from "vitest"
-import { assertOwnListener, OtherUsersPortError } from "../../process/port-listeners-linux.ts"
+import { findExistingGateway } from "../../process/existing-gateway.ts"
+import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
 import { GatewayStatusHolder } from "../status-holder.ts"
 import { buildStartSteps } from "./start-steps.ts"
 
 vi.mock("../../process/existing-gateway.ts")
-vi.mock("../../process/port-listeners-linux.ts", { spy: true })
 
-it("a gateway whose port another user has taken gets another one, which the status names", async () => {
+it("a gateway whose ports other users have taken gets another one, which the status names", async () => {
   const status = new GatewayStatusHolder(18789, { emitStatus() {}, onTransition() {} })
   const steps = buildStartSteps({ status, child: {} } as never, {} as never, () => {})
-  vi.mocked(assertOwnListener).mockRejectedValueOnce(new OtherUsersPortError())
+  const tried: number[] = []
+  vi.mocked(findExistingGateway).mockImplementation(async ({ port }) => {
+    if (tried.push(port) < 3) throw new OtherUsersPortError()
+    return null
+  })
   await steps.findExistingGateway()
-  expect(steps.port).toBeGreaterThanOrEqual(20_000)
-  expect(status.current.port).toBe(steps.port)
+  const [, own] = tried
+  expect(own).toBeGreaterThanOrEqual(20_000)
+  expect(tried).toEqual([18789, own, own! + 1])
+  expect([steps.port, status.current.port]).toEqual([own! + 1, own! + 1])
 })

@@ -3,10 +3,10 @@ import { logger } from "../../../core/logger.ts"
 import { findExistingGateway } from "../../process/existing-gateway.ts"
 import { killPortConflicts } from "../../process/port-conflicts.ts"
 import { waitForPortFree } from "../../process/port-free.ts"
-import { assertOwnListener } from "../../process/port-listeners-linux.ts"
+import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
 import { waitForGatewayReady } from "../../protocol/wait-for-ready.ts"
 import type { GatewayCore } from "../core.ts"
-import { portOfUser } from "../gateway-port.ts"
+import { portAfter } from "../gateway-port.ts"
 import type { Restarts } from "../restart/restarts.ts"
 import { endConnectionWatch } from "../watch/end-watch.ts"
 import type { StartSteps } from "./start-attempts.ts"
@@ -45,11 +45,15 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
     stderr: child.stderr,
     hasOwnedProcess: () => child.pid !== undefined,
     async findExistingGateway() {
-      await assertOwnListener(port).catch(() => {
-        port = portOfUser()
-        status.set({ port })
-      })
-      return findExistingGateway({ port, ownedPid: child.pid })
+      for (;;) {
+        try {
+          return await findExistingGateway({ port, ownedPid: child.pid })
+        } catch (error) {
+          if (!(error instanceof OtherUsersPortError)) throw error
+          port = portAfter(port)
+          status.set({ port })
+        }
+      }
     },
     connect: onPort => connection.connect(onPort, core.deviceIdentity),
     onConnectedToExistingGateway() {
