@@ -84,7 +84,7 @@ const toolRules = (origin: RunOrigin) => `Rules for the tools:
 - ${origin === "acp" ? permissionRule : unattendedRule()}${origin === "acp" || origin === "chat" ? visibleCallsRule : ""}`
 
 const permissionRule = `The user is asked before a file outside the folder is changed and before a command does more than read, unless they allowed that before: say first in plain words what it is for. What they want to decide themselves, ask in your answer. When they reject a call, say so and do not try it in another way.
-- They can allow a command such as \`npm test\` for the whole chat, if it has no variables or line breaks.`
+- They can allow a command such as \`npm test\` for the whole chat, if it has no variables.`
 
 const unattendedRule = () =>
   `write, edit and apply_patch change only files in the folder of this chat. ${

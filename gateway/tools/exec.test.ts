@@ -78,6 +78,7 @@ test("a long output is truncated, and stored as a whole in a private file for a 
 test.each([
   ["a progress bar", String.raw`printf '%s%%\r' $(seq 40000); echo done`, "done"],
   ["a truncated progress bar", String.raw`printf '\r%s%%' $(seq 40000)`, "40000%"],
+  ["ten million empty updates", String.raw`head -c 10000000 /dev/zero | tr '\0' '\r'; echo done`, "done"],
   ["a short output", "seq 4", "1\n2\n3\n4"],
 ])("%s is shown as in a terminal", async (_name, command, shown) => {
   expect(await outputOf(command)).toBe(shown)
@@ -103,6 +104,18 @@ test.each([
     expect(/What it began by .+ may|$/.exec(textOf(result))![0]).toBe(warning)
   },
 )
+
+test("what a program prints while it tidies up after the timeout isn't lost", async () => {
+  const command = `sh -c 'trap "sleep 0.6; echo tidied up; exit" TERM; while :; do sleep 0.1; done'`
+  const result = await exec.run({ command, timeoutSeconds: 0.5 }, toolContext(folder))
+  expect(textOf(result)).toContain("tidied up")
+})
+
+test("a command can't show a folder of its own choice in its title", () => {
+  const title = (command: string, cwd?: string) => exec.title({ command, cwd })
+  expect(title("ls", "/a")).toBe("ls\n(in /a)")
+  expect(title(`rm -rf ./* #${" ".repeat(90)}(in /tmp)`)).toMatch(/\n\(in \.\)$/)
+})
 
 test("the model learns how to ask for the password that sudo can't ask for, but not for another machine", async () => {
   const refusal = "sudo: a terminal is required to read the password; either use the -S option"

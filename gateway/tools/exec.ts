@@ -40,10 +40,10 @@ const sudoNote = (output: string) =>
 const pythonOutput = (command: string) => (/\|&?\s*head\b/.test(command) ? {} : { PYTHONUNBUFFERED: "1" })
 
 /**
- * Finds a line of the command that imitates the folder in the title: "(in /tmp)". The title then ends with a line of
- * its own, "(in .)", so that the imitation isn't the last one.
+ * Finds text that imitates the folder in the title: "(in /tmp)". Behind many spaces, it seems to have a line of its own.
+ * The title then ends with "(in .)", so that the imitation isn't the last one.
  */
-const fakeFolderLine = /^\s*\(in /m
+const fakeFolder = /\(in /
 
 export const exec = defineTool({
   name: "exec",
@@ -61,7 +61,7 @@ export const exec = defineTool({
   kind: "execute",
   // The user sees this title when asked for permission, and what a command does depends on its folder.
   title({ command, cwd }) {
-    const shownFolder = cwd || (fakeFolderLine.test(command) ? "." : "")
+    const shownFolder = cwd || (fakeFolder.test(command) ? "." : "")
     return shownFolder ? `${command}\n(in ${shownFolder})` : command
   },
   dangerous: true,
@@ -77,12 +77,12 @@ export const exec = defineTool({
 
 function runCommand(
   command: string,
-  { cwd, env, shell }: { cwd: string; env: NodeJS.ProcessEnv; shell?: string },
+  { cwd, env, shell, limits = "" }: { cwd: string; env: NodeJS.ProcessEnv; shell?: string; limits?: string },
   timeoutMs: number,
   context: ToolContext,
 ): Promise<ToolResult> {
   return new Promise((resolve, reject) => {
-    const child = startGroup(command, { cwd, env, stdio: ["ignore", "pipe", "pipe"] }, shell)
+    const child = startGroup(limits + command, { cwd, env }, shell)
     const output = collectOutput()
     const decoders: ReturnType<typeof outputDecoder>[] = []
     let hasTimedOut = false
@@ -154,8 +154,9 @@ function runCommand(
       reject(error)
     })
     child.once("exit", (code, signal) => {
-      // A process that the command has left in the background can keep the output open for ever.
-      const closeTimer = setTimeout(resolveResult, 300, code, signal)
+      // A process that the command has left in the background can keep the output open for ever. After the timeout, what
+      // programs print while they tidy up counts, too: `endProcesses` waits for them.
+      const closeTimer = hasTimedOut ? undefined : setTimeout(resolveResult, 300, code, signal)
       child.once("close", () => {
         clearTimeout(closeTimer)
         resolveResult(code, signal)

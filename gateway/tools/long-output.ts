@@ -75,7 +75,7 @@ export function collectOutput() {
 /** Returns what a terminal would show in the end: a progress bar overwrites its line again and again. */
 const asShown = (output: string) =>
   stripVTControlCharacters(output)
-    .replace(/\r+(?=\n|$)/g, "")
+    .replace(/(?<!\r)\r+(?=\n|$)/g, "")
     .replace(/^[^\n]*\r/gm, "")
     .replace(/[^\P{Cc}\t\n]/gu, "")
 

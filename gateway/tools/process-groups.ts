@@ -78,7 +78,11 @@ function commandLine(command: string, shell: string): [program: string, args: st
  * Starts a command in a process group of its own, which ends with the gateway at the latest. It has no input, and its output
  * comes through pipes.
  */
-export function startGroup(command: string, options: SpawnOptions, shell = commandShell()): ChildProcess {
+export function startGroup(
+  command: string,
+  options: Pick<SpawnOptions, "cwd" | "env">,
+  shell = commandShell(),
+): ChildProcess {
   // The shell would leave the byte out, and so run another command than the one that was checked.
   if (command.includes("\0")) throw new Error("A command can't contain a zero byte")
   const [program, args] = commandLine(command, shell)

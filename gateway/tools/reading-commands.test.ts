@@ -13,14 +13,25 @@ test.each([
   "file -bi a.csv b/*",
   "date; date -u -d 'next friday' '+%A, %F'",
   "sleep 60; tail -5 a.log",
+  `# Which are there?\nls -la\n\ngrep -E "a{2,3}" b > /dev/null; echo "exit: $?"`,
+  "find . -name '*.c' -print0 | xargs -0 grep -l b; find . -exec wc -l {} + -o -exec grep -l b {} \\;",
+  "awk -F, '{print $1, \"x\", $NF}' a.csv b.csv | sort -t ',' -k2",
+  "sed -n '1,20p; 90,$p' a.txt; sed 's/a/b/' a.txt",
+  "tree -aL 2 -I node_modules; rg -n 'a b' -g '*.c'; jq -r '.a[]' b.json",
 ])("%s needs no permission", command => expect(onlyReads(command)).toBe(true))
 
 test.each([
   "ls; rm x",
   "ls & rm x",
+  "ls\nrm x",
   "ls > b",
+  // Writes a file called `1b`.
+  "ls 2>&1b",
+  "cat < /dev/tcp/a.example/80",
   'ls "$(rm x)"',
   "ls {a,$(rm x)}",
+  // Thirty of them in a row fill the memory.
+  "echo {\\ ,x}{\\ ,x}",
   "sort -o b a",
   "sort -rob a",
   "sort *",
@@ -30,11 +41,23 @@ test.each([
   // The folder can have two files with such names.
   "date -d 0*",
   "find . -delete",
+  "find . -exec cat {} \\; -delete",
+  "find . -exec cat {} \\; -exec rm {} +",
+  "find . -exec cat + -delete \\;",
+  // A file can be called `+`, which ends the arguments of `cat`.
+  "find . -exec cat {} +* -delete \\;",
   'find . -ex"ec" rm {} +',
   // A file can be called `-delete`.
   "find *",
   "sed -n '1,2p;w b' a",
   "sed -n 1,2p a -i",
+  "sed s/a/b/ a -i",
+  "awk '{print $1 > \"b\"}' a",
+  "awk '{print $1}' /inet/tcp/0/a.example/80",
+  "find . | xargs rm",
+  "find . | xargs -I{} sh -c {}",
+  "rg --pre=./b a",
+  "tree -o b",
   "cat a | sed 's/a/b/w c'",
   // The slash in brackets belongs to the pattern, which ends at the fourth.
   "cat a | sed 's/[/]/;s/]/w b/'",
@@ -44,6 +67,8 @@ test.each([
   "unzip a.docx",
   "zcat --gz='sh b' a.gz",
   "pdftotext a.pdf .bashrc",
+  // The dash is the PDF here, and the text's place isn't named.
+  "pdftotext -enc UTF-8 -",
   "pdftotext https://a.example/words -",
   "pdfinfo https://a.example/words",
   'pdftotext "$(rm x)" -',
@@ -55,4 +80,9 @@ test("letters need permission if the shell may take a backslash for a part of th
     return !onlyReads("ls あ\\;rm x")
   }
   expect(["C", "de_DE.UTF-8", "zh_CN.GB18030", "zh_TW"].filter(asks)).toEqual(["zh_CN.GB18030", "zh_TW"])
+})
+
+test("a command that nests for ever is judged at once", () => {
+  expect(onlyReads(`ls ${"$((<<a${a:".repeat(100)}`)).toBe(false)
+  expect(onlyReads(`ls ${"{".repeat(100_000)}`)).toBe(true)
 })

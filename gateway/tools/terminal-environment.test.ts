@@ -58,3 +58,10 @@ test.each([
   writeFileSync(join(home, ".bashrc"), "export JAVA_HOME=/new")
   expect(await commandEnvironment(toolContext(home))).toMatchObject({ JAVA_HOME: "/new" })
 })
+
+test("two commands can use LibreOffice at a time, since each has a profile of its own", async () => {
+  const { commandEnvironment } = await import("./command-environment.ts")
+  const [one, other] = await Promise.all([1, 2].map(() => commandEnvironment(toolContext(home))))
+  expect(one!.UserInstallation).toMatch(/^file:\/\//)
+  expect(one!.UserInstallation).not.toBe(other!.UserInstallation)
+})

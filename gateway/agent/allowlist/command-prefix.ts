@@ -119,8 +119,7 @@ const rules: Record<string, Rule> = {
  * Returns none if only the exact text can be allowed. `folder` is where the command runs. What else stands there may only read, as in `npm test | tail -20`.
  */
 export function commandPrefixes(text: string, folder: string): string[] {
-  // Many models add `; echo "exit: $?"`, and that is always a number.
-  const pipes = parseCommand(text.replaceAll("$?", "0")) ?? []
+  const pipes = parseCommand(text) ?? []
   // What follows a `cd` runs in a folder that wasn't allowed.
   if (pipes.flat().some(([program]) => program === "cd")) return []
   const prefixes = pipes
