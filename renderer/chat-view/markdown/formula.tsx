@@ -10,8 +10,12 @@ const escapeSigns = (source: string) => source.replace(/(?<=\\text\{[^{}$\\]{0,1
 
 const options = { throwOnError: false, strict: "ignore", macros: { "\\mbox": "\\text" } } as const
 
+/** Characters. KaTeX takes seconds for longer formulas, and more than twice as long for twice the length. */
+const maxLength = 20_000
+
 const typesetter = (displayMode: boolean) =>
   cacheByText(500, source => {
+    if (source.length > maxLength) return null
     try {
       return katex.renderToString(escapeSigns(source), { ...options, displayMode })
     } catch {

@@ -13,6 +13,7 @@ test.each([
   ["images", `${"![".repeat(3000)} the end ${"](http://a)".repeat(3000)}`],
   ["braces in a formula", `$${"{".repeat(10_000)}x${"}".repeat(10_000)}$ the end`],
   ["blanks in a formula", `$$x${" ".repeat(400_000)}x$$\n\nthe end`],
+  ["signs in a formula", `$$${"x".repeat(400_000)}$$\n\nthe end`],
 ])("deeply nested %s don't crash the rendering of a reply", (_name, text) => {
   expect(render(text)).toContain("the end")
 })
@@ -38,6 +39,9 @@ test.each([
   ["$$\nx\n\n- a", "<ul>\n<li>a</li>\n</ul>"],
   ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
   ["PATH=$PATH:$HOME/bin", "PATH=$PATH:$HOME/bin"],
+  [`f($a,$b), \${a}\${b}, =$A1+$B1`, `f($a,$b), \${a}\${b}, =$A1+$B1`],
+  ["$$name is the value of $name, not $$name", "$$name is the value of $name, not $$name"],
+  ["\\[#12\\] in \\[1.0.2\\]", "[#12] in [1.0.2]"],
   ["It is old.[\\[1\\]](/a) So", 'It is old.<a href="/a">[1]</a> So'],
   [
     "- $$ is `sh`'s ID\n- b\n\nc",
@@ -74,6 +78,7 @@ test.each([
   ],
   ["\\( P = \\$5 \\) and \\(r\\)", "\\$5</annotation>"],
   ["点$A$,$B$", ">B</annotation>"],
+  ["\uFEFFLet $x$ be", ">x</annotation>"],
   ["Let $x =\ny$, then", "</span>, then</p>"],
   ["So \\[ x \\].\nis", "<p>is</p>"],
   ["It is $5\\$$", ">5\\$</annotation>"],
@@ -134,6 +139,7 @@ test.each([
   ["It costs $12 (or US$", "It costs $12 (or US"],
   ["**`a[0](b", '<strong><code class="">a[0](b</code></strong>'],
   ["Steps:\n- **", "Steps:"],
+  ["**With \\", "<strong>With</strong>"],
   ["2**10, f(**a) and **", "2**10, f(**a) and"],
   ["See [the manual](https://exam", "See the manual"],
 ])("%j shows no unfinished markup while it grows", (text, html) => {

@@ -70,6 +70,8 @@ const Block = memo(
     return renderMarkdown(whole(completeTableHead(closeMarks(text))), elements, keepsLines, true)
   },
 )
+
+/** A second entry of a plug-in only sets its options. */
 const rulesWhileGrowing: PluggableList = [...rules, [remarkFormulas, { isGrowing: true }]]
 
 /**

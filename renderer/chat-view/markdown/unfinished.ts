@@ -27,11 +27,11 @@ export function closeMarks(block: string): string {
 }
 
 /**
- * Removes an incomplete "<br>" at the end, and the last dollar of "$12 (or US$": for a moment, everything since the
- * first dollar would be a formula.
+ * Removes an incomplete "<br>" at the end, a backslash, which would escape the marks that are added, and the last
+ * dollar of "$12 (or US$": for a moment, everything since the first dollar would be a formula.
  */
 const removeIncompleteMarks = (line: string) =>
-  line.replace(/<(?:br?\s*\/?)?$/i, "").replace(/(\$\d[^$]*[^a-z\d\s)}\]'!$])\$$/, "$1")
+  line.replace(/(?:<(?:br?\s*\/?)?|\\)$/i, "").replace(/(\$\d[^$]*[^a-z\d\s)}\]'!$])\$$/, "$1")
 
 function closeCode(line: string): string {
   if (line.split("`").length % 2 === 1) return line

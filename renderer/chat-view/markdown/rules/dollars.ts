@@ -2,27 +2,28 @@
  * What is a formula in any context: it begins with a LaTeX command, or has one and a space at both ends. Examples are
  * "3$\times$4" and "step 1 $ x = \frac{1}{2} $".
  */
-const surelyFormula = /^\$(?:\\[a-z].*\S|\s.*\\[a-z].*\s)\$$/is
+const surelyFormula = /^\$(?:\\[a-z].*\S|\s(?=.*\\[a-z]).*\s)\$$/is
 
 /**
- * Finds "$$), pizza ($$" and "$$ • T +1, pizza: $$", since no formula begins or ends like that. Also finds "$$ for sushi,
- * $$", "\[optional\]" and "\[ \]", without LaTeX between the marks, and the numbers of sources, "\[1\]" and "\[2, 3\]".
+ * Finds "$$), pizza ($$" and "$$ • T +1, pizza: $$", since no formula begins or ends like that. Also finds "$$ for
+ * sushi, $$", "\[optional\]" and "\[ \]", without LaTeX between the marks, the numbers of sources, issues and versions,
+ * "\[2, 3\]", "\[#12\]" and "\[1.0.2\]", and "$$name is the value of $name, and $$" in a text about PHP.
  */
 const words =
-  /^(?:\$\$\s?[),;:•·–—]|\\\[\d[\d, –-]*\\\]$|.*(?:\(|(?:[:–—]|\*\*|\s-)\s)\$\$$|(?:\$\$\s|\\\[)(?!.*[\\^_={}+<>].*..$)(?:\s*..$|.*\p{L}{3}))/su
+  /^(?:\$\$\s?[),;:•·–—]|\\\[[#\d](?:[\d, –-]|\.\d+\.)*\\\]$|\$\$[^{]*[^{\\$]\$[^$]|.*(?:\(|(?:[:–—]|\*\*|\s-)\s)\$\$$|(?:\$\$\s|\\\[)(?!.*[\\^_={}+<>].*..$)(?:\s*..$|.*\p{L}{3}))/su
 
 /**
  * Finds two dollars that aren't those of a formula, by what is between them, the two characters before them and the one
  * after them. The dollars of a formula touch it, or both have a space.
  */
 const notFormula = [
-  // "$5 and $6"
-  /\$\d$/,
+  // "$5 and $6", "${a}${b}"
+  /\$[\d{]$/,
   // "R$ 50", "US$20"
   /^[^$]?[A-Z]\$\s?\d/,
   // The second dollar belongs to what follows: "$HOME and $PATH", "$HOME/$NAME", "$PATH:$HOME", "«$A» and «$B»",
-  // "%1$s of %2$s".
-  /^[^$]*\$\S.*(?:[\s„«({/]|[:=.](?=\$[a-z_{])|(?<!\w)["“]|%\d+)\$.?$/is,
+  // "f($a,$b)", "%1$s of %2$s".
+  /^[^$]*\$\S.*(?:[\s„«({/]|(?<!\^)[:=.,+*>](?=\$[a-z_])|(?<!\w)["“]|%\d+)\$.?$/is,
   // The first dollar belongs to what precedes it: "2 M$ ou 3 M$", "Preis in $: 5, in US-$: 6".
   /^[^$]*\$[,;:)]?\s.*\S\$.?$/s,
   // Both dollars have a space, and there are words or amounts between them: "3 Mio. $ bis 5 Mio. $", "$ 5 y $ 6". The

@@ -122,8 +122,9 @@ const extensions = { complete: createExtension(false), growing: createExtension(
 export function remarkFormulas(this: Processor, { isGrowing = false } = {}): void {
   const parse = this.parser!
   this.parser = (document, file) => {
-    text = document
-    return parse(document, file)
+    // The parser doesn't count a byte order mark (BOM).
+    text = document.replace(/^\uFEFF/, "")
+    return parse(text, file)
   }
   const data = this.data()
   data.micromarkExtensions ??= []

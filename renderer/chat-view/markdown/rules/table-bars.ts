@@ -5,9 +5,11 @@
  */
 export const protectBars = (text: string) =>
   text.replace(/^ *\|.*(?:\$|\\\().*$/gm, row =>
-    row.replace(/(?<=[\s|])\$(?![\s$])[^$\uffff]+(?<![\s\\])\$(?![\w$])|\\\([^\uffff]+?\\\)/g, formula =>
-      /\|[^|\s][^|]*\||\([^|()]*\||\{[^|{}]*\||\\[a-z]/i.test(formula)
-        ? formula.replace(/(?<!\\)\|/g, "\\vert{}")
-        : formula,
+    row.replace(
+      /(?<=[\s|])\$(?![\s$])[^$\uffff]+(?<![\s\\])\$(?![\w$])|\\\((?:[^\\\uffff]|\\[^()\uffff])+\\\)/g,
+      formula =>
+        /\|[^|\s][^|]*\||\([^|()]*\||\{[^|{}]*\||\\[a-z]/i.test(formula)
+          ? formula.replace(/(?<!\\)\|/g, "\\vert{}")
+          : formula,
     ),
   )
