@@ -72,11 +72,20 @@ export function collectOutput() {
   }
 }
 
+/**
+ * Finds a window's title or a link's address, or only the beginning of one. Node's own pattern would look for the end of each
+ * in all of the text, which takes minutes if thousands have none.
+ */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they begin and end a title.
+const titles = /\x1b\]([^\x07\x1b\x9c\n]*(\x07|\x1b\\|\x9c))?/g
+
 /** Returns what a terminal would show in the end: a progress bar overwrites its line again and again. */
 const asShown = (output: string) =>
-  stripVTControlCharacters(output)
+  // Another sequence takes its place: what stands around a title would otherwise become another title.
+  stripVTControlCharacters(output.replace(titles, "\u001b[m"))
     .replace(/(?<!\r)\r+(?=\n|$)/g, "")
-    .replace(/^[^\n]*\r/gm, "")
+    // With `^` and the flag `m`, each U+2028 would begin a line.
+    .replace(/(?<![^\n])[^\n]*\r/g, "")
     .replace(/[^\P{Cc}\t\n]/gu, "")
 
 /** Deletes the stored outputs that are older than a week. */

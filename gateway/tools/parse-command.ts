@@ -1,7 +1,4 @@
-/**
- * Stands before a word that can become any option, or another script for `sed`: `*` is also replaced with the name of a file
- * called `-delete`.
- */
+/** Stands before a word that can become any option: `*` is also replaced with the name of a file called `-delete`. */
 export const anyOption = "-*"
 
 /**
@@ -23,7 +20,7 @@ export function parseCommand(text: string): string[][][] | undefined {
   if (process.platform === "win32" || /[^\P{Cc}\n]|[\u2028\u2029]/u.test(text)) return undefined
   if (/\P{ASCII}/u.test(text) && hasOldEncoding()) return undefined
   const parts = text.match(tokens) ?? []
-  if (parts.join("") !== text || parts.some(hasAlternatives)) return undefined
+  if (parts.join("") !== text || parts.some(isReplaced)) return undefined
   const pipes: string[][][] = [[[]]]
   for (const part of parts) {
     if (["\n", ";", "&&", "||"].includes(part)) pipes.push([[]])
@@ -44,15 +41,21 @@ function hasOldEncoding(): boolean {
 
 const withoutQuotes = (word: string) => word.replace(quotes, "")
 
-/** Whether bash makes several words of one, as of `{a,b}` and `{1..9}`. A few in a row fill the memory. */
-const hasAlternatives = (word: string) => /\{[^{]*(,|\.\.)/.test(withoutQuotes(word))
+/**
+ * Whether bash replaces a word: `{a,b}` and `{1..9}` with several, and a few in a row fill the memory, `~+` with the current
+ * folder. If the path of that is very long, bash may know only the last name, such as `-delete`.
+ */
+const isReplaced = (word: string) => /\{[^{]*(,|\.\.)|^~[-+\d]/.test(withoutQuotes(word))
 
-/** Returns a word as the program gets it. */
+/**
+ * Returns a word as the program gets it. `a*`, which the shell replaces with the names of files, becomes `./a*`: no rule then
+ * takes it for a script, or for a task to run.
+ */
 function plainText(word: string): string {
   const value = word.replace(
     quotes,
     (_, single, double, escaped) => single ?? double?.replace(/\\([\\"$`])/g, "$1") ?? escaped,
   )
-  const mayBecomeOther = /^([-*?[]|s\/)/.test(value) && /[*?[]/.test(withoutQuotes(word))
-  return mayBecomeOther ? anyOption + value : value
+  if (!/[*?[]/.test(withoutQuotes(word)) || /^[/~]/.test(value)) return value
+  return /^[-*?[]/.test(value) ? anyOption + value : `./${value}`
 }

@@ -1,5 +1,6 @@
+import { spawnSync } from "node:child_process"
 import { expect, test, vi } from "vitest"
-import { onlyReads } from "./reading-commands.ts"
+import { onlyReads, readingShell } from "./reading-commands.ts"
 
 test.each([
   `ls -la a/*.c 2>/dev/null; echo "--- b"; find b \\( -name '*.c' -o -size -2k \\) | head -50`,
@@ -49,14 +50,21 @@ test.each([
   'find . -ex"ec" rm {} +',
   // A file can be called `-delete`.
   "find *",
+  // So can a folder.
+  "cd -- -delete; find ~+",
   "sed -n '1,2p;w b' a",
   "sed -n 1,2p a -i",
   "sed s/a/b/ a -i",
   "awk '{print $1 > \"b\"}' a",
   "awk '{print $1}' /inet/tcp/0/a.example/80",
+  // Two files can be called `{print"a";system("sh b")}` and `a{system("sh b")}`.
+  'awk {print\\"*\\"} a',
+  "awk -F a* '{print $1}'",
   "find . | xargs rm",
   "find . | xargs -I{} sh -c {}",
   "rg --pre=./b a",
+  // There can be a folder called `-fo=`, and below it `home/kim/backup.zst`: `zstd` would delete `/home/kim/backup.zst`.
+  "rg -nz a",
   "tree -o b",
   "cat a | sed 's/a/b/w c'",
   // The slash in brackets belongs to the pattern, which ends at the fourth.
@@ -85,4 +93,13 @@ test("letters need permission if the shell may take a backslash for a part of th
 test("a command that nests for ever is judged at once", () => {
   expect(onlyReads(`ls ${"$((<<a${a:".repeat(100)}`)).toBe(false)
   expect(onlyReads(`ls ${"{".repeat(100_000)}`)).toBe(true)
+  expect(onlyReads(`find${" -exec ls".repeat(50_000)}`)).toBe(false)
+})
+
+test.skipIf(process.platform === "win32")("sorting writes no temporary files", () => {
+  const { shell, env, limits } = readingShell()
+  const sortLines = (count: number) =>
+    spawnSync(shell, ["-c", `${limits}seq ${count} | sort -rn | head -1`], { env, encoding: "utf8" })
+  expect(sortLines(1e6).stdout).toBe("1000000\n")
+  expect(sortLines(1e8).stderr).toContain("/dev/null")
 })

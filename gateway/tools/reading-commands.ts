@@ -41,15 +41,19 @@ const readers = (
 ).split(" ")
 
 /** In BusyBox, any `+` ends what `find` runs. A file can be called so, hence no `*`. */
-const runsReader = new RegExp(`\\n-exec\\n(${readers.join("|")})(\\n[^\\n*?[]*)*?\\n[;+](?=\\n|$)`, "g")
+const runsReader = new RegExp(
+  `\\n-exec\\n(${readers.join("|")})(\\n(?!-exec\\n)[^\\n*?[]*)*?\\n[;+](?=\\n|$)`,
+  "g",
+)
 const findOptions = options(
   /^-(i?(name|path|regex)|type|size|empty|newer(mt)?|[am]?(time|min)|perm|user|(max|min)depth|xdev|not|[aoHL]|print[0f]?|ls|prune|quit|\d+\w?)$/,
 )
 
 const rules: Record<string, Rule> = {
   ...Object.fromEntries(readers.map(program => [program, any])),
-  // Other programs can write files and run commands. GNU's version connects to what is called `/inet/…`.
-  awk: inOrder(/^(\n-F\n?.{1,2})?\n *\{ *print( *(\$(\d+|NF)|"[^"\\\n]*"|,))* *\} *(\n[\w.].*)*$/),
+  // Other programs can write files and run commands. Of `-F ~*`, the second file's name would be the program. GNU's version
+  // connects to what is called `/inet/…`.
+  awk: inOrder(/^(\n-F\n?[^\n*?[]{1,2})?\n *\{ *print( *(\$(\d+|NF)|"[^"\\\n]*"|,))* *\} *(\n[\w.].*)*$/),
   // Digits by themselves set the clock.
   date: inOrder(/^(\n(\+.*|-u|-I\w*|(-d\n|--date=)[\w .:,@/+-]+))*$/),
   file: options(/^-([bhikLs]+|-(brief|mime(-\w+)?))$/),
@@ -66,8 +70,9 @@ const rules: Record<string, Rule> = {
   pdfinfo: inOrder(/^\n(?!.*\/\/)[^-\n].*$/),
   // With a dash at the end, it prints the text. It also opens web addresses, and so would send what stands in them.
   pdftotext: inOrder(/^(\n-(layout|raw|nopgbrk|q|enc\nUTF-8|[fl]\n\d+))*\n(?!.*\/\/)[^-\n].*\n-$/),
-  // Its long options can start a program.
-  rg: options(/^-(\w.*|-(files|hidden|no-ignore))$/),
+  // Its long options can start a program. So does `-z`: `zstd`, which takes the name of a folder for an option, and deletes
+  // any file.
+  rg: options(/^-([^\Wz][^z]*|-(files|hidden|no-ignore))$/),
   // Models look after a command in the background with `sleep 60; tail a.log`, while the user is away.
   sleep: inOrder(/^\n[1-9]\d*$/),
   sed: inOrder(sedArguments),
@@ -105,10 +110,11 @@ export const runsUnasked = (command: string) =>
   onlyReads(command) && parseCommand(command)!.flat().every(isInstalled)
 
 /**
- * Seconds of computing, and kilobytes. Without them, a path with many `*` could fill the memory, and `seq 1e12 | sort` the
- * disk. A Mac can't limit the memory.
+ * Seconds of computing, and kilobytes. Without them, a path with many `*` could fill the memory. A Mac can't limit that.
+ * `sort` gets a gigabyte of memory, and no folder for more (TMPDIR): it would fill the disk, and leave that so when its time
+ * is up.
  */
-const limits = "ulimit -t 120; ulimit -v 4000000 2>/dev/null; "
+const limits = 'ulimit -t 120; ulimit -v 4000000 2>/dev/null; sort() { command sort -S1G "$@"; }; '
 
 /**
  * Returns what runs a command that only reads. Since nobody is asked, it mustn't start somebody else's program from the
@@ -118,5 +124,9 @@ const limits = "ulimit -t 120; ulimit -v 4000000 2>/dev/null; "
  */
 export function readingShell(): { shell: string; env: NodeJS.ProcessEnv; limits: string } {
   const { HOME, LANG, LC_ALL, LC_CTYPE, TZ } = process.env
-  return { shell: commandShell(), env: { PATH: path, HOME, LANG, LC_ALL, LC_CTYPE, TZ }, limits }
+  return {
+    shell: commandShell(),
+    env: { PATH: path, HOME, LANG, LC_ALL, LC_CTYPE, TZ, TMPDIR: "/dev/null" },
+    limits,
+  }
 }

@@ -9,7 +9,7 @@ test("a file that a command names without opening it isn't looked at: its drive 
   const cwd = mkdtempSync(join(tmpdir(), "seen-"))
   writeFileSync(join(cwd, "a.txt"), "words")
   const shown = (command: string) => Object.keys(filesShownBy(command, cwd, "words")).length
-  expect(["cat a.txt", "grep a.txt /proc/mounts"].map(shown)).toEqual([1, 0])
+  expect(["cat a.txt", "grep a.txt /proc/mounts", `cat ${"a/".repeat(20_000)}`].map(shown)).toEqual([1, 0, 0])
   rmSync(cwd, { recursive: true })
 })
 

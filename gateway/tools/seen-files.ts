@@ -1,7 +1,7 @@
 import { statSync } from "node:fs"
 import { realTarget } from "../core/files/real-path.ts"
 import { parseCommand } from "./parse-command.ts"
-import { resolvePath } from "./paths.ts"
+import { namedPath } from "./paths.ts"
 import { replaceableText, versionOf } from "./text-file.ts"
 
 /**
@@ -36,11 +36,11 @@ export function filesShownBy(command: string, cwd: string, output: string): Seen
   const seen: SeenFiles = {}
   let folder = cwd
   for (const [program = "", ...args] of parseCommand(command)?.flat() ?? []) {
-    if (program === "cd") folder = resolvePath(args[0] ?? "~", folder)
+    if (program === "cd") folder = namedPath(args[0] ?? "~", folder)
     if (!printers.includes(program)) continue
     // Many models want the line numbers.
     const shown = program === "cat" && args.includes("-n") ? output.replace(/^ *\d+\t/gm, "") : output
-    for (const arg of new Set(args)) Object.assign(seen, fileShownIn(shown, resolvePath(arg, folder)))
+    for (const arg of new Set(args)) Object.assign(seen, fileShownIn(shown, namedPath(arg, folder)))
   }
   return seen
 }

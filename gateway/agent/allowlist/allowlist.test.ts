@@ -171,6 +171,8 @@ test.each([
   "go test -C .. ./...",
   "go test -coverprofile=../other .",
   "./gradlew test publish",
+  // A file can be called `publish`.
+  "./gradlew p*",
   "./gradlew -Iother:test",
   "./gradlew -p ../other test",
   "mvn deploy",
