@@ -25,7 +25,12 @@ test("guestInstructions has the rules from dotfiles, where AGENTS.md leads to CL
   writeFileSync(join(dotfiles!, "CLAUDE.md"), "We open at nine.")
   symlinkSync("CLAUDE.md", join(dotfiles!, "AGENTS.md"))
   symlinkSync(join(dotfiles!, "AGENTS.md"), join(workspace!, "AGENTS.md"))
+  // Notes about the user aren't told, though a link there has the name of rules.
+  writeFileSync(join(dotfiles!, "USER.md"), "The key lies under the mat.")
+  symlinkSync("USER.md", join(dotfiles!, "SOUL.md"))
+  symlinkSync(join(dotfiles!, "SOUL.md"), join(workspace!, "SOUL.md"))
   expect(guestInstructions(workspace!)).toContain("We open at nine.")
+  expect(guestInstructions(workspace!)).not.toContain("key")
 })
 
 test("guestInstructions has no file in which the agent also notes things, under whatever name", () => {

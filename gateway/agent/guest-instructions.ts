@@ -21,6 +21,8 @@ function isPublic(path: string): boolean {
   const target = realpathSync(path)
   // People also call it `soul.md`, and yadm `SOUL.md##default`.
   const name = target.replace(/##.*$/, "").toLowerCase()
+  // Notes in another folder, or `user.md`.
+  if (privateFiles.some(file => basename(name).includes(file.toLowerCase()))) return false
   // Dotfiles have both as well: their `AGENTS.md` is a link to the `CLAUDE.md` beside it.
   const isCalledSoThere =
     fileAt(join(dirname(target), basename(path))) === file &&

@@ -17,8 +17,8 @@ import { releaseSlot } from "./run-queue.ts"
 const allowlist = new Set<string>()
 
 /**
- * Ends with the answer: the user gives it for one piece of work, and not for what a mail makes the agent do next week. A
- * retry of the prompt has the same `runId`, but another sequence number.
+ * Ends with the answer: the user gives it for one piece of work, and not for what a mail makes the agent do next week.
+ * A retry of the prompt has the same `runId`, but another sequence number.
  */
 const permissionForAll = ({ admission }: ActiveRun): ChatPermission => ({
   keys: [`all commands of run ${admission.sequence}`],

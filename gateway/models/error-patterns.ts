@@ -11,7 +11,7 @@ export const tooLong = oneOf(
   "(prompt|input|request) (is )?too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
   // No quotes in between: the next word can belong to another field.
   'token (count|limit)[^"]*exceed|exceeds? [^"]*tokens|exceeded model token limit|exceeds (the )?max(imum)? length',
-  "prompt exceeds|`inputs`.{0,30} must (be <=|have less)",
+  "prompt exceeds .{0,20}(limit|length|size|budget)|`inputs`.{0,30} must (be <=|have less)",
   "range of input length|(prompt|输入|上下文).{0,12}(超长|过长|超过|超出)",
 )
 
@@ -31,8 +31,9 @@ export const transientError =
  */
 const permanentError = oneOf(
   "insufficient.?(quota|balance|credit|funds)|credit balance|exceeded_current_quota|all available credits",
-  "exceeded.?budget|budget.{0,10}exceeded|crossed budget",
-  "(usage|spending).?(limit|quota)|per-?day|per day( limit|,)|[rt]pd (rate )?limit|(daily|weekly|monthly)\\b.{0,20}limit",
+  "exceeded.?budget|budget has been exceeded|crossed budget",
+  "(usage|spending).?(limit|quota)|per-?day|per day( limit|,)|[rt]pd (rate )?limit",
+  "(daily|weekly|monthly)\\b.{0,20}limit",
   "\\blimit:? 0\\b(?![.\\d])|(more system|out of) memory",
   "余额不足|欠费|使用上限",
 )

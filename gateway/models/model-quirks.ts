@@ -13,8 +13,8 @@ const quirkPatterns = {
   /** Knows no calls, only messages of the user and its own: Gemma on local servers. */
   callsAsText: /(?<!message, )conversation roles must alternate/i,
   /**
-   * Wants a text with each call. Many templates of local models fail without one, each with another message: "Cannot apply
-   * filter "length" to type: NullValue". This finds what servers add to it.
+   * Wants a text with each call. Many templates of local models fail without one, each with another message: "Cannot
+   * apply filter "length" to type: NullValue". This finds what servers add to it.
    */
   textWithCalls: /jinja (template|exception)|at row \d+, column \d+/i,
   /** Behind OpenRouter, Google's models want a thought signature with their calls, which the SDK loses. */
@@ -29,12 +29,17 @@ const quirkPatterns = {
 }
 
 export type Quirk = keyof typeof quirkPatterns
-
-const isOfTemplate = (quirk: Quirk) => quirk === "textWithCalls" || quirk === "replyAfterTools"
 export type Quirks = ReadonlySet<Quirk>
+
+/** Quirks of the template by which a local server makes one text of all messages. */
+const isOfTemplate = (quirk: Quirk) => quirk === "textWithCalls" || quirk === "replyAfterTools"
 
 /** By provider and model. Lost when the gateway ends. */
 const cachedQuirks = new Map<string, Quirks>()
+
+/** Adds to the cached quirks, since another chat may have found some in the meantime. */
+const addQuirks = (name: string, quirks: Quirk[]) =>
+  cachedQuirks.set(name, new Set([...(cachedQuirks.get(name) ?? []), ...quirks]))
 
 /** Retries a request each time its rejection reveals a new quirk. */
 export async function* withQuirks(
@@ -52,16 +57,14 @@ export async function* withQuirks(
     )
     const newQuirks = shown.filter(quirk => !knownQuirks.has(quirk))
     if (newQuirks.length) {
-      // Another chat may have learned some in the meantime.
-      cachedQuirks.set(name, new Set([...(cachedQuirks.get(name) ?? []), ...newQuirks]))
+      addQuirks(name, newQuirks)
       yield* withQuirks(model, ask)
       return
     }
     if (!shown.some(isOfTemplate) || knownQuirks.has("callsAsText")) throw error
     // Some templates fail at tool calls in any form, and all can render text. Templates have other errors, too, so this
     // quirk is cached only if it helps.
-    const quirks = new Set<Quirk>([...knownQuirks, "callsAsText"])
-    yield* ask(quirks)
-    cachedQuirks.set(name, quirks)
+    yield* ask(new Set([...knownQuirks, "callsAsText"]))
+    addQuirks(name, ["callsAsText"])
   }
 }

@@ -57,6 +57,7 @@ test.each([
   "max_tokens is too large: 99999",
   "max_tokens exceeds server limit (4096)",
   "You exceeded your current quota",
+  "The prompt exceeds the allowed number of images",
 ])("other limits don't trigger compaction: %s", message => expect(errorFor(400, message).kind).toBe("other"))
 
 test.each([
@@ -168,6 +169,7 @@ test.each([
 test.each([
   [500, "llama runner process has terminated: exit status 2", "faulty"],
   [500, "unexpected server status: llm server loading model", "busy"],
+  [503, "upstream retry budget exceeded", "busy"],
   [424, "Request failed during generation: Server error: transport error", "faulty"],
   [501, "The model does not support Chat Completions API", "other"],
 ])("whether a server's own error is transient: %d, %s", (status, message, kind) =>

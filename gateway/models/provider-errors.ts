@@ -40,8 +40,8 @@ const maxQuoteLength = 600
 const blockedError = (name: string) =>
   new ModelError(
     "other",
-    `${name} could not be asked: a firewall on the way, or the service itself, blocks this network. The reason can be a ` +
-      "company, a VPN or a country, and is not the API key.",
+    `${name} could not be asked: a firewall on the way, or the service itself, blocks this network. The reason can ` +
+      "be a company, a VPN or a country, and is not the API key.",
   )
 
 const wrongBaseUrlError = (name: string, address: string) =>

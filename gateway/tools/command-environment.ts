@@ -12,10 +12,10 @@ const editor = "true"
 const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: editor, EDITOR: editor }
 
 /**
- * Holds a LibreOffice profile for each command that needs one. One process opens all documents of a profile: with the
- * user's, a script that ends LibreOffice would close their documents, and while it runs one without a window, none that
- * they open would appear. With one for all commands, some of the files that two of them convert at a time would be missing.
- * The folder isn't in the home folder, since LibreOffice as a Snap can't use hidden folders there.
+ * Holds a LibreOffice profile for each command that starts LibreOffice by its path. By its name, it starts with a
+ * profile from the script `run-for-user`. One process opens all documents of a profile. With the user's, a script that
+ * ends LibreOffice would close their documents, and while it runs one without a window, none that they open would
+ * appear. The folder isn't in the home folder, since LibreOffice as a Snap can't use hidden folders there.
  */
 const officeProfiles = join(tmpdir(), `brantlix-office-${randomUUID()}`)
 process.once("exit", () => rmSync(officeProfiles, { recursive: true, force: true }))

@@ -79,6 +79,11 @@ test.each([
   ["a progress bar", String.raw`printf '%s%%\r' $(seq 40000); echo done`, "done"],
   ["a truncated progress bar", String.raw`printf '\r%s%%' $(seq 40000)`, "40000%"],
   ["ten million empty updates", String.raw`head -c 10000000 /dev/zero | tr '\0' '\r'; echo done`, "done"],
+  [
+    "a million unfinished titles",
+    String.raw`yes "$(printf '\33]')" | head -1000000 | tr -d '\n'; echo done`,
+    "done",
+  ],
   ["a short output", "seq 4", "1\n2\n3\n4"],
 ])("%s is shown as in a terminal", async (_name, command, shown) => {
   expect(await outputOf(command)).toBe(shown)

@@ -15,8 +15,8 @@ const showIntervalMs = 200
 const waitAfterStopMs = 300
 
 /**
- * Returns a note for the model if the command has started something on another machine, in a container or as root, which
- * doesn't end with it. Finds `ssh host make` and `docker compose exec db psql`, but not `cat ~/.ssh/config`.
+ * Returns a note for the model if the command has started something on another machine, in a container or as root,
+ * which doesn't end with it. Finds `ssh host make` and `docker compose exec db psql`, but not `cat ~/.ssh/config`.
  */
 function remoteNote(command: string): string {
   const [, how] = /(?<![\w.-])(ssh|pkexec|(?:docker(?:.compose)?|podman|kubectl) exec)\s/.exec(command) ?? []
@@ -24,8 +24,8 @@ function remoteNote(command: string): string {
 }
 
 /**
- * Returns a note for the model if `sudo` couldn't ask for the password. In any language it advises the option -S instead,
- * which would take the password from the chat.
+ * Returns a note for the model if `sudo` couldn't ask for the password. In any language it advises the option -S
+ * instead, which would take the password from the chat.
  */
 const sudoNote = (output: string) =>
   /^sudo: .*(-S\b|terminal is required)/im.test(output)
@@ -33,15 +33,15 @@ const sudoNote = (output: string) =>
     : ""
 
 /**
- * Outside a terminal, Python keeps back what it prints until it ends: the user and the agent would see nothing of a long
- * script, also after its time is up, and nothing in the log of a server. It still does so before `| head`, which closes
- * the pipe after a few lines: the next one would end the script in the middle of its work.
+ * Outside a terminal, Python keeps back what it prints until it ends: the user and the agent would see nothing of a
+ * long script, also after its time is up, and nothing in the log of a server. It still does so before `| head`, which
+ * closes the pipe after a few lines: the next one would end the script in the middle of its work.
  */
 const pythonOutput = (command: string) => (/\|&?\s*head\b/.test(command) ? {} : { PYTHONUNBUFFERED: "1" })
 
 /**
- * Finds text that imitates the folder in the title: "(in /tmp)". Behind many spaces, it seems to have a line of its own.
- * The title then ends with "(in .)", so that the imitation isn't the last one.
+ * Finds text that imitates the folder in the title: "(in /tmp)". Behind many spaces, it seems to have a line of its
+ * own. The title then ends with "(in .)", so that the imitation isn't the last one.
  */
 const fakeFolder = /\(in /
 
@@ -154,8 +154,8 @@ function runCommand(
       reject(error)
     })
     child.once("exit", (code, signal) => {
-      // A process that the command has left in the background can keep the output open for ever. After the timeout, what
-      // programs print while they tidy up counts, too: `endProcesses` waits for them.
+      // A process that the command has left in the background can keep the output open for ever. After the timeout,
+      // what programs print while they tidy up counts, too: `endProcesses` waits for them.
       const closeTimer = hasTimedOut ? undefined : setTimeout(resolveResult, 300, code, signal)
       child.once("close", () => {
         clearTimeout(closeTimer)

@@ -43,8 +43,8 @@ export function guessEncoding(bytes: Uint8Array): string {
   const detect = (bytes: Uint8Array, detectEncodings: string[]) =>
     detectAll(bytes, { detectEncodings, minimumThreshold: 0 })
   const all = detect(part, encodings)
-  // jschardet hardly recognises words in capitals, such as "ИТОГО", so it also gets them in small letters. Only texts in
-  // capitals are changed: otherwise, a few Chinese words, such as a file of one line, would turn into Russian ones.
+  // jschardet hardly recognises words in capitals, such as "ИТОГО", so it also gets them in small letters. Only texts
+  // in capitals are changed: otherwise, a few Chinese words, such as a file of one line, would turn into Russian ones.
   const areMostly = (letters: RegExp) => countIn(words, letters) > words.length / 2
   if (isLatin) {
     if (areMostly(/[A-Z\xc0-\xde]+/g)) all.push(...detect(part.map(toLowerCase), encodings))

@@ -73,8 +73,8 @@ export function collectOutput() {
 }
 
 /**
- * Finds a window's title or a link's address, or only the beginning of one. Node's own pattern would look for the end of each
- * in all of the text, which takes minutes if thousands have none.
+ * Finds a window's title or a link's address, or only the beginning of one. Node's own pattern would look for the end
+ * of each in all of the text, which takes minutes if thousands have none.
  */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin and end a title.
 const titles = /\x1b\]([^\x07\x1b\x9c\n]*(\x07|\x1b\\|\x9c))?/g

@@ -2,9 +2,9 @@
 export const anyOption = "-*"
 
 /**
- * Finds the parts of a command: what stands between words, comments, redirections that write no file, and words. The rest
- * belongs to none, such as `$`, `(` and `<`. With a parser for all of bash's language, a command of 240 characters took all
- * memory, and ended the gateway.
+ * Finds the parts of a command: what stands between words, comments, redirections that write no file, and words. The
+ * rest belongs to none, such as `$`, `(` and `<`. With a parser for all of bash's language, a command of 240 characters
+ * took all memory, and ended the gateway.
  */
 const tokens =
   /[ \n;]|&&|\|\|?|#.*|(?<![^ \n;&|])[12]?>(&[12]| ?\/dev\/null)(?![^ \n;&|])|('[^'\n]*'|"([^"\\$`\n]|\\.|\$\?)*"|\\.|\$\?|[^\s;&|<>()$`'"\\])+/g
@@ -12,9 +12,9 @@ const tokens =
 const quotes = /'([^']*)'|"((?:[^"\\]|\\.)*)"|\\(.)/g
 
 /**
- * Returns the programs that a command starts, each with its arguments, in one list for each pipe. Returns undefined if it
- * does anything else, such as writing a file, or if what it does depends on variables or on other commands. A keyword such
- * as `if` counts as a program, and so does an assignment.
+ * Returns the programs that a command starts, each with its arguments, in one list for each pipe. Returns undefined if
+ * it does anything else, such as writing a file, or if what it does depends on variables or on other commands. A
+ * keyword such as `if` counts as a program, and so does an assignment.
  */
 export function parseCommand(text: string): string[][][] | undefined {
   if (process.platform === "win32" || /[^\P{Cc}\n]|[\u2028\u2029]/u.test(text)) return undefined
@@ -31,8 +31,8 @@ export function parseCommand(text: string): string[][][] | undefined {
 }
 
 /**
- * Whether the shell doesn't read its commands as UTF-8. With a Chinese locale such as GB18030, it takes the backslash in
- * `あ\;` for half of a letter, and runs what follows.
+ * Whether the shell doesn't read its commands as UTF-8. With a Chinese locale such as GB18030, it takes the backslash
+ * in `あ\;` for half of a letter, and runs what follows.
  */
 function hasOldEncoding(): boolean {
   const { LC_ALL, LC_CTYPE, LANG } = process.env
@@ -42,14 +42,14 @@ function hasOldEncoding(): boolean {
 const withoutQuotes = (word: string) => word.replace(quotes, "")
 
 /**
- * Whether bash replaces a word: `{a,b}` and `{1..9}` with several, and a few in a row fill the memory, `~+` with the current
- * folder. If the path of that is very long, bash may know only the last name, such as `-delete`.
+ * Whether bash replaces a word: `{a,b}` and `{1..9}` with several, and a few in a row fill the memory, `~+` with the
+ * current folder. If the path of that is very long, bash may know only the last name, such as `-delete`.
  */
 const isReplaced = (word: string) => /\{[^{]*(,|\.\.)|^~[-+\d]/.test(withoutQuotes(word))
 
 /**
- * Returns a word as the program gets it. `a*`, which the shell replaces with the names of files, becomes `./a*`: no rule then
- * takes it for a script, or for a task to run.
+ * Returns a word as the program gets it. `a*`, which the shell replaces with the names of files, becomes `./a*`: no
+ * rule then takes it for a script, or for a task to run.
  */
 function plainText(word: string): string {
   const value = word.replace(

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { chatKey, start } from "../testing/chat.ts"
 import { toolContext } from "../testing/tool-context.ts"
 import { exec } from "./exec.ts"
@@ -112,7 +112,8 @@ test.runIf(process.platform === "linux").each([
   async (command, ...owners) => {
     const [program = ""] = command.split(" ")
     const script = `[ "$BRANTLIX_COMMAND_OF" ] && process=command
-    echo "$0 $*, \${process:-user}, \${UserInstallation:-user}" >"$(dirname "$0")/run"`
+    [ "$UserInstallation" ] && profile=command
+    echo "$0 $*, \${process:-user}, \${profile:-user}" >"$(dirname "$0")/run"`
     const folder = installed(program, script)
     const { stdout } = startGroup(command, {
       env: { PATH: `${folder}:/usr/bin:/bin`, UserInstallation: "command" },
@@ -122,6 +123,21 @@ test.runIf(process.platform === "linux").each([
       `${folder}/${command}`,
       ...owners,
     ])
+    await endAllGroups()
+  },
+)
+
+test.runIf(process.platform === "linux")(
+  "each conversion by LibreOffice has a profile of its own, which is removed",
+  async () => {
+    const path = `${installed("soffice", 'echo "$UserInstallation"')}:/usr/bin:/bin`
+    const { stdout } = startGroup("for i in 1 2; do soffice --convert-to pdf a & done; wait", {
+      env: { PATH: path },
+    })
+    const profiles = (await text(stdout!)).trimEnd().split("\n")
+    expect(new Set(profiles).size).toBe(2)
+    const left = () => profiles.filter(profile => existsSync(new URL(profile)))
+    await vi.waitFor(() => expect(left()).toEqual([]), 10_000)
     await endAllGroups()
   },
 )
@@ -156,6 +172,12 @@ test.runIf(process.platform === "linux")(
     await endAllGroups()
   },
 )
+
+test("a command's trap can write to a descriptor that it has opened", async () => {
+  const { stdout } = startGroup("exec 3>&1 >/dev/null; trap 'echo ended >&3' EXIT", { env: process.env })
+  expect(await text(stdout!)).toBe("ended\n")
+  await endAllGroups()
+})
 
 test("a command can be longer than Linux allows an argument to be, and doesn't get its pipe", async () => {
   const command = `(cat <&3) 2>/dev/null || echo closed; cat <<'END' | wc -c\n${"x".repeat(999_999)}\nEND`

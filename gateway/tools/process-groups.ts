@@ -34,8 +34,8 @@ function unregister(group: number) {
 }
 
 /**
- * Commands run in bash, which is what models write. In zsh, `--include=*.java` and `echo ===` fail, in fish every loop and
- * here-document. What the user's own shell sets comes from `terminalEnvironment`. Only in NixOS, bash is elsewhere.
+ * Commands run in bash, which is what models write. In zsh, `--include=*.java` and `echo ===` fail, in fish every loop
+ * and here-document. What the user's own shell sets comes from `terminalEnvironment`. Only in NixOS, bash is elsewhere.
  */
 export function commandShell(): string {
   if (windows) return process.env.ComSpec ?? "cmd.exe"
@@ -44,10 +44,11 @@ export function commandShell(): string {
 }
 
 /**
- * Runs the command that comes through a pipe. `pkill -f server; ./server &` would otherwise find its own shell by the text
- * in its arguments, and end that, too. An argument is also limited to 128 KB, which a file in a here-document can exceed.
+ * Runs the command that comes through a pipe, and closes the pipe first. As an argument, `pkill -f server; ./server &`
+ * would find its own shell by that text, and end it, too. Arguments are also limited to 128 KB, which a file in a
+ * here-document can exceed.
  */
-const evalScript = 'eval "$(cat <&3)" 3<&-'
+const evalScript = 'eval "exec 3<&-; $(cat <&3)"'
 
 /**
  * Starts a shell with low priority. If memory runs out, Linux kills processes with a score of 500 before the window,
@@ -75,8 +76,8 @@ function commandLine(command: string, shell: string): [program: string, args: st
 }
 
 /**
- * Starts a command in a process group of its own, which ends with the gateway at the latest. It has no input, and its output
- * comes through pipes.
+ * Starts a command in a process group of its own, which ends with the gateway at the latest. The command has no input,
+ * and its output comes through pipes.
  */
 export function startGroup(
   command: string,

@@ -63,7 +63,8 @@ test.each([
   "find . | xargs rm",
   "find . | xargs -I{} sh -c {}",
   "rg --pre=./b a",
-  // There can be a folder called `-fo=`, and below it `home/kim/backup.zst`: `zstd` would delete `/home/kim/backup.zst`.
+  // There can be a folder called `-fo=`, and below it `home/kim/backup.zst`: `zstd` would delete
+  // `/home/kim/backup.zst`.
   "rg -nz a",
   "tree -o b",
   "cat a | sed 's/a/b/w c'",

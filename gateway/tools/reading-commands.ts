@@ -22,9 +22,9 @@ const inOrder =
 const sortOption = /^-(t.?|[bcdfhiknruV\d,.]+)$/
 
 /**
- * A replacement such as `s/<[^>]*>//g`, which takes the tags out of XML. What follows the last slash can also write a file
- * (`w`) or run a command (`e`). Which slash that is must be beyond doubt, so brackets with a slash and double backslashes
- * aren't accepted.
+ * A replacement such as `s/<[^>]*>//g`, which takes the tags out of XML. What follows the last slash can also write a
+ * file (`w`) or run a command (`e`). Which slash that is must be beyond doubt, so brackets with a slash and double
+ * backslashes aren't accepted.
  */
 const replacement = String.raw`s/([^\\/[\n]|\\[^\\\n]|\[\^?[^\]\\/[^\n][^\]\\/[\n]*\])+/([^\\/\n]|\\[^\\\n])*/[gI]*`
 const printedLines = String.raw`\d+(,(\d+|\$))?p`
@@ -51,8 +51,8 @@ const findOptions = options(
 
 const rules: Record<string, Rule> = {
   ...Object.fromEntries(readers.map(program => [program, any])),
-  // Other programs can write files and run commands. Of `-F ~*`, the second file's name would be the program. GNU's version
-  // connects to what is called `/inet/…`.
+  // Other programs can write files and run commands. Of `-F ~*`, the second file's name would be the program. GNU's
+  // version connects to what is called `/inet/…`.
   awk: inOrder(/^(\n-F\n?[^\n*?[]{1,2})?\n *\{ *print( *(\$(\d+|NF)|"[^"\\\n]*"|,))* *\} *(\n[\w.].*)*$/),
   // Digits by themselves set the clock.
   date: inOrder(/^(\n(\+.*|-u|-I\w*|(-d\n|--date=)[\w .:,@/+-]+))*$/),
@@ -70,8 +70,8 @@ const rules: Record<string, Rule> = {
   pdfinfo: inOrder(/^\n(?!.*\/\/)[^-\n].*$/),
   // With a dash at the end, it prints the text. It also opens web addresses, and so would send what stands in them.
   pdftotext: inOrder(/^(\n-(layout|raw|nopgbrk|q|enc\nUTF-8|[fl]\n\d+))*\n(?!.*\/\/)[^-\n].*\n-$/),
-  // Its long options can start a program. So does `-z`: `zstd`, which takes the name of a folder for an option, and deletes
-  // any file.
+  // Its long options can start a program. So does `-z`: `zstd`, which takes the name of a folder for an option, and
+  // deletes any file.
   rg: options(/^-([^\Wz][^z]*|-(files|hidden|no-ignore))$/),
   // Models look after a command in the background with `sleep 60; tail a.log`, while the user is away.
   sleep: inOrder(/^\n[1-9]\d*$/),
@@ -93,8 +93,8 @@ export const isReader = ([program = "", ...args]: string[]) =>
   Object.hasOwn(rules, program) && rules[program]!(args)
 
 /**
- * Whether a command only reads, as `ls a && grep -rn b src | head` does. It then runs without a question, since the tools
- * `read`, `list` and `search` read any file, too.
+ * Whether a command only reads, as `ls a && grep -rn b src | head` does. It then runs without a question, since the
+ * tools `read`, `list` and `search` read any file, too.
  */
 export const onlyReads = (command: string) => parseCommand(command)?.flat().every(isReader) ?? false
 
@@ -103,24 +103,24 @@ const isInstalled = ([program = ""]: string[]) =>
   program === "cd" || path.split(delimiter).some(folder => existsSync(join(folder, program)))
 
 /**
- * Whether a command only reads, and `readingShell` finds its programs. Some users have `pdftotext` only in a folder of their
- * own, such as conda's: it needs their environment, and a question.
+ * Whether a command only reads, and `readingShell` finds its programs. Some users have `pdftotext` only in a folder of
+ * their own, such as conda's: it needs their environment, and a question.
  */
 export const runsUnasked = (command: string) =>
   onlyReads(command) && parseCommand(command)!.flat().every(isInstalled)
 
 /**
- * Seconds of computing, and kilobytes. Without them, a path with many `*` could fill the memory. A Mac can't limit that.
- * `sort` gets a gigabyte of memory, and no folder for more (TMPDIR): it would fill the disk, and leave that so when its time
- * is up.
+ * Seconds of computing, and kilobytes. Without them, a path with many `*` could fill the memory. A Mac can't limit
+ * that. `sort` gets a gigabyte of memory, and no folder for more (TMPDIR): it would fill the disk, and leave that so
+ * when its time is up.
  */
 const limits = 'ulimit -t 120; ulimit -v 4000000 2>/dev/null; sort() { command sort -S1G "$@"; }; '
 
 /**
  * Returns what runs a command that only reads. Since nobody is asked, it mustn't start somebody else's program from the
- * folder that it looks at: entries such as `./bin` in PATH, or an empty one in LD_LIBRARY_PATH, lead there, and the user's
- * shell files can add them. In NixOS, all programs are in the third folder of PATH. On a Mac, Homebrew puts `pdftotext`
- * into one of the last two.
+ * folder that it looks at: entries such as `./bin` in PATH, or an empty one in LD_LIBRARY_PATH, lead there, and the
+ * user's shell files can add them. In NixOS, all programs are in the third folder of PATH. On a Mac, Homebrew puts
+ * `pdftotext` into one of the last two.
  */
 export function readingShell(): { shell: string; env: NodeJS.ProcessEnv; limits: string } {
   const { HOME, LANG, LC_ALL, LC_CTYPE, TZ } = process.env

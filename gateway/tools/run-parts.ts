@@ -1,8 +1,8 @@
 import { messageOf } from "../core/error-message.ts"
 
 /**
- * Calls a function for each part of a tool call, and then throws all errors as one: after each error, a model writes the
- * whole call again. To be called before any of the parts is saved.
+ * Calls a function for each part of a tool call, and then throws all errors as one: after each error, a model writes
+ * the whole call again. To be called before any of the parts is saved.
  */
 export function runParts<T>(parts: T[], run: (part: T, index: number) => void) {
   const errors: string[] = []

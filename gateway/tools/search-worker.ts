@@ -74,8 +74,8 @@ const isAsciiPattern = /^[\0-\x7f]*$/.test(expression.source)
 const mayHaveEscapes = (text: string) => text.includes("\\u") || /[\u0300-\uffff]/.test(text)
 const everyMatch = new RegExp(expression, `${expression.flags}g`)
 /**
- * Replaces the dots in a path or a glob, except in the names "." and "..". `matchesGlob` treats names with a dot in front
- * as hidden: "*.yml" would leave out `.gitlab-ci.yml`, and "*.md" the user's notes, which are in `~/.brantlix`.
+ * Replaces the dots in a path or a glob, except in the names "." and "..". `matchesGlob` treats names with a dot in
+ * front as hidden: "*.yml" would leave out `.gitlab-ci.yml`, and "*.md" the user's notes, which are in `~/.brantlix`.
  */
 const unhide = (path: string) =>
   path

@@ -23,14 +23,14 @@ export function seenFile(path: string, restOf?: string, version = versionOf(path
 }
 
 /**
- * Programs that print files as they are. Others can name what they don't open: `grep /mnt/nas /proc/mounts` asks about a
- * drive that may not answer, and the gateway would wait for it.
+ * Programs that print files as they are. Others can name what they don't open: `grep /mnt/nas /proc/mounts` asks about
+ * a drive that may not answer, and the gateway would wait for it.
  */
 const printers = ["cat", "head", "sed", "tail"]
 
 /**
- * Finds the files that a command has shown whole, as `cd src && cat a.ts b.ts` does. Many models look at files that way,
- * and had to write a long file a second time when that didn't count.
+ * Finds the files that a command has shown whole, as `cd src && cat a.ts b.ts` does. Many models look at files that
+ * way, and had to write a long file a second time when that didn't count.
  */
 export function filesShownBy(command: string, cwd: string, output: string): SeenFiles {
   const seen: SeenFiles = {}

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test, vi } from "vitest"
@@ -6,6 +6,8 @@ import { toolContext } from "../testing/tool-context.ts"
 
 const home = mkdtempSync(join(tmpdir(), "terminal-environment-"))
 afterAll(() => rmSync(home, { recursive: true }))
+// A file that can't be read mustn't keep commands from running.
+symlinkSync(".zshrc", join(home, ".zshrc"))
 
 const tessro = "/opt/tessro/bin"
 

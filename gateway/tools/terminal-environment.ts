@@ -1,8 +1,9 @@
 import { spawn } from "node:child_process"
-import { statSync } from "node:fs"
+import { stat } from "node:fs/promises"
 import { homedir } from "node:os"
 import { delimiter, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { requireResponsiveDrive } from "../core/files/network-drives.ts"
 import { log } from "../core/log.ts"
 import { endGroup } from "./process-groups.ts"
 
@@ -35,14 +36,11 @@ let asked: { fileTimes: string; variables: Variables; waited: Variables } | unde
  * `~/.bashrc` and `~/.zshrc` are only read there, so Tessro lacks them if it was started from the desktop's menu.
  * Returns {} if it was started in a terminal, which sets TERM.
  */
-export function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
+export async function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
   const shell = process.env.SHELL
-  if (!noTerminal.includes(process.env.TERM) || !shell || process.platform === "win32")
-    return Promise.resolve({})
+  if (!noTerminal.includes(process.env.TERM) || !shell || process.platform === "win32") return {}
   const given = { ...env, ...inTerminal }
-  const fileTimes = shellFiles
-    .map(name => statSync(join(homedir(), name), { throwIfNoEntry: false })?.mtimeMs)
-    .join()
+  const fileTimes = (await Promise.all(shellFiles.map(changeTime))).join()
   // Asks the shell again after a change. Tessro can run for weeks, and each new terminal would know the new folders.
   if (asked?.fileTimes !== fileTimes)
     asked = {
@@ -51,6 +49,18 @@ export function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJS.Proc
       waited: sleep(waitMs, {}, { ref: false }),
     }
   return Promise.race([asked.variables, asked.waited])
+}
+
+/** Returns undefined if the file is missing or can't be read: after `sudo fish`, some folders belong to root. */
+async function changeTime(name: string): Promise<number | undefined> {
+  const path = join(homedir(), name)
+  try {
+    // It can be a link into dotfiles on another drive.
+    await requireResponsiveDrive(path)
+    return (await stat(path)).mtimeMs
+  } catch {
+    return undefined
+  }
 }
 
 function changedVariables(output: string, given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {

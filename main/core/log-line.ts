@@ -5,8 +5,8 @@ export const logLevels = { debug: 0, info: 1, warn: 2, error: 3 } as const
 export type LogLevelName = keyof typeof logLevels
 
 /**
- * The line has no control characters but line feeds and tabs: the names of somebody else's files can contain escape codes
- * that put a command into the clipboard of the terminal.
+ * The line has no control characters but line feeds and tabs: the names of somebody else's files can contain escape
+ * codes that put a command into the clipboard of the terminal.
  */
 export function formatLogLine(level: LogLevelName, message: string, values: unknown[], time: Date): string {
   const line = `[${time.toISOString()}] [${level.toUpperCase().padEnd(5)}] ${message}`

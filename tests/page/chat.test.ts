@@ -190,7 +190,7 @@ test("double-clicking Allow answers one question, and the next one says that it 
   await expect.poll(answered).toBe(2)
 })
 
-test("a further button in a question takes neither the place of Allow nor that of Deny in the focus order", async () => {
+test("a further button in a question leaves Allow and Deny in their place, and goes with the answer", async () => {
   await page.evaluate(`{
     const { sendHostEvent } = window
     window.sendHostEvent = (channel, sent) => {
@@ -207,4 +207,7 @@ test("a further button in a question takes neither the place of Allow nor that o
   expect(await topOf("Allow once")).toBeGreaterThan(await topOf("Allow all"))
   await input().press("Shift+Tab")
   expect(await page.locator(":focus").innerText()).toBe("Deny")
+  await page.keyboard.press("Enter")
+  await question.getByText("Rejected").waitFor()
+  expect(await question.innerText()).not.toContain("Allow all")
 })

@@ -44,8 +44,8 @@ function followLeadingCd(command: string, folder: string): [string, string] {
 }
 
 /**
- * Removes ` 2>&1 | tail -20` from the end: reading more or less of the output is the same command. If the pipe stands in
- * quotes, those after it aren't in pairs, so `onlyReads` is false. Below other lines, `EOF | tail` doesn't end a
+ * Removes ` 2>&1 | tail -20` from the end: reading more or less of the output is the same command. If the pipe stands
+ * in quotes, those after it aren't in pairs, so `onlyReads` is false. Below other lines, `EOF | tail` doesn't end a
  * here-document: a shell that reads one would also run `EOF`.
  */
 function withoutReader(command: string): string {

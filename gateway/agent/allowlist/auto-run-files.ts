@@ -82,8 +82,8 @@ const pendingLookups = new Map<string, Promise<string>>()
 function hooksPathOf(repository: string): Promise<string> {
   const pending = pendingLookups.get(repository)
   if (pending) return pending
-  // Not started in the repository: with an entry such as `./bin` in the user's PATH, or an empty one in LD_LIBRARY_PATH,
-  // git or one of its libraries would be somebody else's program from there.
+  // Not started in the repository: with an entry such as `./bin` in the user's PATH, or an empty one in
+  // LD_LIBRARY_PATH, git or one of its libraries would be somebody else's program from there.
   const lookup = run("git", ["-C", repository, "config", "--type=path", "core.hooksPath"], { timeout: 5000 })
     .then(({ stdout }) => stdout.trimEnd())
     .catch(() => "")

@@ -25,7 +25,9 @@ const go = without(/^--?(C|o|\w*flags|debug-\w+|modfile|pkgdir|vettool|(tool)?ex
 /** The option names a file to use instead of `.yarnrc`, and that file can make yarn start any program. */
 const yarn = without(/^--use-yarnrc/)
 
-/** The permission covers the same targets. Variables, such as SHELL, and other options can make it run anything else. */
+/**
+ * The permission covers the same targets. Variables, such as SHELL, and other options can make it run anything else.
+ */
 const make: Rule = args => {
   const isJobCount = (arg: string, index: number) => args[index - 1] === "-j" && /^\d+$/.test(arg)
   const targets = args.filter((arg, index) => !/^-[Bks]*(j\d*)?$/.test(arg) && !isJobCount(arg, index))
@@ -67,8 +69,8 @@ const script =
 /** Package managers run their scripts in a shell, and older ones would also run what stands in `npm test '$(rm a)'`. */
 const shellSyntax = /[;&|<>$`()]/
 /**
- * Finds arguments that can lead out of the folder, such as `~/a`, `--outDir=../a`, `-o/a` and `{/,x}a`, but not `./...`.
- * `npm run build -- --outDir ~/Documents --emptyOutDir` deletes all documents.
+ * Finds arguments that can lead out of the folder, such as `~/a`, `--outDir=../a`, `-o/a` and `{/,x}a`, but not
+ * `./...`. `npm run build -- --outDir ~/Documents --emptyOutDir` deletes all documents.
  */
 const otherPlace = /(^(-\w)?|[=:,])[/~]|(?<!\.)\.\.(?!\.)|\{/
 
@@ -116,7 +118,8 @@ const rules: Record<string, Rule> = {
 
 /**
  * Returns the parts of a command that can be allowed with any arguments after them: `git add a && git commit` has two.
- * Returns none if only the exact text can be allowed. `folder` is where the command runs. What else stands there may only read, as in `npm test | tail -20`.
+ * Returns none if only the exact text can be allowed. `folder` is where the command runs. What else stands there may
+ * only read, as in `npm test | tail -20`.
  */
 export function commandPrefixes(text: string, folder: string): string[] {
   const pipes = parseCommand(text) ?? []

@@ -59,7 +59,7 @@ test("a new agent gets the main one's models and, on request, its workspace file
   expect(readdirSync(at("workspace-second"))).toEqual(["IDENTITY.md"])
 })
 
-test("a new agent gets instructions from dotfiles, where AGENTS.md leads to CLAUDE.md, or a name has a hash", async () => {
+test("a new agent gets instructions from dotfiles, also if AGENTS.md leads to CLAUDE.md, or with a hash", async () => {
   write("dotfiles/CLAUDE.md", "Be brief")
   symlinkSync("CLAUDE.md", at("dotfiles/AGENTS.md"))
   write("dotfiles/1a2b-hm_SOUL.md", "Be kind")
@@ -75,6 +75,7 @@ test("a new agent gets instructions from dotfiles, where AGENTS.md leads to CLAU
 test.each([
   ["the agent's notes", "memory/a.md", { "memory/IDENTITY.md": "a.md", "IDENTITY.md": "memory/IDENTITY.md" }],
   ["notes elsewhere", "b/a.md", { memory: "b", "b/IDENTITY.md": "a.md", "IDENTITY.md": "b/a.md" }],
+  ["notes in dotfiles", "b/USER.md", { "b/IDENTITY.md": "USER.md", "IDENTITY.md": "b/IDENTITY.md" }],
   ["a text about the user", "a.md", { "USER.md": "a.md", "IDENTITY.md": "a.md" }],
 ])("a new agent gets no instructions that are a link to %s", async (_, file, links) => {
   write(`workspace/${file}`, "The key lies under the mat")

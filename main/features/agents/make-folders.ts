@@ -73,6 +73,8 @@ async function isInstruction(path: string): Promise<boolean> {
   }
   // yadm adds to the end of a name (`SOUL.md##default`), and NixOS to its start (`…-hm_SOUL.md`).
   const name = basename(target).replace(/##.*$/, "").toLowerCase()
+  // Notes in another folder, or `user.md`.
+  if (privateFiles.some(file => name.includes(file.toLowerCase()))) return false
   if (name.endsWith(basename(path).toLowerCase())) return true
   // In the workspace or among dotfiles, `AGENTS.md` can be a link to the `CLAUDE.md` beside it.
   return target === (await realpath(join(dirname(target), basename(path))).catch(() => undefined))

@@ -261,7 +261,7 @@ test.each(["a.md", "folder"])("no note is where a link leads that replaced %s", 
   expect(textOf(relPath)).toBe("private")
 })
 
-test("a save overwrites no file behind a link that replaces the note's folder during a fault of the drive", async () => {
+test("a save overwrites no file behind a link that replaces the note's folder during a drive's fault", async () => {
   put("folder/a.md", "old")
   home.write("elsewhere/a.md", "private")
   vi.mocked(writeFile).mockImplementation(async (file, text) => {

@@ -19,9 +19,9 @@ const folderPrefix = ".saving-"
 class CutOffNote extends Error {}
 
 /**
- * Creates a temporary folder for the time of `save`, or until the next start after a `CutOffNote`. On Linux, `save` gets
- * a path that leads there even if a colleague replaces the folder with a link meanwhile. Otherwise, a file of that name
- * behind the link would be overwritten.
+ * Creates a temporary folder for the time of `save`, or until the next start after a `CutOffNote`. On Linux, `save`
+ * gets a path that leads there even if a colleague replaces the folder with a link meanwhile. Otherwise, a file of that
+ * name behind the link would be overwritten.
  */
 async function inNewFolder(vault: string, save: (folder: string) => Promise<void>): Promise<void> {
   const path = join(vault, folderPrefix + randomUUID())
@@ -109,8 +109,8 @@ async function overwriteNote(
     await writeFile(note, text)
     await note.sync()
   } catch (error) {
-    // The old text may be lost by now, and there may be no room for a second copy of the new one. Files in GNOME's network
-    // folders can't be opened at all without being emptied. So the first copy becomes the note.
+    // The old text may be lost by now, and there may be no room for a second copy of the new one. Files in GNOME's
+    // network folders can't be opened at all without being emptied. So the first copy becomes the note.
     if (!isOpen && (error as NodeJS.ErrnoException).code !== "ENOTSUP") throw error
     await replaceNote(vault, path, savedCopy).catch(failure => {
       // The note can be on another disk than the copy, or in a folder where this user may not replace files.

@@ -31,8 +31,8 @@ export async function findUv(): Promise<UvBinary | undefined> {
 }
 
 /**
- * After an update, takes over the uv that was installed into the folder of the version before. A hard link outlives that
- * folder.
+ * After an update, takes over the uv that was installed into the folder of the version before. A hard link outlives
+ * that folder.
  */
 export async function keepInstalledUv(): Promise<void> {
   if (!app.isPackaged) return

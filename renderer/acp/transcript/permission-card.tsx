@@ -54,7 +54,13 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const isOpen = status === "pending"
   const state = stateOf(item)
   const prominent = prominentOption(options)
-  const late = isOpen ? lateOptions(options) : []
+  const late = lateOptions(options)
+  const usual = options.filter(option => !late.includes(option))
+  // The late ones get the focus first: going back from the message field, "Reject" stays the next button. Once the
+  // question is answered, one that wasn't chosen would only add a row to each card.
+  const shownOptions = isOpen
+    ? [...late, ...usual]
+    : [...usual, ...late.filter(({ optionId }) => optionId === selectedOptionId)]
   const title = questionTitle(item.title, t)
   // An answered command could fill pages. Its own card has all of it, unlike those of other tools.
   const isShortened = !isOpen && /^exec: /.test(item.title)
@@ -89,8 +95,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
       {options.length > 0 && (
         // Other rows are above the first, so that "Allow once" stays where the user has clicked before.
         <div className={cx("flex gap-1.5", isOpen ? "mt-2.5 flex-wrap-reverse" : "ml-[15px] flex-wrap")}>
-          {/* The late ones get the focus first: going back from the message field, "Reject" stays the next button. */}
-          {[...late, ...options.filter(option => !late.includes(option))].map(option =>
+          {shownOptions.map(option =>
             isOpen ? (
               <Button
                 key={option.optionId}

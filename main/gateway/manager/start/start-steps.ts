@@ -3,10 +3,12 @@ import { logger } from "../../../core/logger.ts"
 import { findExistingGateway } from "../../process/existing-gateway.ts"
 import { killPortConflicts } from "../../process/port-conflicts.ts"
 import { waitForPortFree } from "../../process/port-free.ts"
+import { listPortListeners } from "../../process/port-listeners.ts"
 import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
+import { probeGatewayChallenge } from "../../protocol/probe-challenge.ts"
 import { waitForGatewayReady } from "../../protocol/wait-for-ready.ts"
 import type { GatewayCore } from "../core.ts"
-import { portAfter } from "../gateway-port.ts"
+import { gatewayPort, portAfter } from "../gateway-port.ts"
 import type { Restarts } from "../restart/restarts.ts"
 import { endConnectionWatch } from "../watch/end-watch.ts"
 import type { StartSteps } from "./start-attempts.ts"
@@ -29,6 +31,15 @@ interface StepParts {
   beforeManagedProcessSpawn(): Promise<void>
 }
 
+/**
+ * Whether a program that isn't a gateway listens on a port other than the usual one. `findExistingGateway` would end
+ * it, but only the usual port is reserved for gateways.
+ */
+const isUsersProgramOn = async (port: number) =>
+  port !== gatewayPort &&
+  (await listPortListeners(port)).length > 0 &&
+  !(await probeGatewayChallenge(port, 5000))
+
 export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWanted: () => void): StartSteps {
   const { child, connection, status, timings, platform } = core
   let { port } = status.current
@@ -47,12 +58,13 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
     async findExistingGateway() {
       for (;;) {
         try {
-          return await findExistingGateway({ port, ownedPid: child.pid })
+          if (child.pid || !(await isUsersProgramOn(port)))
+            return await findExistingGateway({ port, ownedPid: child.pid })
         } catch (error) {
           if (!(error instanceof OtherUsersPortError)) throw error
-          port = portAfter(port)
-          status.set({ port })
         }
+        port = portAfter(port)
+        status.set({ port })
       }
     },
     connect: onPort => connection.connect(onPort, core.deviceIdentity),

@@ -35,7 +35,9 @@ const notFormula = [
   /^[^$]?\d[kM万亿億만]?\$[^\w\\^(|].*\d[kM万亿億만]?\$.?$/s,
 ]
 
-/** Whether a formula fills its lines, as "$$ sin x $$" and "\[ ABC \]" can, with spaces or line breaks inside its marks. */
+/**
+ * Whether a formula fills its lines, as "$$ sin x $$" and "\[ ABC \]" can, with spaces or line breaks inside its marks.
+ */
 const fillsLines = (text: string, start: number, end: number) =>
   /^..\s.*\S.*\s..$/s.test(text.slice(start, end)) &&
   /^[ \t>]*$/.test(text.slice(text.lastIndexOf("\n", start - 1) + 1, start)) &&

@@ -116,8 +116,8 @@ const createExtension = (isGrowing: boolean): Extension => ({
 const extensions = { complete: createExtension(false), growing: createExtension(true) }
 
 /**
- * Teaches the parser the formulas "$x$", "$$x$$", "\(x\)" and "\[x\]". If the text `isGrowing`, its last formula needs no
- * end.
+ * Teaches the parser the formulas "$x$", "$$x$$", "\(x\)" and "\[x\]". If the text `isGrowing`, its last formula needs
+ * no end.
  */
 export function remarkFormulas(this: Processor, { isGrowing = false } = {}): void {
   const parse = this.parser!

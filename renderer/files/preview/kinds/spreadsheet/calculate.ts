@@ -14,7 +14,7 @@ export function calculator(sheet: WorkSheet, hasPlaceholders: boolean): (cell: C
   let reads = 0
 
   function calculate(cell: CellObject) {
-    const isMissing = cell.t === "z" || (hasPlaceholders && cell.v === 0)
+    const isMissing = cell.t === "z" || cell.v === undefined || (hasPlaceholders && cell.v === 0)
     if (!(cell.f || cell.F) || !isMissing || seen.has(cell)) return
     seen.add(cell)
     // Until there is a result. A circular formula finds itself without one.

@@ -48,14 +48,16 @@ test("cells keep their columns, durations their hours, and formulas without a re
     D4: { t: "n", v: -0.25, z: "[h]:mm" },
     E4: { t: "n", v: 44631, z: "dd.mm.yyyy" },
     F4: { t: "n", v: 1.8e-12, z: "¥0.00" },
-    "!ref": "B3:F4",
+    // Written as an error without a name, as by most scripts for Node.
+    G4: { t: "n", f: "2*3" },
+    "!ref": "B3:G4",
   })
   // Lists of overtime have negative hours, for which Excel needs a workbook that counts its days from 1904.
   const workbook = { SheetNames: ["a"], Sheets: { a: sheet }, Workbook: { WBProps: { date1904: true } } }
   const bytes = write(workbook, { type: "buffer", bookType: "xlsx" })
   expect((await openWorkbook(bytes)).page(0, 0)).toEqual([
     { number: 3, texts: ["", "Hours", "Sum"] },
-    { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)", "-6:00", "2026-03-12", "0"] },
+    { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)", "-6:00", "2026-03-12", "0", "6"] },
   ])
 })
 
