@@ -16,7 +16,7 @@ export interface AppSettings {
   machineId: string
   hasReportedInstall: boolean
   gatewayAutoStart: boolean
-  /** Only names the origins that the gateway allows: it always listens on `defaultGatewayPort`. */
+  /** Only names origins that the gateway allows, and doesn't change the port on which it listens. */
   gatewayPort: number
   gatewayToken: string
   proxyEnabled: boolean

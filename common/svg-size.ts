@@ -13,7 +13,7 @@ interface Part {
   drawn?: number
 }
 
-/** Without the lookahead, a name of a megabyte that has no end would take the regular expression an hour. */
+/** Without the lookahead, a name of a megabyte that has no end would take the regular expression minutes. */
 const tag = /<(\/?)([a-z][\w:.-]*)(?![\w:.-])([^<>]*)>/gi
 const idAttribute = /\sid\s*=\s*["']([^"']*)/i
 const reference = /(?:href\s*=\s*["']\s*|url\(\s*["']?)#([^"')\s]+)/gi

@@ -126,7 +126,7 @@ const shortenMiddle = (text: string) => truncateMiddle(text, maxTextLength)
 
 /**
  * Returns a message as the summarising model reads it. Shortens tool calls and results, since the model can look them
- * up again. Tells which images the assistant hasn't seen: the summary would otherwise count them among the others.
+ * up again. Marks the images that the assistant hasn't seen yet (`isNew`): the summary would count them as seen.
  */
 function textForSummary(message: RequestMessage, isNew = false): string {
   const texts = message.content.map(block => {

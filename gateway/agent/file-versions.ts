@@ -10,7 +10,7 @@ import { readConversation } from "./conversation.ts"
  * Returns the version in which the model last knew the whole file, because one call showed or wrote all of it. Its own
  * later edits are included. Returns "" if it saw only a part, and undefined if it saw nothing since the last summary.
  * If somebody else changed the file between two of its calls, returns the version before that, even if the model never
- * saw the whole of it. Returns "" if it has read a part since: reading a long file again shows no more than that.
+ * saw the whole of it. But if it has read a part since then, returns "": reading a long file again shows no more.
  */
 export function knownVersion(run: ActiveRun, path: string): string | undefined {
   const file = realTarget(path)

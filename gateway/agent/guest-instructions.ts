@@ -21,13 +21,13 @@ function isPublic(path: string): boolean {
   const target = realpathSync(path)
   // People also call it `soul.md`, and yadm `SOUL.md##default`.
   const name = target.replace(/##.*$/, "").toLowerCase()
-  // Notes in another folder, or `user.md`.
-  if (privateFiles.some(file => basename(name).includes(file.toLowerCase()))) return false
-  // Dotfiles have both as well: their `AGENTS.md` is a link to the `CLAUDE.md` beside it.
-  const isCalledSoThere =
+  // The link leads to notes about the user in another folder, or to `user.md` in this one.
+  if (privateFiles.some(privateName => basename(name).includes(privateName.toLowerCase()))) return false
+  // In dotfiles, `AGENTS.md` can itself be a link to the `CLAUDE.md` beside it.
+  const hasSameNameThere =
     fileAt(join(dirname(target), basename(path))) === file &&
     !isRealPathInside(target, join(folder, notesFolder))
-  if (!name.endsWith(basename(path).toLowerCase()) && !isCalledSoThere) return false
+  if (!name.endsWith(basename(path).toLowerCase()) && !hasSameNameThere) return false
   // The notes can also be a link to this file, or the same file under a second name (a hard link).
   const notes = namesIn(join(folder, notesFolder)).map(name => join(notesFolder, name))
   return [...privateFiles, ...notes].every(name => fileAt(join(folder, name)) !== file)

@@ -13,12 +13,12 @@ import { allowsUnattendedExec } from "./allowlist/unattended-exec.ts"
 import { emit } from "./emit.ts"
 import { releaseSlot } from "./run-queue.ts"
 
-/** What the user has allowed for the rest of a chat, as session and key. Lost when the gateway ends. */
+/** What the user has allowed beyond a single call, as session and key. Lost when the gateway ends. */
 const allowlist = new Set<string>()
 
 /**
- * Ends with the answer: the user gives it for one piece of work, and not for what a mail makes the agent do next week.
- * A retry of the prompt has the same `runId`, but another sequence number.
+ * Returns the permission for all commands of one answer: the user gives it for one piece of work, and not for what a
+ * mail makes the agent do next week (prompt injection). A retry has the same `runId`, but another `sequence`.
  */
 const permissionForAll = ({ admission }: ActiveRun): ChatPermission => ({
   keys: [`all commands of run ${admission.sequence}`],
@@ -26,7 +26,7 @@ const permissionForAll = ({ admission }: ActiveRun): ChatPermission => ({
 })
 /** The number of questions about commands in each chat, by session. Lost when the gateway ends. */
 const questionCounts = new Map<string, number>()
-/** So many questions come before the user can allow all commands: by then they know what the agent runs. */
+/** Questions about commands before the user can allow all of them: by then they know what the agent runs. */
 const questionsBeforeAll = 2
 
 /**
@@ -133,7 +133,7 @@ async function findRisk(path: string, run: ActiveRun): Promise<string | undefine
   return (await isAutoRunFile(path, run.cwd)) ? "can make another program run something" : undefined
 }
 
-/** `offers` are the permissions that the user can give for the rest of the chat, by the ids of their options. */
+/** `offers` are the permissions that the user can give beyond this call, by the ids of their options. */
 async function askUser(run: ActiveRun, toolCall: ToolCall, offers = new Map<string, ChatPermission>()) {
   const keysOf = ({ keys }: ChatPermission) => keys.map(key => `${run.sessionKey} ${key}`)
   if ([...offers.values()].some(offer => keysOf(offer).every(key => allowlist.has(key)))) return
@@ -175,7 +175,7 @@ const optionsFor = (offers: Map<string, ChatPermission>): QuestionOption[] => {
     { optionId: "allow", name: "Allow once", kind: "allow_once" },
     ...lasting("always"),
     { optionId: "reject", name: "Reject", kind: "reject_once" },
-    // Behind "Reject", so that the others stay where the user has clicked before.
+    // After "Reject", so that the other buttons stay where the user has clicked before.
     ...lasting("all"),
   ]
 }

@@ -79,7 +79,7 @@ export function newRetryPolicy(clock = Date.now) {
     const retries = retriesAfter[kind]
     if (retries === "none") return undefined
     const { maxRetriesOfKind = Infinity } = retries
-    // Checking whether a model is loaded costs nothing.
+    // Checking whether a server has loaded its model costs nothing.
     const maxBackoffMs = loadingModel.test(error.message) ? 20 * second : retries.maxBackoffMs
     const limits = retries[hasFallback ? "withFallback" : hasResponded ? "hasResponded" : "neverResponded"]
     const { maxRetries = Infinity, maxRetryAfterMs = Infinity } = limits

@@ -9,7 +9,7 @@ const oneOf = (...patterns: string[]) => new RegExp(patterns.join("|"), "i")
 export const tooLong = oneOf(
   "context[_ -]?length|maximum (context|prompt|(model|input) length)|context (window|limit|size)|max_seq_len",
   "(prompt|input|request) (is )?too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
-  // No quotes in between: the next word can belong to another field.
+  // Without quotes in between, since the next word can belong to another field of the JSON.
   'token (count|limit)[^"]*exceed|exceeds? [^"]*tokens|exceeded model token limit|exceeds (the )?max(imum)? length',
   "prompt exceeds .{0,20}(limit|length|size|budget)|`inputs`.{0,30} must (be <=|have less)",
   "range of input length|(prompt|输入|上下文).{0,12}(超长|过长|超过|超出)",

@@ -31,7 +31,7 @@ const quirkPatterns = {
 export type Quirk = keyof typeof quirkPatterns
 export type Quirks = ReadonlySet<Quirk>
 
-/** Quirks of the template by which a local server makes one text of all messages. */
+/** Whether a quirk is one of the chat template, by which a local server makes one text of all messages. */
 const isOfTemplate = (quirk: Quirk) => quirk === "textWithCalls" || quirk === "replyAfterTools"
 
 /** By provider and model. Lost when the gateway ends. */
@@ -52,16 +52,16 @@ export async function* withQuirks(
     yield* ask(knownQuirks)
   } catch (error) {
     const refusal = error instanceof ModelError && error.refusal
-    const shown = (Object.keys(quirkPatterns) as Quirk[]).filter(
+    const revealed = (Object.keys(quirkPatterns) as Quirk[]).filter(
       quirk => refusal && quirkPatterns[quirk].test(refusal),
     )
-    const newQuirks = shown.filter(quirk => !knownQuirks.has(quirk))
+    const newQuirks = revealed.filter(quirk => !knownQuirks.has(quirk))
     if (newQuirks.length) {
       addQuirks(name, newQuirks)
       yield* withQuirks(model, ask)
       return
     }
-    if (!shown.some(isOfTemplate) || knownQuirks.has("callsAsText")) throw error
+    if (!revealed.some(isOfTemplate) || knownQuirks.has("callsAsText")) throw error
     // Some templates fail at tool calls in any form, and all can render text. Templates have other errors, too, so this
     // quirk is cached only if it helps.
     yield* ask(new Set([...knownQuirks, "callsAsText"]))

@@ -112,7 +112,7 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   return Object.assign(fromResponse(error, exchange, quote(errorReason(error))), { refusal })
 }
 
-/** Text Generation Inference has status 424 for errors of its model. */
+/** Returns the kind of a transient error. Text Generation Inference uses the status 424 for errors of its model. */
 const kindOf = (status: number, reason: string) =>
   [424, 500].includes(status) && !loadingModel.test(reason) ? "faulty" : "busy"
 
@@ -217,7 +217,7 @@ const rules: Rule[] = [
     toError: ({ message }) => new ModelError("other", message.replace(/\s*Please retry in \S+s\.?$/, "")),
   },
   {
-    // 501 means that the server can't do this at all.
+    // 501 isn't transient: it means that the server doesn't support the request at all.
     matches: ({ status }) => [408, 424, 425, 429].includes(status) || (status >= 500 && status !== 501),
     toError: ({ status, message, headers, reason }) =>
       new ModelError(kindOf(status, reason), message, {

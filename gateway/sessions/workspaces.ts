@@ -52,8 +52,8 @@ export function responsiveFolder(sessionKey: string): string {
 export async function openSessionFolder(sessionKey: string): Promise<string> {
   const folder = sessionFolder(sessionKey)
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
-  // The agent's workspace contains its instructions and notes, wherever the run works. Each can be a link to another
-  // drive.
+  // The agent's workspace contains its instructions and notes, wherever the run works. Each of them can be a link to
+  // a network drive.
   const texts = [...instructionFileNames, "MEMORY.md", "memory"].map(name => join(workspace, name))
   const places = [folder, join(folder, "AGENTS.md"), workspace, ...texts]
   await Promise.all(places.map(place => requireResponsiveDrive(place)))

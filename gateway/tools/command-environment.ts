@@ -12,16 +12,16 @@ const editor = "true"
 const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: editor, EDITOR: editor }
 
 /**
- * Holds a LibreOffice profile for each command that starts LibreOffice by its path. By its name, it starts with a
- * profile from the script `run-for-user`. One process opens all documents of a profile. With the user's, a script that
- * ends LibreOffice would close their documents, and while it runs one without a window, none that they open would
- * appear. The folder isn't in the home folder, since LibreOffice as a Snap can't use hidden folders there.
+ * Holds a LibreOffice profile for each command that starts `/usr/bin/soffice`. For `soffice`, the script `run-for-user`
+ * creates one. A single process opens all documents of a profile: with the user's, a command that ends LibreOffice
+ * would close their documents, and while a command converts a file, no document that they open would appear. The folder
+ * isn't in the home folder, where LibreOffice as a Snap can't use hidden folders.
  */
 const officeProfiles = join(tmpdir(), `brantlix-office-${randomUUID()}`)
 process.once("exit", () => rmSync(officeProfiles, { recursive: true, force: true }))
 
 /**
- * Until 2026, Playwright showed the report of failed tests in a web page, and waited until somebody pressed Ctrl+C. Its
+ * Until 2026, Playwright served the report of failed tests as a web page, and waited until somebody pressed Ctrl+C. Its
  * older versions only know this name of the variable.
  */
 const testReport = { PW_TEST_HTML_REPORT_OPEN: "never" }

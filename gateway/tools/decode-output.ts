@@ -69,7 +69,7 @@ const linesOf = (bytes: Buffer) =>
 const aboutLostText =
   "[This is not UTF-8: letters that show as � are lost. Use read on the file, after saving it to one if need be: " +
   "it says how to get the words.]"
-/** Seen with a zip from a Chinese Windows: no other tool can open the files that unzip makes of it. */
+/** Seen with a zip file from a Chinese Windows: no other tool can open the files that unzip extracts from it. */
 const aboutLostNames =
   "[unzip does not know the encoding of these names. Remove the files that it made, if any, and extract with Python's " +
   'zipfile.ZipFile(file, metadata_encoding="gbk"), or what fits the user\'s language.]'

@@ -3,15 +3,15 @@ import { readFile } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 
 /**
- * How to get the words of a document, and how to change it without the faults that were seen: a total of before the
- * change, "MÃ¼ller", a postcode without its leading zero, or deleted words that passed for the author's.
+ * How to get the text of a document, and how to change it without the faults that were seen: an outdated total,
+ * "MÃ¼ller", a postcode without its leading zero, or deleted words that were taken for current ones.
  */
 const advice: [name: RegExp, text: string][] = [
   [/\.pdf$/i, "`pdftotext` prints its words, without the comments in it."],
   [/\.(docx|xls[xm]|pptx|od[pst])$/i, "It is a zip file with XML in it."],
   [
     /\.docx$/i,
-    // The user isn't asked about this command.
+    // This command needs no permission, since `runsUnasked` accepts it.
     "`unzip -p a.docx word/document.xml | sed 's/<\\/w:p>/\\n/g; s/<[^>]*>//g'` prints its words. With tracked changes, " +
       "deleted ones (<w:delText>) are among them. Comments are in word/comments.xml.",
   ],

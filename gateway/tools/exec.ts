@@ -24,8 +24,8 @@ function remoteNote(command: string): string {
 }
 
 /**
- * Returns a note for the model if `sudo` couldn't ask for the password. In any language it advises the option -S
- * instead, which would take the password from the chat.
+ * Returns a note for the model if `sudo` couldn't ask for the password. In any language, its message advises the option
+ * -S instead, which would take the password from the chat.
  */
 const sudoNote = (output: string) =>
   /^sudo: .*(-S\b|terminal is required)/im.test(output)
@@ -33,9 +33,9 @@ const sudoNote = (output: string) =>
     : ""
 
 /**
- * Outside a terminal, Python keeps back what it prints until it ends: the user and the agent would see nothing of a
- * long script, also after its time is up, and nothing in the log of a server. It still does so before `| head`, which
- * closes the pipe after a few lines: the next one would end the script in the middle of its work.
+ * Outside a terminal, Python buffers what it prints until it ends: the user and the agent would see nothing of a long
+ * script, also after its timeout, and nothing in the log of a server. The buffer stays on before `| head`, which closes
+ * the pipe after a few lines: the next line would end the script in the middle of its work.
  */
 const pythonOutput = (command: string) => (/\|&?\s*head\b/.test(command) ? {} : { PYTHONUNBUFFERED: "1" })
 
@@ -135,7 +135,7 @@ function runCommand(
           : `Exit code: ${code ?? signal}`
       for (const decoder of decoders) output.add(decoder.end())
       const text = withLostTextNote(output.result().trimEnd())
-      // On another machine, or while nobody is there, pkexec couldn't ask either.
+      // On another machine, or in a scheduled task, pkexec couldn't ask for the password either.
       const note = context.run.origin === "acp" && !remoteNote(command) ? sudoNote(text) : ""
       resolve({
         content: [{ type: "text", text: text ? `${how}${note}\n${text}` : how }],
@@ -144,7 +144,7 @@ function runCommand(
           ...(code !== null && { exitCode: code }),
           cwd,
           output: text.slice(-maxShownLength),
-          // After a failure, a file may be on a drive that no longer answers.
+          // Not after a failure: its reason can be a network drive that doesn't respond, and would block the gateway.
           ...(code === 0 && { seen: filesShownBy(command, cwd, text) }),
         },
       })

@@ -73,15 +73,15 @@ export function collectOutput() {
 }
 
 /**
- * Finds a window's title or a link's address, or only the beginning of one. Node's own pattern would look for the end
- * of each in all of the text, which takes minutes if thousands have none.
+ * Finds the escape sequence (OSC) of a window's title or a link's URL, or only its beginning. Node's own pattern would
+ * search all of the text for the end of each, which takes minutes if thousands have none.
  */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin and end a title.
 const titles = /\x1b\]([^\x07\x1b\x9c\n]*(\x07|\x1b\\|\x9c))?/g
 
 /** Returns what a terminal would show in the end: a progress bar overwrites its line again and again. */
 const asShown = (output: string) =>
-  // Another sequence takes its place: what stands around a title would otherwise become another title.
+  // Replaces each title with another sequence: without one, the text around it could form a new title.
   stripVTControlCharacters(output.replace(titles, "\u001b[m"))
     .replace(/(?<!\r)\r+(?=\n|$)/g, "")
     // With `^` and the flag `m`, each U+2028 would begin a line.

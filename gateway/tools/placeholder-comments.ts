@@ -51,7 +51,7 @@ export function rejectPlaceholders(before: string, after: string) {
     .find(one => one.length <= maxPlaceholderLength && (clear.test(one) || (isShorter && vague.test(one))))
   if (line === undefined) return
   throw new Error(
-    `"${line}" would replace what it seems to leave out. Nothing was changed. Change only the passages ` +
+    `"${line}" would replace what it seems to leave out. Change only the passages ` +
       "that differ, with edit, or write out all of it. If the line itself is meant, word it otherwise.",
   )
 }

@@ -34,8 +34,9 @@ function unregister(group: number) {
 }
 
 /**
- * Commands run in bash, which is what models write. In zsh, `--include=*.java` and `echo ===` fail, in fish every loop
- * and here-document. What the user's own shell sets comes from `terminalEnvironment`. Only in NixOS, bash is elsewhere.
+ * Returns the shell for commands: bash, which is what models write. In zsh, `--include=*.java` and `echo ===` fail, in
+ * fish every loop and here-document. The variables of the user's own shell come from `terminalEnvironment`. In NixOS,
+ * only SHELL says where bash is.
  */
 export function commandShell(): string {
   if (windows) return process.env.ComSpec ?? "cmd.exe"
@@ -44,7 +45,7 @@ export function commandShell(): string {
 }
 
 /**
- * Runs the command that comes through a pipe, and closes the pipe first. As an argument, `pkill -f server; ./server &`
+ * Reads the command from a pipe, closes the pipe, and runs the command. As an argument, `pkill -f server; ./server &`
  * would find its own shell by that text, and end it, too. Arguments are also limited to 128 KB, which a file in a
  * here-document can exceed.
  */
@@ -98,7 +99,7 @@ export function startGroup(
     windowsVerbatimArguments: windows,
   })
   const input = child.stdio[3] as Writable
-  // It fails if the shell ends early. Unless it is destroyed, it can delay the event "close".
+  // The write fails if the shell ends early. Unless the pipe is destroyed, it can delay the event "close".
   input.on("error", () => {}).end(command, () => input.destroy())
   const group = child.pid
   if (group) {

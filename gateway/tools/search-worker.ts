@@ -15,12 +15,15 @@ const { pattern, glob, root, cwd, unresponsiveDrives } = workerData as Record<
   /** The paths of network drives that don't respond. */
   unresponsiveDrives: string[]
 }
-/** Of a single file, the model knows the path, which would only lengthen each line. */
+/** Whether only one file is searched. The model knows its path, which would only lengthen each line of the result. */
 const isOneFile = !statSync(root).isDirectory()
 /** Whether the model has named a file, which it can also do with the glob. */
 const hasNamedFile = isOneFile || (glob !== undefined && !/[*?{[]/.test(glob))
 const skipped = new Set([".git", "node_modules"])
-/** pnpm keeps each package in a folder such as `.pnpm/react@19.0.0/node_modules`. Elsewhere are only links to it. */
+/**
+ * Whether the `node_modules` in a folder has packages of pnpm, such as `.pnpm/react@19.0.0/node_modules`. Elsewhere are
+ * only links to them.
+ */
 const hasPackages = (folder: string) => basename(dirname(folder)) === ".pnpm"
 /**
  * Folders that mostly contain generated files. Unless ignore rules exclude them, they are searched after the user's own
@@ -102,7 +105,7 @@ const links: string[] = []
 const ignored: string[] = []
 /** Files and folders that the user may not read, or that a drive doesn't deliver. */
 const unreadable: string[] = []
-/** PDFs, office files and packed ones, such as last week's logs: they have words, but not as text. */
+/** PDFs, office documents and compressed files, such as last week's logs: their text can't be searched here. */
 const documents: string[] = []
 const documentName = /\.(pdf|docx?|xls[xm]?|pptx?|od[pst]|wps|et|dps|ofd|gz|xz|bz2|zst|zip|rar|7z)$/i
 const largeFiles: { path: string; name: string }[] = []
@@ -110,8 +113,8 @@ const largeFiles: { path: string; name: string }[] = []
 const unfinished: string[] = []
 
 /**
- * Compiles the model's pattern. Accepts what models know from other tools: "(?i)", which then applies to all of it,
- * needless escapes, and unescaped braces.
+ * Compiles the model's pattern. Accepts what models know from other tools: "(?i)", which then applies to the whole
+ * pattern, needless escapes, and unescaped braces.
  */
 function compilePattern(text: string): RegExp {
   let flags = ""

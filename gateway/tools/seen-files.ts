@@ -38,7 +38,7 @@ export function filesShownBy(command: string, cwd: string, output: string): Seen
   for (const [program = "", ...args] of parseCommand(command)?.flat() ?? []) {
     if (program === "cd") folder = namedPath(args[0] ?? "~", folder)
     if (!printers.includes(program)) continue
-    // Many models want the line numbers.
+    // Removes the line numbers, which many models want to see.
     const shown = program === "cat" && args.includes("-n") ? output.replace(/^ *\d+\t/gm, "") : output
     for (const arg of new Set(args)) Object.assign(seen, fileShownIn(shown, namedPath(arg, folder)))
   }
@@ -48,7 +48,7 @@ export function filesShownBy(command: string, cwd: string, output: string): Seen
 function fileShownIn(output: string, path: string): SeenFiles {
   try {
     const version = versionOf(path)
-    // Spares reading what is too large for the output. A character has up to three bytes, and blank lines can follow.
+    // Skips files that are too large for the output. A character has up to three bytes, and blank lines can follow.
     const text = statSync(path).size <= 4 * output.length ? replaceableText(path)?.trimEnd() : undefined
     return text && output.includes(text) ? seenFile(path, undefined, version) : {}
   } catch {

@@ -9,7 +9,7 @@ import { endGroup } from "./process-groups.ts"
 
 /** Milliseconds. The user's shell files may take a while, or a password manager in them asks for its passphrase. */
 const shellTimeoutMs = 300_000
-/** Milliseconds that commands wait for them. Later commands get what has come since. */
+/** Milliseconds that commands wait for the shell. Later commands get its variables as soon as it has printed them. */
 const waitMs = 30_000
 /** The values of TERM outside a terminal window. A session that was started on the console keeps "linux". */
 const noTerminal = [undefined, "", "linux"]
@@ -25,11 +25,12 @@ const printCommand = `/bin/sh -c 'printf "\\0\\0"; env -0'`
  */
 const inTerminal = { TERM: "xterm-256color", TMUX: ",", SSH_ASKPASS_REQUIRE: "never" }
 
-/** Installers such as those of SDKMAN, bun and Rust add a line to these files. */
+/** In the home folder. Installers such as those of SDKMAN, bun and Rust add a line to these files. */
 const shellFiles = [".bashrc", ".zshenv", ".zshrc", ".config/fish/config.fish", ".config/fish/conf.d"]
 
 type Variables = Promise<NodeJS.ProcessEnv>
-let asked: { fileTimes: string; variables: Variables; waited: Variables } | undefined
+/** What the shell has printed, or will print. Outdated as soon as one of `shellFiles` has changed. */
+let cached: { fileTimes: string; variables: Variables; timeout: Variables } | undefined
 
 /**
  * Returns the variables that the user's shell sets in a terminal, such as the folders of nvm, pyenv or conda.
@@ -41,14 +42,14 @@ export async function terminalEnvironment(env: NodeJS.ProcessEnv): Promise<NodeJ
   if (!noTerminal.includes(process.env.TERM) || !shell || process.platform === "win32") return {}
   const given = { ...env, ...inTerminal }
   const fileTimes = (await Promise.all(shellFiles.map(changeTime))).join()
-  // Asks the shell again after a change. Tessro can run for weeks, and each new terminal would know the new folders.
-  if (asked?.fileTimes !== fileTimes)
-    asked = {
+  // Starts the shell again after a change: Tessro can run for weeks, and a new terminal would have the new variables.
+  if (cached?.fileTimes !== fileTimes)
+    cached = {
       fileTimes,
       variables: runShell(shell, given).then(output => changedVariables(output, given)),
-      waited: sleep(waitMs, {}, { ref: false }),
+      timeout: sleep(waitMs, {}, { ref: false }),
     }
-  return Promise.race([asked.variables, asked.waited])
+  return Promise.race([cached.variables, cached.timeout])
 }
 
 /** Returns undefined if the file is missing or can't be read: after `sudo fish`, some folders belong to root. */
@@ -101,8 +102,8 @@ const runShell = (shell: string, env: NodeJS.ProcessEnv) =>
     }
     const timer = setTimeout(() => {
       finish()
-      // The user was away: the next command asks again.
-      asked = undefined
+      // The user was away: the next command starts the shell again.
+      cached = undefined
       if (child.pid) endGroup(child.pid).catch(() => {})
     }, shellTimeoutMs)
     child.once("error", finish)

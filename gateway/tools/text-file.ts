@@ -46,7 +46,7 @@ export function replaceableText(path: string): string | undefined {
   return decoded?.encoding === "UTF-8" ? decoded.text : undefined
 }
 
-/** Throws for a text in another encoding: as UTF-8, Excel and other old programs would show it with wrong letters. */
+/** Throws if a text isn't UTF-8: rewritten as UTF-8, Excel and other old programs would show it with wrong letters. */
 export function rejectOtherEncoding(path: string) {
   const encoding = decodedFile(path)?.encoding
   if (encoding && encoding !== "UTF-8")
@@ -58,7 +58,7 @@ function decodedFile(path: string) {
     const info = statSync(path)
     // Reading a pipe or a device might never end.
     if (!info.isFile() || info.size > maxShownBytes) return undefined
-    // Nor might a file in `/proc`: they all have the size 0, and `pagemap` fills the memory.
+    // Files in `/proc` have the size 0, whatever they contain, and `pagemap` would fill the memory.
     const [unannounced] = info.size ? [] : readChunks(path, 8)
     return unannounced ? undefined : decodeText(readFileSync(path))
   } catch {

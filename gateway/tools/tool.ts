@@ -66,9 +66,9 @@ export type Tool<Input = unknown> = {
    */
   writes?: boolean
   /**
-   * Whether calls need permission, which the user can give for the rest of a chat. Where nobody can be asked, as in a
-   * scheduled task, the settings decide whether they run. Only a call that changes `paths` can need permission each
-   * time: see `check`.
+   * Whether calls need permission, which the user can give for the rest of a chat. Commands that only read need none.
+   * Where nobody can be asked, as in a scheduled task, the settings decide whether calls run. Only a call that changes
+   * `paths` can need permission each time: see `check`.
    */
   dangerous?: boolean
   /**

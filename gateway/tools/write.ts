@@ -17,7 +17,7 @@ const aboutLongNumbers = (separator: number) =>
   ". Excel and soffice keep only 15 digits of a number. If people will open the file, write longer ones as " +
   `="12345". For soffice, leave them and add --infilter="CSV:${separator},34,76,1,2/2": it reads column 2 as text (2/2)`
 
-function notesForExcel(file: string, text: string): string {
+function spreadsheetNotes(file: string, text: string): string {
   if (!/\.csv$/i.test(file)) return ""
   const isGarbled = /[^\0-\x7f]/.test(text) && !text.startsWith(byteOrderMark)
   const isRounded = /(^|[,;\t])"?\d{16,}"?([,;\t\r]|$)/m.test(text)
@@ -54,7 +54,7 @@ export const write = defineTool({
     const form = text.startsWith(byteOrderMark) ? "its byte order mark and line ends" : "CRLF line ends"
     const note = text === content ? "" : `, with ${form} as before`
     return changedFiles(
-      `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}${isNew ? notesForExcel(file, text) : ""}`,
+      `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}${isNew ? spreadsheetNotes(file, text) : ""}`,
       isNew ? { added: 1 } : { modified: 1 },
       { seen: seenFile(file), ...(!isNew && { before: storableText(before) }) },
     )

@@ -66,7 +66,7 @@ export async function createFileResponse(
   const { handle, path, size } = await openAllowed(url, requester, session).catch(error => {
     if (!requester.page) throw error
     // Built sites name their files from their own top folder, as `/assets/index.js`: the page would stay white. A file
-    // with this path elsewhere makes no difference, or the page could find out which files there are.
+    // at the path itself that the page may not read counts as missing, or the page could find out which files exist.
     const place = join(dirname(requester.page), fileURLToPath(url))
     return openAllowed(pathToFileURL(place).href, requester, session)
   })

@@ -7,7 +7,7 @@ import { onlyReads } from "../../tools/reading-commands.ts"
 import { commandPrefixes } from "./command-prefix.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
-/** What the user can allow for the rest of a chat. It covers what the question shows, and nothing beyond it. */
+/** What the user can allow beyond a single call. For the rest of a chat, it covers only what the question shows. */
 export type ChatPermission = {
   /** The call runs without a question only if all of these were allowed before. */
   keys: string[]
@@ -36,7 +36,7 @@ export function permissionForCall({ kind, name, input }: ToolCall, cwd: string):
   }
 }
 
-/** Returns the folder to which a leading `cd` leads, since many models add one, and the command that runs there. */
+/** Splits off a leading `cd`, which many models add. Returns the folder to which it leads, and what runs there. */
 function followLeadingCd(command: string, folder: string): [string, string] {
   const [, plain, quoted, rest] =
     /^cd (?!"?-)(?:([\w./-]+)|"([\p{L}\p{M}\w ./-]+)") && (.+)$/su.exec(command) ?? []
@@ -45,8 +45,8 @@ function followLeadingCd(command: string, folder: string): [string, string] {
 
 /**
  * Removes ` 2>&1 | tail -20` from the end: reading more or less of the output is the same command. If the pipe stands
- * in quotes, those after it aren't in pairs, so `onlyReads` is false. Below other lines, `EOF | tail` doesn't end a
- * here-document: a shell that reads one would also run `EOF`.
+ * in quotes, the quotes after it aren't in pairs, so `onlyReads` is false. Commands of several lines stay as they are:
+ * `EOF | tail` doesn't end a here-document, so a shell that reads one would also run `EOF`.
  */
 function withoutReader(command: string): string {
   if (command.includes("\n")) return command

@@ -26,7 +26,7 @@ export async function isAutoRunFile(file: string, chatFolder: string): Promise<b
       .some(part => autoRunNames.includes(part) || autoRunPattern.test(part))
   return (
     paths.some(path => isNamed(path) || isInBareRepository(path)) ||
-    // Not for a chat that was opened in a folder with dotfiles or programs: there, it is meant to change them.
+    // Only for a chat in the home folder or above it: one that was opened in `~/bin` is meant to change programs.
     (isRealPathInside(homedir(), chatFolder) && isDotfileOrProgram(file)) ||
     (await isHook(file))
   )

@@ -25,16 +25,14 @@ const go = without(/^--?(C|o|\w*flags|debug-\w+|modfile|pkgdir|vettool|(tool)?ex
 /** The option names a file to use instead of `.yarnrc`, and that file can make yarn start any program. */
 const yarn = without(/^--use-yarnrc/)
 
-/**
- * The permission covers the same targets. Variables, such as SHELL, and other options can make it run anything else.
- */
+/** The permission covers only the same targets. Variables, such as SHELL, and other options can run anything else. */
 const make: Rule = args => {
   const isJobCount = (arg: string, index: number) => args[index - 1] === "-j" && /^\d+$/.test(arg)
   const targets = args.filter((arg, index) => !/^-[Bks]*(j\d*)?$/.test(arg) && !isJobCount(arg, index))
   return targets.every(target => /^\w[\w.-]*$/.test(target)) ? targets : undefined
 }
 
-/** Other options name files that pytest writes, or code that it runs. */
+/** All other options can name files that pytest writes, or code that it runs. */
 const pytest = only(/^(-[qsvx]+|--(lf|ff|tb=\w+|maxfail=\d+)|-k|(?!.*\.\.)\w[\w./: -]*)$/)
 
 /** Allows building and testing. Tasks such as `publish`, and options that name files or properties, are asked about. */
@@ -51,7 +49,7 @@ const withOwnOptions: Rule = args => {
   const end = args.indexOf("--")
   const own = end < 0 ? args : args.slice(0, end)
   if (!own.some(arg => arg.startsWith("-"))) return []
-  // The permission has them without quotes: `-t "a, git push"` would look like two commands.
+  // The user sees them without quotes: `-t "a, git push"` would look like two commands.
   return own.some(arg => arg.startsWith(anyOption) || /\s/.test(arg)) ? undefined : own
 }
 
@@ -78,8 +76,8 @@ const pythonTests = ["-m pytest", "-m unittest", "manage.py test", "runtests.py"
   `python ${test}`,
   `python3 ${test}`,
 ])
-/** Most projects keep their tools in a folder of their own, which can lie anywhere. */
-const folderOfPython = /^[\w./-]+\/bin\/(?=(pytest|python3?)$)/
+/** Most Python projects have their tools in a virtual environment, which can be anywhere. */
+const virtualEnvironment = /^[\w./-]+\/bin\/(?=(pytest|python3?)$)/
 
 /** The commands that can be allowed for a chat. */
 const rules: Record<string, Rule> = {
@@ -118,8 +116,8 @@ const rules: Record<string, Rule> = {
 
 /**
  * Returns the parts of a command that can be allowed with any arguments after them: `git add a && git commit` has two.
- * Returns none if only the exact text can be allowed. `folder` is where the command runs. What else stands there may
- * only read, as in `npm test | tail -20`.
+ * Its other parts may only read, like `tail` in `npm test | tail -20`. Returns [] if only the exact text can be
+ * allowed. `folder` is where the command runs.
  */
 export function commandPrefixes(text: string, folder: string): string[] {
   const pipes = parseCommand(text) ?? []
@@ -134,7 +132,7 @@ export function commandPrefixes(text: string, folder: string): string[] {
 
 function prefixOf(command: string[], folder: string): string | undefined {
   const [program = "", ...others] = command
-  const words = [program.replace(folderOfPython, ""), ...others]
+  const words = [program.replace(virtualEnvironment, ""), ...others]
   const startsWith = (name: string) => name.split(" ").every((word, index) => word === words[index])
   const [name, rule] = Object.entries(rules).find(([name]) => startsWith(name)) ?? []
   if (!name) return undefined

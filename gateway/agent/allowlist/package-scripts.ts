@@ -23,7 +23,7 @@ export function scriptsOf(commandPrefix: string, folder: string): unknown[] {
   if (options === undefined) return []
   // Options can select any other package, so each `package.json` that an agent writes ends the permission.
   if (options) return [packageWriteCount]
-  // One can start any other, as `npm run clean && tsc` does.
+  // All of them, since one script can start any other, as `npm run clean && tsc` does.
   return [closestPackage(realTarget(folder))?.scripts]
 }
 

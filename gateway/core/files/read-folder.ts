@@ -3,9 +3,9 @@ import { lstat, readdir } from "node:fs/promises"
 import { join } from "node:path"
 
 /**
- * Returns a folder's entries with their types. GNOME's network folders don't tell these, so Node queries each entry,
- * and throws if a colleague's program deletes one meanwhile, such as a lock file. Then this queries them again, and
- * leaves out what is gone.
+ * Returns a folder's entries with their types. GNOME's network folders don't return the types, so Node queries each
+ * entry, and throws if a colleague's program deletes one meanwhile, such as a lock file. In that case, queries them
+ * again, and leaves out what is gone.
  */
 export async function readFolder(folder: string) {
   try {
@@ -20,7 +20,7 @@ export async function readFolder(folder: string) {
   }
 }
 
-/** The same for threads that may wait. */
+/** Does the same as `readFolder`, but synchronously, for worker threads. */
 export function readFolderSync(folder: string) {
   try {
     return readdirSync(folder, { withFileTypes: true })

@@ -37,7 +37,7 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   try {
     return inSameFolder(dirname(target), folder => replace(join(folder, basename(target)), content, options))
   } catch (error) {
-    // A rename replaces every file, except on a file server one that a colleague's program keeps open.
+    // Happens only on file servers: there, a rename can't replace a file that a colleague's program keeps open.
     const { code, syscall } = error as NodeJS.ErrnoException
     if (code === "EEXIST" && syscall === "rename")
       throw new Error(`${target} was not changed: somebody else has it open.`)
@@ -82,13 +82,13 @@ function replace(target: string, content: string | Buffer, options: Options): bo
   }
 }
 
-/** Some network drives have one mode for all files, and refuse to set any, even the same. */
+/** Some network drives have one mode for all files, and reject any change of it, even to the same mode. */
 function setMode(file: number, mode: number) {
   if ((fstatSync(file).mode & 0o7777) === mode) return
   try {
     fchmodSync(file, mode)
   } catch (error) {
-    // GNOME's network folders. A file that comes there from elsewhere had another mode.
+    // GNOME's network folders. A file that is moved there from elsewhere can have had another mode.
     if ((error as NodeJS.ErrnoException).code !== "ENOTSUP") throw error
   }
 }

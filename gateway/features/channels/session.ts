@@ -47,14 +47,14 @@ export function openSession(
  */
 export function mayBeOwner({ channelId, accountId, fields }: AccountSettings, sessionKey: string): boolean {
   const { agentId } = parseSessionKey(sessionKey)
-  const chatsAt = (agent: string, account: string) =>
-    Object.keys(readIndex(agent)).filter(key => key.startsWith(`agent:${agent}:${channelId}:${account}`))
-  const chats = chatsAt(agentId, `${accountId}:`)
+  const chatsAt = (agent: string, place: string) =>
+    Object.keys(readIndex(agent)).filter(key => key.startsWith(`agent:${agent}:${place}:`))
+  const chats = chatsAt(agentId, `${channelId}:${accountId}`)
   // Owners don't write to a bot that they have only for others, but to the one of their default agent.
-  const known = [...chats, ...chatsAt(defaultAgent(), "")]
+  const allChats = [...chats, ...chatsAt(defaultAgent(), channelId)]
   return (
     chats.length <= maxCandidates &&
-    !idsIn(fields.allowFrom).some(id => known.some(key => key.endsWith(`:${id}`)))
+    !idsIn(fields.allowFrom).some(id => allChats.some(key => key.endsWith(`:${id}`)))
   )
 }
 

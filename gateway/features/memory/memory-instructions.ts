@@ -24,8 +24,8 @@ export function memoryInstructions({ sessionKey }: RunContext): string {
   return told && `${introduction(workspace)}\n${told}`
 }
 
-/** Without a word about them, a book is translated without the glossary that the user told weeks ago. */
-const leftOut =
+/** Without this hint, the agent translates a book without the glossary that the user gave it weeks ago. */
+const truncationNote =
   "[Earlier notes are left out. When a task may depend on one, such as a glossary, find it with recall.]\n"
 
 const introduction = (workspace: string) =>
@@ -44,7 +44,7 @@ function olderNotes(workspace: string): string {
     if (notes.length > maxOlderLength || read > maxOlderRead) break
   }
   const surplus = notes.length - maxOlderLength
-  const told = surplus > 0 ? leftOut + notes.slice(notes.indexOf("\n", surplus) + 1) : notes
+  const told = surplus > 0 ? truncationNote + notes.slice(notes.indexOf("\n", surplus) + 1) : notes
   return told && `<older-notes>\n${escapeClosingTag("older-notes", told)}</older-notes>`
 }
 

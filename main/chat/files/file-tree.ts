@@ -17,7 +17,7 @@ const skippedFolders = new Set([
   ".cache",
 ])
 
-/** The status is missing if it hasn't been queried yet. */
+/** `size` and `mtimeMs` are undefined if the status hasn't been queried yet. */
 type Entry = Pick<Dirent, "name" | "isDirectory" | "isFile"> & Partial<Pick<Stats, "size" | "mtimeMs">>
 
 interface TreeOptions {
@@ -41,10 +41,10 @@ export async function readFileTree(folder: string, options: TreeOptions) {
 
   /**
    * Yields the entries of a folder on a network drive, which can be slow or hang. Queries only three at once: Node's
-   * pool has four threads, and one is left for others. GNOME's network folders don't tell types, so `withFileTypes`
+   * pool has four threads, and one is left for others. GNOME's network folders don't report types, so `withFileTypes`
    * would query all entries at once, and throw if a colleague's program deletes one meanwhile, such as a lock file.
    */
-  async function* querySlowly(folder: string): AsyncGenerator<Entry> {
+  async function* entriesWithStatus(folder: string): AsyncGenerator<Entry> {
     const names = (await readdir(folder).catch(() => [])).filter(name => isVisible(folder, name))
     while (names.length) {
       const queries = names.splice(0, 3).map(async name => {
@@ -57,7 +57,9 @@ export async function readFileTree(folder: string, options: TreeOptions) {
 
   async function childrenOf(path: string, relPath: string, depth: number): Promise<FileTreeNode[]> {
     if (depth > maxDepth || truncated) return []
-    const entries = isSlow ? querySlowly(path) : await readdir(path, { withFileTypes: true }).catch(() => [])
+    const entries = isSlow
+      ? entriesWithStatus(path)
+      : await readdir(path, { withFileTypes: true }).catch(() => [])
     const children: (FileTreeNode | Promise<FileTreeNode>)[] = []
     for await (const entry of entries) {
       if (!isVisible(path, entry.name) || !isShown(entry)) continue

@@ -37,7 +37,7 @@ export async function writeFileAtomic(
   try {
     await writeFile(temporary, text, temporaryFileOptions)
     const mode = isPrivate ? undefined : statSync(target, { throwIfNoEntry: false })?.mode
-    // Only where it differs: some network drives have one mode for all files, and refuse to set any.
+    // The mode is only set if it differs: some network drives have one for all files, and refuse to set any.
     if (mode !== undefined && mode !== statSync(temporary).mode) chmodSync(temporary, mode & 0o777)
     const replace = () => {
       if (isUnchanged?.() === false) return false

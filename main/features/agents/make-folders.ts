@@ -47,7 +47,7 @@ export async function makeFolders(
 }
 
 async function copyFiles(names: string[], from: string, to: string): Promise<void> {
-  // Each can be a link to another drive.
+  // The folder and each of its files can be a link to another drive.
   for (const name of ["", ...names, ...privateFiles, "memory"]) await requireResponsiveDrive(join(from, name))
   for (const name of names) {
     const path = join(from, name)
@@ -71,7 +71,7 @@ async function isInstruction(path: string): Promise<boolean> {
     const place = await realpath(join(folder, name)).catch(() => undefined)
     if (place && isPathInside(target, place)) return false
   }
-  // yadm adds to the end of a name (`SOUL.md##default`), and NixOS to its start (`…-hm_SOUL.md`).
+  // yadm adds to the end of a name (`SOUL.md##default`), and Nix's Home Manager to its start (`…-hm_SOUL.md`).
   const name = basename(target).replace(/##.*$/, "").toLowerCase()
   // Notes in another folder, or `user.md`.
   if (privateFiles.some(file => name.includes(file.toLowerCase()))) return false

@@ -15,13 +15,13 @@ import { isBehindLink, openInside } from "./open-inside.ts"
  */
 const folderPrefix = ".saving-"
 
-/** Thrown if a note's old text is lost, and the new one is only in the temporary folder. */
-class CutOffNote extends Error {}
+/** Thrown if a note's old text may be lost, and the new one is complete only in the temporary folder. */
+class TruncatedNoteError extends Error {}
 
 /**
- * Creates a temporary folder for the time of `save`, or until the next start after a `CutOffNote`. On Linux, `save`
- * gets a path that leads there even if a colleague replaces the folder with a link meanwhile. Otherwise, a file of that
- * name behind the link would be overwritten.
+ * Creates a temporary folder for the time of `save`, or until the next start after a `TruncatedNoteError`. On Linux,
+ * `save` gets a path that leads there even if a colleague replaces the folder with a link meanwhile. Otherwise, a file
+ * of that name behind the link would be overwritten.
  */
 async function inNewFolder(vault: string, save: (folder: string) => Promise<void>): Promise<void> {
   const path = join(vault, folderPrefix + randomUUID())
@@ -32,7 +32,7 @@ async function inNewFolder(vault: string, save: (folder: string) => Promise<void
   try {
     await save(placeOf(folder, path))
   } catch (error) {
-    isNeeded = error instanceof CutOffNote
+    isNeeded = error instanceof TruncatedNoteError
     throw isNeeded ? (error as Error).cause : error
   } finally {
     if (folder !== undefined) closeSync(folder)
@@ -110,11 +110,11 @@ async function overwriteNote(
     await note.sync()
   } catch (error) {
     // The old text may be lost by now, and there may be no room for a second copy of the new one. Files in GNOME's
-    // network folders can't be opened at all without being emptied. So the first copy becomes the note.
+    // network folders can't be opened for writing without being emptied. So the first copy becomes the note.
     if (!isOpen && (error as NodeJS.ErrnoException).code !== "ENOTSUP") throw error
     await replaceNote(vault, path, savedCopy).catch(failure => {
       // The note can be on another disk than the copy, or in a folder where this user may not replace files.
-      if (isOpen) throw new CutOffNote("A note was cut off", { cause: error })
+      if (isOpen) throw new TruncatedNoteError("A note was truncated", { cause: error })
       // Names the note: the copy means nothing to the user.
       throw Object.assign(failure, { path })
     })

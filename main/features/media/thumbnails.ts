@@ -2,13 +2,14 @@ import { stat } from "node:fs/promises"
 import type { AttachmentFileRef } from "../../../common/file-refs.ts"
 import type { Thumbnail } from "../../../common/host/media.ts"
 import { isPlainObject } from "../../../common/plain-object.ts"
+import { imageBufferToDataUrl } from "../../chat/attachments/image-preview.ts"
 import { readImagePreviewCache, writeImagePreviewCache } from "../../chat/attachments/image-preview-cache.ts"
 import type { AttachmentAccess } from "../../chat/attachments/types.ts"
 import { unknownMimeType } from "../../chat/mime-types.ts"
 import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { findFile } from "./find-file.ts"
 import { findSentFile } from "./find-sent-file.ts"
-import { previewFromImageBuffer, previewFromImageFile } from "./preview.ts"
+import { previewFromImageFile } from "./preview.ts"
 
 type Files = Pick<AttachmentAccess, "resolveAttachment" | "readAttachmentBinary">
 
@@ -52,7 +53,7 @@ async function thumbnailOfAttachment(
   const file = await files.readAttachmentBinary({ ref })
   if (!file.ok) return emptyThumbnail
   const type = mimeType === unknownMimeType ? file.mimeType : mimeType
-  const preview = isImage(type) ? await previewFromImageBuffer(Buffer.from(file.data), type) : null
+  const preview = isImage(type) ? await imageBufferToDataUrl(Buffer.from(file.data), type) : null
   return { preview, fileSize: file.size }
 }
 

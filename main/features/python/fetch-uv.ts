@@ -34,7 +34,8 @@ async function fetchUv(signal: AbortSignal): Promise<void> {
       download,
       "uv",
     ]
-    // Many developers have pip refuse to install outside a virtual environment. And `--user` excludes `--target`.
+    // Users can have configured pip to refuse installations outside a virtual environment, or to use `--user`, which
+    // excludes `--target`.
     const env = { ...(await buildDownloadEnv()), PIP_REQUIRE_VIRTUALENV: "0", PIP_USER: "0" }
     const { code, stderr } = await runProgram("python3", install, { env, signal })
     if (code !== 0) throw new Error(`pip ended with code ${code}: ${stderr.trim()}`)

@@ -31,7 +31,7 @@ export async function findUv(): Promise<UvBinary | undefined> {
 }
 
 /**
- * After an update, takes over the uv that was installed into the folder of the version before. A hard link outlives
+ * After an update, takes over the uv that was installed into the folder of an earlier version. A hard link outlives
  * that folder.
  */
 export async function keepInstalledUv(): Promise<void> {

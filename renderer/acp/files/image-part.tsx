@@ -17,8 +17,8 @@ import { copyImage, saveImage } from "./image-actions.ts"
 import { UnsupportedContent } from "./unsupported-content.tsx"
 
 /**
- * An image in a message, generated or not, with buttons to copy and save it. They appear on hover or focus, unless the
- * file is missing. Uses inline elements only, since the image can be in a paragraph.
+ * An image in a message, generated or not, with buttons to copy and save it, and to preview a file. They appear on
+ * hover or focus, unless the file is missing. Uses inline elements only, since the image can be in a paragraph.
  */
 export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
   const { t } = useTranslation("chat")

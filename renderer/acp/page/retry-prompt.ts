@@ -27,7 +27,7 @@ export function dismissFromPage(messageId: string): void {
 }
 
 function returnToComposer({ sessionKey, message, media = [] }: OutboxPrompt): void {
-  // Their copies are staged again, since the prompt can be from before a restart.
+  // The copies of the files are staged again, since the prompt can be from before a restart.
   const attachments = media.map(({ stagingId, filePath, fileName, mimeType }) => ({
     id: stagingId,
     fileName,

@@ -1,8 +1,8 @@
 import i18next, { type TFunction } from "i18next"
 
 /**
- * Finds the names that the gateway gives the possible answers, in ACP the options (`optionsFor`, `permissionForCall`
- * and `permissionForFiles` there).
+ * Finds the names that the gateway gives the possible answers, in ACP the options (`optionsFor`, and the functions
+ * whose names begin with `permissionFor`).
  */
 const gatewayOptions = [
   ["once", /^Allow once$/],

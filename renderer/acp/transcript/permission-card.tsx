@@ -36,7 +36,10 @@ const prominentOption = (options: readonly AcpPermissionOption[]) =>
 const lateOptions = (options: readonly AcpPermissionOption[]) =>
   options.slice(options.findIndex(isRefusal) + 1 || options.length).filter(option => !isRefusal(option))
 
-/** With a line at the top while more is above it. At the beginning, the first gradient covers the line. */
+/**
+ * Shows the end of a long text first. While more is above, there is a line at the top (the second gradient), which the
+ * first gradient covers at the beginning of the text.
+ */
 const scrollsToEnd =
   "flex max-h-[45vh] flex-col-reverse overflow-y-auto [background:linear-gradient(var(--warn-soft),var(--warn-soft))_top/100%_4px_no-repeat_local,linear-gradient(var(--warn),var(--warn))_top/100%_1px_no-repeat]"
 
@@ -70,7 +73,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
     <div
       role="group"
       data-testid="acp-permission-card"
-      // Screen readers read it before the button that gets the focus.
+      // Screen readers read this label before the button that gets the focus, so it is short.
       aria-label={`${t("acp.permission")}: ${oneLine(title, maxLabelLength)}`}
       className={cx(
         "rounded-[10px] border border-line px-[12px] text-[13px]",
@@ -83,7 +86,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
           aria-hidden
           className={cx("mt-[2px] shrink-0", isOpen ? "text-warn" : "text-faint")}
         />
-        {/* A long question shows its end, like the chat, and leaves room for the words in which the agent explained it. */}
+        {/* A long question shows its end, like the chat, and leaves room for the agent's explanation above it. */}
         <div className={cx("min-w-0 flex-1", isOpen && scrollsToEnd)}>
           <p aria-hidden={isShortened} className={cx("wrap-anywhere", isShortened && "line-clamp-3")}>
             <span className="text-muted">{t("acp.permission")}</span>{" "}

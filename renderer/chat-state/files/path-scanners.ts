@@ -43,7 +43,8 @@ const withSpaces = (characters: string) => `(?:(?!\\s${root})[^\\n${characters}]
 const before = "(^|[\\s([{>])"
 /**
  * Returns a pattern for `MEDIA:/a/b.pdf` and `MEDIA:"/a/my file (2).pdf"`: the gateway tells its agents to quote paths
- * with spaces. Between quotes, a path may contain any character. Without quotes, `\2` is empty and only `inside` fits.
+ * with spaces. Between quotes, a path may contain any other character. Without them, `\2` is empty, and only `inside`
+ * fits.
  */
 const announcedPath = (inside: string, ending: string, end = "") =>
   `${before}(?:MEDIA|media):(["']?)(${root}(?:(?:(?!\\2)[^\\n])*?|${inside})${ending})${end}\\2`

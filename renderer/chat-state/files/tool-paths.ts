@@ -14,7 +14,7 @@ const firstPath = (fields: Record<string, unknown>, names: readonly string[]) =>
     .find(Boolean)
 
 /** Returns the paths among a tool call's arguments, whatever the tool does with them. */
-export function toolArgumentPaths(input: unknown): string[] {
+function toolArgumentPaths(input: unknown): string[] {
   const given = toolArguments(input)
   return [
     firstPath(given, ["file_path", "filePath", "path", "file"]),

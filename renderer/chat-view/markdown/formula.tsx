@@ -5,19 +5,26 @@ import "katex/dist/katex.min.css"
 import { memo } from "react"
 import { cacheByText } from "./cache-by-text.ts"
 
-/** Escapes signs that models forget: "\text{unit_price}" would be an error, and all that follows "20%" a comment. */
-const escapeSigns = (source: string) => source.replace(/(?<=\\text\{[^{}$\\]{0,100})_|(?<=\d)%/g, "\\$&")
+/**
+ * Escapes characters where models forget it: "\text{unit_price}" would be an error, and all that follows "20%" a
+ * comment.
+ */
+const escapeCharacters = (source: string) => source.replace(/(?<=\\text\{[^{}$\\]{0,100})_|(?<=\d)%/g, "\\$&")
 
-const options = { throwOnError: false, strict: "ignore", macros: { "\\mbox": "\\text" } } as const
-
-/** Characters. KaTeX takes seconds for longer formulas, and more than twice as long for twice the length. */
+/** Characters. KaTeX takes 0.2 s for some formulas of this length, and four times as long for twice the length. */
 const maxLength = 20_000
 
 const typesetter = (displayMode: boolean) =>
   cacheByText(500, source => {
     if (source.length > maxLength) return null
     try {
-      return katex.renderToString(escapeSigns(source), { ...options, displayMode })
+      return katex.renderToString(escapeCharacters(source), {
+        displayMode,
+        throwOnError: false,
+        strict: "ignore",
+        // A new object for each formula, since "\gdef" in one changes it.
+        macros: { "\\mbox": "\\text" },
+      })
     } catch {
       // KaTeX overflows the stack if a formula is nested too deeply. That must not crash the page.
       return null

@@ -175,3 +175,8 @@ test.each([
 ])("%j contains one formula", text => {
   expect(render(text).split('class="katex"')).toHaveLength(2)
 })
+
+test("a command that one formula defines doesn't change the others", () => {
+  render("$\\gdef\\frac#1#2{x}$")
+  expect(render("$\\frac{1}{2}$")).toContain("<mfrac>")
+})

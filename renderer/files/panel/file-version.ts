@@ -4,7 +4,7 @@ import { isHtmlExtension, isMarkdownExtension } from "../file-types.ts"
 import { pathToFileUrl, resolveUrl } from "../html-url.ts"
 import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
 
-/** Finds "style.css" in `href="style.css"`, and "photo.jpg" in `url(photo.jpg)`, which is also in styles. */
+/** Finds "style.css" in `href="style.css"`, and "photo.jpg" in `url(photo.jpg)`, also in style sheets. */
 const urlsInHtml = /(?:\s(?:href|src)=|\burl\()(?!["']?data:)(?:"([^"]+)"|'([^']+)'|([^"'\s>)]+))/gi
 /** Finds "chart.png" in `![Chart](chart.png)`, `![Chart](<chart.png>)` and, for `![Chart][1]`, `[1]: chart.png`. */
 const urlsInMarkdown =

@@ -31,9 +31,9 @@ const windowsInitCodes = new Set([0xc0000142, 0xc000026b])
 
 const matches = (patterns: RegExp[], text: string) => patterns.some(pattern => pattern.test(text))
 
-export const isInvalidConfigText = (text: string) => matches(invalidConfig, text.trim())
+const isInvalidConfigText = (text: string) => matches(invalidConfig, text.trim())
 
-export const isTransientStartupError = (error: unknown) => matches(transient, textOf(error))
+const isTransientStartupError = (error: unknown) => matches(transient, textOf(error))
 
 export const isGatewayStartingError = (error: unknown) =>
   error instanceof Error && /gateway starting/i.test(error.message)

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
 import type { GatewayCore } from "../core.ts"
 import { GatewayLifecycleController } from "../lifecycle-epoch.ts"
 import { GatewayStatusHolder } from "../status-holder.ts"
@@ -33,20 +32,6 @@ it("reconnecting is tried ten times with exponential backoff, and then fails", a
     error: "Failed to reconnect after maximum attempts: connect ECONNREFUSED",
     reconnectAttempts: 10,
   })
-})
-
-it("the port of another user's gateway is checked every 30 s without using up the attempts", async () => {
-  let failure = new OtherUsersPortError()
-  const start = vi.fn(() => Promise.reject(failure))
-  const { core, reconnect } = lostGateway(start)
-  reconnect.schedule(failure)
-  await vi.advanceTimersByTimeAsync(3600_000)
-  expect(start).toHaveBeenCalledTimes(120)
-  expect(core.status.current.state).toBe("reconnecting")
-
-  failure = new Error("connect ECONNREFUSED")
-  await vi.runAllTimersAsync()
-  expect(start).toHaveBeenCalledTimes(120 + 10)
 })
 
 it("reconnecting ends with a start or a stop, and with an error that can't be retried", async () => {

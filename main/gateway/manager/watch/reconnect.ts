@@ -1,7 +1,6 @@
 import { logMetric } from "../../../core/log-metric.ts"
 import { logger } from "../../../core/logger.ts"
 import { messageOf } from "../../../core/text-of.ts"
-import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
 import type { GatewayCore } from "../core.ts"
 import { isRetryableStartupError } from "../start/start-failures.ts"
 import { decideReconnect, type ReconnectLimits, reconnectSkipReason } from "./reconnect-decision.ts"
@@ -43,16 +42,11 @@ export class Reconnect {
 
   /** `failure` is the error of the last attempt, if there was one. */
   schedule(failure?: unknown) {
-    // Another user's gateway may have the port for hours, so this doesn't count as an attempt, and the retries never
-    // end.
-    const isOthers = failure instanceof OtherUsersPortError
-    if (isOthers) this.#attempts = 0
     const decision = decideReconnect({
       shouldReconnect: this.#core.autoRecovery,
       hasReconnectTimer: this.#timer !== undefined,
       reconnectAttempts: this.#attempts,
       ...this.#limits,
-      ...(isOthers && { baseDelay: this.#limits.maxDelay }),
     })
     if (decision.action === "skip") logger.debug(`Gateway reconnect skipped (${decision.reason})`)
     if (decision.action === "fail") {

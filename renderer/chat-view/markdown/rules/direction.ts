@@ -15,6 +15,7 @@ export const remarkDirection = () => (tree: Root, file: { toString(): string }) 
       // With "auto", the browser would ignore the cells, since they have a direction of their own.
       setDirection(node, ownDirection(node))
       for (const cell of node.children.flatMap(row => row.children)) setDirection(cell, ownDirection(cell))
+      // Inline code that isn't in a paragraph is a formula.
     } else if (node.type !== "code" && node.type !== "inlineCode") setDirection(node, "auto")
   }
 }

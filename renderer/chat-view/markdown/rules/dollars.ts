@@ -9,7 +9,7 @@ const surelyFormula = /^\$(?:\\[a-z].*\S|\s(?=.*\\[a-z]).*\s)\$$/is
  * sushi, $$", "\[optional\]" and "\[ \]", without LaTeX between the marks, the numbers of sources, issues and versions,
  * "\[2, 3\]", "\[#12\]" and "\[1.0.2\]", and "$$name is the value of $name, and $$" in a text about PHP.
  */
-const words =
+const notDisplayFormula =
   /^(?:\$\$\s?[),;:•·–—]|\\\[[#\d](?:[\d, –-]|\.\d+\.)*\\\]$|\$\$[^{]*[^{\\$]\$[^$]|.*(?:\(|(?:[:–—]|\*\*|\s-)\s)\$\$$|(?:\$\$\s|\\\[)(?!.*[\\^_={}+<>].*..$)(?:\s*..$|.*\p{L}{3}))/su
 
 /**
@@ -46,7 +46,7 @@ const fillsLines = (text: string, start: number, end: number) =>
 /** Whether something between the marks of a formula isn't one, but contains prices, variables or words. */
 export function isPlainText(text: string, start: number, end: number): boolean {
   const found = text.slice(start, end)
-  if (!/^\$(?!\$)/.test(found)) return words.test(found) && !fillsLines(text, start, end)
+  if (!/^\$(?!\$)/.test(found)) return notDisplayFormula.test(found) && !fillsLines(text, start, end)
   const [before] = /[^$]{0,2}$/.exec(text.slice(Math.max(0, start - 2), start))!
   const around = before + text.slice(start, end + 1)
   return !surelyFormula.test(found) && notFormula.some(pattern => pattern.test(around))

@@ -76,7 +76,7 @@ export function findDisplayFormula(
     const unfinished = isGrowing && !found ? match(unfinishedFormula, text, start) : ""
     // Without LaTeX, the dollars can be a price, as in "Sushi: $$".
     if (unfinished && (start === lineStart || /^(?:\\\[|.*\n)[\s\S]*[\\^{]/.test(unfinished))) {
-      // Without a last line that has only its indent yet: the parser takes that for a part of the list or quotation.
+      // Excludes a last line that has only its indent yet: the parser takes that for a part of the list or quotation.
       return { type: "unfinishedFormula", start, end: text.replace(/\n[ \t>]*$/, "").length }
     }
     start = found?.end ?? start + match(otherText, text, start).length

@@ -1,6 +1,6 @@
 import { type CellObject, type Range, SSF, utils, type WorkSheet } from "@e965/xlsx"
 
-/** A column of running totals, each a sum from the first row on, reads its first cells thousands of times. */
+/** Cells. A column of running totals, each a sum from the first row on, reads the first ones thousands of times. */
 const maxReads = 2_000_000
 
 /**
@@ -17,7 +17,7 @@ export function calculator(sheet: WorkSheet, hasPlaceholders: boolean): (cell: C
     const isMissing = cell.t === "z" || cell.v === undefined || (hasPlaceholders && cell.v === 0)
     if (!(cell.f || cell.F) || !isMissing || seen.has(cell)) return
     seen.add(cell)
-    // Until there is a result. A circular formula finds itself without one.
+    // Removes a placeholder until there is a result: a circular formula has to find itself without one.
     Object.assign(cell, { v: undefined, t: "z" })
     try {
       Object.assign(cell, { v: resultOf(cell.f ?? "", valueAt), t: "n" })
