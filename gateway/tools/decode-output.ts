@@ -53,7 +53,10 @@ export function outputDecoder() {
       const lineStart = all.lastIndexOf("\n") + 1
       const end = all.length - lineStart > maxLineBytes ? all.length : lineStart
       rest = all.subarray(end)
-      return linesOf(all.subarray(0, end)).map(decodeLine).join("")
+      const complete = all.subarray(0, end)
+      // Line by line, a file of short lines would keep the gateway busy.
+      const needsLines = declared || /charset|encoding/i.test(before + text)
+      return (needsLines ? linesOf(complete) : [complete]).map(decodeLine).join("")
     },
     /** Returns the rest of the text, at the end of the output. */
     end: () => decodeLine(rest),

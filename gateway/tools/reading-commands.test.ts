@@ -55,8 +55,14 @@ test.each([
   "sed -n '1,2p;w b' a",
   "sed -n 1,2p a -i",
   "sed s/a/b/ a -i",
+  // Runs each line of `a`.
+  "sed -ee a",
+  // There can be a folder `/tmp/a;w b`.
+  "sed /tmp/a*/p a",
   "awk '{print $1 > \"b\"}' a",
   "awk '{print $1}' /inet/tcp/0/a.example/80",
+  // The home folder can be `/`.
+  "awk '{print $1}' ~/inet/tcp/0/a.example/80",
   // Two files can be called `{print"a";system("sh b")}` and `a{system("sh b")}`.
   'awk {print\\"*\\"} a',
   "awk -F a* '{print $1}'",
@@ -68,13 +74,12 @@ test.each([
   "rg -nz a",
   "tree -o b",
   "cat a | sed 's/a/b/w c'",
-  // The slash in brackets belongs to the pattern, which ends at the fourth.
+  // Some versions take the slash in brackets for the end of the pattern.
   "cat a | sed 's/[/]/;s/]/w b/'",
   "cat a | sed 's/a\\\\/b/g;s/w c/d/'",
   // There can be a folder whose name ends with a backslash.
   "cat a | sed s/*'/b/g;s/w c/d/'",
   "unzip a.docx",
-  "zcat --gz='sh b' a.gz",
   "pdftotext a.pdf .bashrc",
   // The dash is the PDF here, and the text's place isn't named.
   "pdftotext -enc UTF-8 -",
@@ -95,6 +100,7 @@ test("a command that nests for ever is judged at once", () => {
   expect(onlyReads(`ls ${"$((<<a${a:".repeat(100)}`)).toBe(false)
   expect(onlyReads(`ls ${"{".repeat(100_000)}`)).toBe(true)
   expect(onlyReads(`find${" -exec ls".repeat(50_000)}`)).toBe(false)
+  expect(onlyReads(`find${" -size -11".repeat(30)} -delete`)).toBe(false)
 })
 
 test.skipIf(process.platform === "win32")("sorting writes no temporary files", () => {
@@ -103,4 +109,10 @@ test.skipIf(process.platform === "win32")("sorting writes no temporary files", (
     spawnSync(shell, ["-c", `${limits}seq ${count} | sort -rn | head -1`], { env, encoding: "utf8" })
   expect(sortLines(1e6).stdout).toBe("1000000\n")
   expect(sortLines(1e8).stderr).toContain("/dev/null")
+})
+
+test.skipIf(process.platform === "win32")("a program that crashes writes no core dump", () => {
+  const { shell, env, limits } = readingShell()
+  const script = `ulimit -Sc "$(ulimit -Hc)"; ${limits}ulimit -c`
+  expect(spawnSync(shell, ["-c", script], { env, encoding: "utf8" }).stdout).toBe("0\n")
 })

@@ -18,72 +18,44 @@ const inOrder =
   args =>
     allowed.test(args.map(arg => `\n${arg}`).join(""))
 
-/** `-rn`, `-k2,2` and `-t;`, but not `-o`, with which `sort` writes a file. */
-const sortOption = /^-(t.?|[bcdfhiknruV\d,.]+)$/
-
-/**
- * A replacement such as `s/<[^>]*>//g`, which takes the tags out of XML. What follows the last slash can also write a
- * file (`w`) or run a command (`e`). Which slash that is must be beyond doubt, so brackets with a slash and double
- * backslashes aren't accepted.
- */
-const replacement = String.raw`s/([^\\/[\n]|\\[^\\\n]|\[\^?[^\]\\/[^\n][^\]\\/[\n]*\])+/([^\\/\n]|\\[^\\\n])*/[gI]*`
-const printedLines = String.raw`\d+(,(\d+|\$))?p`
-/** An argument of `sed` with several commands. */
-const script = (command: string) => `\n${command}( *; *${command})*`
-const sedArguments = new RegExp(
-  `^(\n-n${script(printedLines)}|(\n-E)?(${script(replacement)}|(\n-e${script(replacement)})+))(\n[^-\n].*)*$`,
-)
-
 /** Programs that only read, whatever their arguments are. */
 const readers = (
-  "basename cat cd cmp comm cut df diff dirname du echo free grep head id ls md5sum nl nproc od paste ps pwd readlink " +
-  "realpath seq sha256sum stat tail tr true uname uptime wc whoami"
+  "basename cat cd cmp comm cut df diff dirname du echo free grep head id jq ls md5sum nl nproc od paste ps pwd " +
+  "readlink realpath seq sha256sum stat tail tr true uname uptime wc whoami"
 ).split(" ")
 
-/** In BusyBox, any `+` ends what `find` runs. A file can be called so, hence no `*`. */
-const runsReader = new RegExp(
-  `\\n-exec\\n(${readers.join("|")})(\\n(?!-exec\\n)[^\\n*?[]*)*?\\n[;+](?=\\n|$)`,
-  "g",
-)
-const findOptions = options(
-  /^-(i?(name|path|regex)|type|size|empty|newer(mt)?|[am]?(time|min)|perm|user|(max|min)depth|xdev|not|[aoHL]|print[0f]?|ls|prune|quit|\d+\w?)$/,
-)
+const findOption =
+  "-(i?(name|path|regex)|type|size|empty|newer(mt)?|[am](time|min)|(max|min)depth|not|[aoL]|print[0f]?|ls|prune|quit)"
+/** `-exec wc -l {} +`. In BusyBox, any `+` ends it. A file can be called so, hence no `*`. */
+const runsReader = String.raw`-exec\n(${readers.join("|")})(\n[^\n;+*?[]*)*\n[;+]`
 
+/** By program. Those that aren't `readers` can also write files, run other programs or connect to other machines. */
 const rules: Record<string, Rule> = {
   ...Object.fromEntries(readers.map(program => [program, any])),
-  // Other programs can write files and run commands. Of `-F ~*`, the second file's name would be the program. GNU's
-  // version connects to what is called `/inet/…`.
-  awk: inOrder(/^(\n-F\n?[^\n*?[]{1,2})?\n *\{ *print( *(\$(\d+|NF)|"[^"\\\n]*"|,))* *\} *(\n[\w.].*)*$/),
+  // A script without `>`, `|`, `(` and `[` only prints. GNU's version connects to what is called `/inet/…`.
+  awk: inOrder(/^(\n-F\n?(.|\\t))?\n\{ *print[\w $",.:;\\/-]*\}(\n(?!.*\/inet)[^-\n].*)*$/),
   // Digits by themselves set the clock.
-  date: inOrder(/^(\n(\+.*|-u|-I\w*|(-d\n|--date=)[\w .:,@/+-]+))*$/),
-  file: options(/^-([bhikLs]+|-(brief|mime(-\w+)?))$/),
-  find: args =>
-    findOptions(
-      args
-        .map(arg => `\n${arg}`)
-        .join("")
-        .replace(runsReader, "")
-        .split("\n"),
-    ),
-  jq: options(/^-[CMSacenrs]+$/),
-  // It opens web addresses, as `pdftotext` does.
+  date: inOrder(/^(\n(-u|-I|(-d\n|--date=)[\w .:,@/+-]+))*(\n\+.*)?$/),
+  file: options(/^-([bikL]+|-mime-type)$/),
+  find: inOrder(new RegExp(`^(\n([^-\n].*|-\\d+[a-zA-Z]?|${findOption}|${runsReader}))*$`)),
+  // It opens web addresses, as `pdftotext` does, and so would send what stands in them.
   pdfinfo: inOrder(/^\n(?!.*\/\/)[^-\n].*$/),
-  // With a dash at the end, it prints the text. It also opens web addresses, and so would send what stands in them.
-  pdftotext: inOrder(/^(\n-(layout|raw|nopgbrk|q|enc\nUTF-8|[fl]\n\d+))*\n(?!.*\/\/)[^-\n].*\n-$/),
-  // Its long options can start a program. So does `-z`: `zstd`, which takes the name of a folder for an option, and
-  // deletes any file.
-  rg: options(/^-([^\Wz][^z]*|-(files|hidden|no-ignore))$/),
+  // Prints the text only with a dash at the end.
+  pdftotext: inOrder(/^(\n-(layout|raw|nopgbrk|q|[fl]\n\d+))*\n(?!.*\/\/)[^-\n].*\n-$/),
+  // `-z` and some long options start programs.
+  rg: options(/^-([a-yA-Z\d]+|-(files|hidden|no-ignore))$/),
+  // Its commands `w`, `W` and `e` write files and run programs, so a script may not have these letters, except in
+  // `<\/w:`, the end of a tag in a .docx. It can't begin with a slash: the shell may have put a file's name there.
+  sed: inOrder(/^(\n-[nE]+)*(\n-e)?\n[\ds](<\\\/w:|[^eWw\n])*(\n[^-\n].*)*$/),
   // Models look after a command in the background with `sleep 60; tail a.log`, while the user is away.
   sleep: inOrder(/^\n[1-9]\d*$/),
-  sed: inOrder(sedArguments),
-  sort: options(sortOption),
+  // `-o` writes a file.
+  sort: options(/^-(t.?|[bcdfhiknruV\d,.]+)$/),
   tree: options(/^-([adfhsDILP]+|-(dirsfirst|gitignore))$/),
   // It writes the second file that it is given.
-  uniq: args => args.every(arg => sortOption.test(arg)),
+  uniq: inOrder(/^(\n-[cdiu]+)*$/),
   // Prints files of an archive, such as the text of a .docx, or lists them.
   unzip: inOrder(/^\n-[pl](\n[^-\n].*)+$/),
-  // That of `zutils` starts any program with `--gz=`.
-  zcat: options(/^-f$/),
   // What it reads becomes arguments.
   xargs: ([first = "", second = ""]) => readers.includes(first === "-0" ? second : first),
 }
@@ -110,11 +82,12 @@ export const runsUnasked = (command: string) =>
   onlyReads(command) && parseCommand(command)!.flat().every(isInstalled)
 
 /**
- * Seconds of computing, and kilobytes. Without them, a path with many `*` could fill the memory. A Mac can't limit
- * that. `sort` gets a gigabyte of memory, and no folder for more (TMPDIR): it would fill the disk, and leave that so
- * when its time is up.
+ * No core dumps: `jq` can be made to crash, and would write its memory into the folder. Then seconds of computing, and
+ * kilobytes. Without them, a path with many `*` could fill the memory. A Mac can't limit that. `sort` gets a gigabyte
+ * of memory, and no folder for more (TMPDIR): it would fill the disk, and leave that so when its time is up.
  */
-const limits = 'ulimit -t 120; ulimit -v 4000000 2>/dev/null; sort() { command sort -S1G "$@"; }; '
+const limits =
+  'ulimit -c 0; ulimit -t 120; ulimit -v 4000000 2>/dev/null; sort() { command sort -S1G "$@"; }; '
 
 /**
  * Returns what runs a command that only reads. Since nobody is asked, it mustn't start somebody else's program from the
