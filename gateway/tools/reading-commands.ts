@@ -79,7 +79,9 @@ const isInstalled = ([program = ""]: string[]) =>
  * their own, such as conda's: it needs their environment, and a question.
  */
 export const runsUnasked = (command: string) =>
-  onlyReads(command) && parseCommand(command)!.flat().every(isInstalled)
+  parseCommand(command)
+    ?.flat()
+    .every(program => isReader(program) && isInstalled(program)) ?? false
 
 /**
  * No core dumps: `jq` can be made to crash, and would write its memory into the folder. Then seconds of computing, and
